@@ -1,0 +1,41 @@
+# The libraries that the engine stands on. `setup/setup` installs and builds them, and says where they are.
+
+foreach(source QUICKJS MINIAUDIO WEB_SHEETS SKIA)
+  if(NOT IS_DIRECTORY "${${source}}")
+    message(FATAL_ERROR "${source} isn't set to a folder. Call ./run or ./test, or pass what setup/setup prints.")
+  endif()
+endforeach()
+
+find_package(PkgConfig REQUIRED)
+find_package(ICU REQUIRED COMPONENTS uc i18n)
+find_package(ZLIB REQUIRED)
+find_package(Threads REQUIRED)
+pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
+pkg_check_modules(LIBUV REQUIRED IMPORTED_TARGET libuv)
+pkg_check_modules(MINIZIP REQUIRED IMPORTED_TARGET minizip)
+pkg_check_modules(HUNSPELL REQUIRED IMPORTED_TARGET hunspell)
+pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
+pkg_check_modules(JPEG REQUIRED IMPORTED_TARGET libjpeg)
+pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET libwebp libwebpdemux libwebpmux)
+
+# Every file that includes Skia is compiled with these definitions, in debug builds too: without the first some classes
+# have another size than in the library, without the second the pixel order differs.
+add_library(skia INTERFACE)
+target_include_directories(skia SYSTEM INTERFACE ${SKIA})
+target_compile_definitions(skia INTERFACE SK_RELEASE SK_R32_SHIFT=16 SK_GANESH SK_GL)
+foreach(archive skottie sksg skparagraph skshaper skunicode_icu skunicode_core skresources jsonreader skia skcms)
+  target_link_libraries(skia INTERFACE ${SKIA}/out/rel/lib${archive}.a)
+endforeach()
+target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz harfbuzz-subset ICU::uc ICU::i18n
+  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat EGL GLESv2 Threads::Threads ${CMAKE_DL_LIBS})
+
+# Flags for the engine's own code; third-party headers come in as system headers.
+add_library(own_code INTERFACE)
+target_include_directories(own_code INTERFACE ${PROJECT_SOURCE_DIR}/engine)
+target_compile_options(own_code INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
+if(FENLOW_SANITIZE)
+  # Skia's arrays gain a field under this sanitizer; the header keeps their size as in the library.
+  target_compile_options(own_code INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer
+    -include ${PROJECT_SOURCE_DIR}/setup/skia_without_asan.h)
+  target_link_options(own_code INTERFACE -fsanitize=address,undefined)
+endif()

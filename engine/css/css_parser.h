@@ -1,0 +1,32 @@
+// Style text becomes rules, declarations and selectors. Nothing here fails as a whole: what isn't understood is
+// skipped with a message.
+#pragma once
+
+#include "style/style_bag.h"
+
+namespace html {
+
+struct sheet_source {
+    tool::string url;
+    int line = 1;                            // where the text begins in it
+    tool::string origin_key;                 // sorts the sheet among the others
+    tool::ustring media;                     // its restriction, if any
+    tool::array<tool::string> import_chain;  // the sheets that are being read around it
+};
+
+// Reads a sheet into a bag. What it imports is read at its place where it is at hand, and requested otherwise.
+void parse_style_sheet(style_bag&, document&, const sheet_source&, tool::wchars text);
+
+// The body of a rule: "color: red; …". Relative addresses are the base's.
+void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text);
+// One value, as scripts set it; false when the text is none.
+bool set_style_property_text(style_prop_list&, int property, document*, const tool::string& base_url,
+                             tool::wchars text);
+
+// One chain for each selector of a comma list; empty when one of them makes no sense.
+tool::array<tool::handle<style_def>> parse_selector_list(tool::wchars text);
+
+// Whether a media text, as in <style media="…">, holds for the document.
+bool media_matches(document&, tool::wchars text, const tool::string& url, int line);
+
+}  // namespace html

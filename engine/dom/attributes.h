@@ -1,0 +1,56 @@
+// The attributes of one element, and its class list split into words.
+#pragma once
+
+#include "dom/vocabulary.h"
+#include "foundation/array.h"
+
+namespace html {
+
+struct attribute_item {
+    int id = 0;
+    tool::ustring value;
+    uint8_t form = plain;  // how the value was given: a form code of tool::value::parse_as, or plain
+
+    static constexpr uint8_t plain = 5;
+    friend bool operator==(const attribute_item&, const attribute_item&) = default;
+};
+
+class attribute_bag {
+public:
+    tool::slice<attribute_item> items() const { return items_; }
+    bool is_empty() const { return items_.is_empty(); }
+    const attribute_item* find(int id) const;
+    bool has(int id) const { return find(id); }
+    const tool::ustring& get(int id) const;  // empty when absent
+    bool get(int id, tool::ustring& out) const;
+    // Answers whether the bag changed.
+    bool set(int id, tool::ustring value, uint8_t form = attribute_item::plain);
+    bool remove(int id);
+
+    // All but "false", "no" and "off" is true.
+    bool get_bool(int id, bool otherwise = false) const;
+    int get_int(int id, int otherwise) const;
+
+    // The words of "class", between any white space.
+    tool::slice<tool::wchars> classes() const { return classes_; }
+    bool has_class(tool::wchars name) const { return classes_.contains(name); }
+    // How many names begin with "@".
+    int at_count() const { return at_count_; }
+    // Other attributes replace those of the same name.
+    void merge(const attribute_bag&);
+
+    attribute_bag() = default;
+    attribute_bag(const attribute_bag&);
+    attribute_bag(attribute_bag&&) = default;
+    attribute_bag& operator=(attribute_bag) noexcept;
+    friend bool operator==(const attribute_bag& a, const attribute_bag& b) { return a.items_ == b.items_; }
+
+private:
+    void split_classes();
+
+    tool::array<attribute_item> items_;  // in the order they were set
+    tool::array<tool::wchars> classes_;  // into the value of "class"
+    int at_count_ = 0;
+};
+
+}  // namespace html

@@ -1,0 +1,116 @@
+// html::document: the root element of a page, and the owner of what belongs to the page as a whole.
+#pragma once
+
+#include "dom/element.h"
+#include "foundation/dictionary.h"
+#include "foundation/url.h"
+#include "style/effects/image_ref.h"
+
+namespace gool {
+class cursor;
+}
+
+namespace tool {
+class cabinet;
+namespace async {
+class dispatch;
+}
+}  // namespace tool
+
+namespace html {
+
+class application;
+class doc_style_bag;
+class image_map;
+
+// Constructed → attached to a view → parsed → ready → complete → unloaded. Lives on its view's thread.
+class document : public tool::resource_x<document, element> {
+public:
+    // Where the page came from decides what it may load: pages from the network reach no local files.
+    explicit document(tool::chars url, int tag_id = tag::html);
+    ~document() override;
+
+    std::string_view class_name() const override { return "html.document"; }
+    int node_type() const override { return 9; }
+    tool::string debug_name() const override;
+    bool is_document() const override { return true; }
+    virtual bool is_svg_document() const { return false; }
+    virtual bool is_service_document() const { return false; }
+    document* get_document() const override { return const_cast<document*>(this); }
+    html::view* view() const override;
+    tool::handle<node> clone() const override;
+    void unbind(html::view*) override;
+    // The frame element that shows this document; null for a view's root and for a sandboxed page.
+    element* host_element() const;
+    void attach_view(html::view*);
+
+    // ---- dom/document.cpp
+    const tool::url& url() const { return url_; }
+    const tool::url& resolution_url() const;  // against which relative addresses are resolved
+    void set_base_url(tool::chars);
+    tool::string resolve_url(tool::chars relative) const;
+    bool is_remote() const;
+    element& get_body();
+    element& get_head();
+    element* find_by_id(tool::wchars id) const;
+    element* find_by_uid(int uid) const;
+    void note_id(element&, tool::wchars old, tool::wchars fresh);  // keeps the index of ids
+    void note_attached(element&);
+    void note_detached(element&);
+    bool resolve_entity(tool::chars name, tool::ustring& out) const;
+    void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
+    void mount_archive(tool::string prefix, tool::handle<tool::cabinet>);
+    bool find_in_archives(tool::chars url, tool::array<tool::byte>& out) const;
+    bool get_media_variable(const tool::ustring& name, tool::value& out) const;
+    int media_vars_generation_total() const;
+    bool is_debug_mode() const;
+    tool::async::dispatch* dispatch() const;
+    // False while this very element is being evaluated.
+    bool begin_evaluation(const element&);
+    void end_evaluation(const element&);
+
+    // ---- dom/document_resources.cpp
+    doc_style_bag& styles() const { return *styles_; }
+    style_bag* find_style_set(const tool::string& name) const;
+    void process_style_element(element&);
+    bool load_style_sheet(tool::chars url, tool::wchars media, element* initiator);
+    gool::image_ref get_image(tool::chars url, element* initiator = nullptr);
+    gool::image_ref get_path_image(tool::wchars path_data);
+    gool::image_ref get_icon_image(tool::wchars name);
+    gool::image_ref get_gradient_image(const tool::value&);
+    gool::image_ref get_image_map_cell(const tool::ustring& map, const tool::ustring& cell);
+    gool::image_ref get_image_map_cell_at(const tool::ustring& map, int column, int row);
+    bool define_image_map(const tool::ustring& name, tool::handle<image_map>);
+    tool::handle<gool::cursor> get_cursor(tool::chars url, gool::point hot_spot);
+    bool data_arrived(html::view&, request&) override;
+    void purge_images();
+    // Every image, sheet and cursor is counted once; "load" comes when none is outstanding.
+    void request_issued(const request&);
+    void request_finished(const request&);
+    bool is_loading() const { return pending_requests_ > 0; }
+
+    // ---- dom/document_events.cpp
+    bool handle_event(html::view&, event&) override;
+
+    bool scripts_enabled = true;
+    bool styles_enabled = true;
+    bool sandboxed = false;
+    bool debug_mode = false;
+    bool style_attributes_are_runtime = false;
+    int media_vars_generation = 0;
+    enum class progress : uint8_t { fresh, loaded, unloaded } load_state = progress::fresh;
+    tool::handle<request> document_request;
+    tool::dictionary<tool::string, tool::string> string_properties;  // aliases declared by META elements
+
+private:
+    struct tables;  // ids, entities, images, cursors, archives
+
+    tool::url url_, base_url_;
+    tool::weak_handle<html::view> view_;
+    tool::handle<doc_style_bag> styles_;
+    std::unique_ptr<tables> tables_;
+    int pending_requests_ = 0;
+    bool load_reported_ = false;
+};
+
+}  // namespace html

@@ -1,0 +1,47 @@
+// What few elements have: one side record, made when the first of its fields is set.
+#pragma once
+
+#include "dom/element.h"
+#include "style/computed_style.h"
+#include "style/declared_properties.h"
+
+namespace html {
+
+// The generated elements of an element, and its own generated text.
+struct css_content final : tool::resource {
+    tool::handle<element> before, after, marker, shade;
+    tool::handle<text> content_text;
+};
+
+// The set of rules that a style gives to an element and what lies below it.
+class style_set_holder final : public tool::resource_x<style_set_holder> {
+public:
+    tool::string name, url;
+    bool important = false;
+    tool::handle<style_bag> bag;
+    element* owner = nullptr;
+};
+
+class element_extras {
+public:
+    element_extras();
+    ~element_extras();
+
+    tool::ustring lang_cache, theme_cache;
+    tool::weak_handle<element> positioned_container, popup_owner;
+    tool::handle<const style> reference_style;  // where the first transition starts
+    tool::handle<style_prop_map> runtime_style;
+    tool::handle<animation> animations;  // the newest first
+    tool::handle<ctl> behaviors;
+    tool::handle<tool::resource> placement;  // of an element shown as a popup
+    tool::handle<css_content> generated;
+    tool::handle<style_set_holder> style_set;
+    named_value_list variables;
+    tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
+    tool::array<tool::handle<tool::resource>> event_handlers;
+    unsigned pending_updates = 0;
+    // A size that behaviors and popups force on the element; unset where they don't.
+    int forced_width = gool::unset_int, forced_height = gool::unset_int;
+};
+
+}  // namespace html

@@ -1,0 +1,88 @@
+// The event loop of a thread: posted work, timers and connections. Views and documents chain theirs below it.
+#pragma once
+
+#include "foundation/array.h"
+#include "foundation/linked_list.h"
+#include "foundation/weak_handle.h"
+
+#include <functional>
+#include <memory>
+
+typedef struct uv_loop_s uv_loop_t;
+
+namespace tool::async {
+
+class dispatch;
+
+// Milliseconds since the first use of the clock in the process.
+int64_t clock_ms();
+
+// A timer is known by its owner and three numbers; starting it again gives it its new period.
+struct timer_def_t {
+    weak_handle<weakable> owner;
+    int id1 = 0, id2 = 0, id3 = 0;
+    int64_t due = 0;
+    int period = 0;
+    bool dead = false;
+    handle<resource> payload;
+};
+
+class timer_cb {
+public:
+    // Whether the timer keeps running.
+    virtual bool on_timer(const timer_def_t&) = 0;
+
+protected:
+    ~timer_cb() = default;
+};
+
+// Something that lives on a dispatch while it works: a connection, a task.
+class entity : public resource_x<entity>, public l2elem<entity>, public weakable {
+public:
+    explicit entity(dispatch*);
+    virtual void stop() = 0;
+    virtual bool is_active() const = 0;
+    virtual bool is_finished() const = 0;
+    bool is_referenced() const { return ref_count() > 1; }
+    // The loop, made on first use; the thread is woken, since libuv arms new watchers only while it runs.
+    uv_loop_t* get_loop();
+
+protected:
+    dispatch* dispatch_;
+};
+
+class dispatch final : public resource_x<dispatch>, public l2elem<dispatch> {
+public:
+    explicit dispatch(timer_cb* = nullptr, dispatch* parent = nullptr);
+    ~dispatch() override;
+    // The calling thread's own.
+    static handle<dispatch> current();
+
+    // From any thread. Waiting on the dispatch's own thread runs the function at once.
+    // False when the dispatch is closed: the function won't run.
+    bool post(std::function<void()>, bool wait = false);
+    bool is_own_thread() const;
+
+    // Runs what is ready now, children included; whether there is more.
+    bool pump();
+    bool has_ready_work() const;
+    // Milliseconds until something may be ready, −1 for never. A thread without ready work sleeps that long.
+    int next_due_ms() const;
+    // Blocks until something is ready, someone posts, or the time is up.
+    void wait(int milliseconds);
+    void close();
+
+    timer_def_t* start_timer(int milliseconds, int id1, int id2, int id3, weakable* owner);
+    bool stop_timer(int id1, int id2, int id3, const weakable* owner);
+    void stop_timers_if(const std::function<bool(const timer_def_t&)>&, const weakable* owner);
+
+    uv_loop_t* get_loop();
+    void wake();
+
+private:
+    friend class entity;
+    struct state;
+    std::unique_ptr<state> state_;
+};
+
+}  // namespace tool::async

@@ -1,0 +1,20 @@
+#include "foundation/resource.h"
+
+namespace tool {
+
+bool resource::query_interface(std::string_view name, void** out) {
+    if (name != class_name()) return false;
+    if (out) *out = this;
+    return true;
+}
+
+bool resource::get_property(const value&, value&) { return false; }
+
+void resource::detach(void*) {}
+
+void resource::final_release() {
+    finalize();
+    delete this;
+}
+
+}  // namespace tool

@@ -1,0 +1,104 @@
+// What fills and strokes are painted with: a colour, a gradient or a repeated image.
+#pragma once
+
+#include "foundation/array.h"
+#include "foundation/color.h"
+#include "foundation/resource.h"
+#include "graphics/geometry.h"
+
+namespace gool {
+
+class graphics;
+class image;
+
+// Shared, and unchanged once it has been drawn with or hashed.
+class brush : public tool::resource_x<brush> {
+public:
+    enum class kind { gradient = 0, solid, linear, radial, conic, image };
+
+    virtual kind get_kind() const = 0;
+    virtual uint32_t hash() const = 0;
+    virtual bool equals(const brush&) const = 0;
+    bool is_gradient() const { return get_kind() != kind::solid && get_kind() != kind::image; }
+
+    // What the back end made of this brush; it releases it with the brush.
+    mutable tool::handle<tool::resource> backend_shader;
+};
+
+class solid_brush final : public brush {
+public:
+    explicit solid_brush(argb color) : color(color) {}
+    kind get_kind() const override { return kind::solid; }
+    uint32_t hash() const override;
+    bool equals(const brush&) const override;
+
+    const argb color;
+};
+
+struct gradient_stop {
+    argb color = argb::black;
+    float position = unset_float;  // counts as 0
+};
+
+class gradient_brush : public brush {
+public:
+    uint32_t hash() const override;
+    bool equals(const brush&) const override;
+
+    void add_stop(float position, argb color) { stops.push({color, position}); }
+
+    affine_t transform;
+    tool::array<gradient_stop> stops;  // in the order they were added
+
+protected:
+    virtual tool::array<float> geometry() const = 0;  // what the kind adds, for comparing and hashing
+
+private:
+    mutable uint32_t hash_ = 0;
+};
+
+class linear_brush final : public gradient_brush {
+public:
+    linear_brush(pointf from, pointf to) : from(from), to(to) {}
+    kind get_kind() const override { return kind::linear; }
+    const pointf from, to;
+
+protected:
+    tool::array<float> geometry() const override { return {from.x, from.y, to.x, to.y}; }
+};
+
+class radial_brush final : public gradient_brush {
+public:
+    radial_brush(pointf center, float rx, float ry) : center(center), rx(rx), ry(ry) {}
+    kind get_kind() const override { return kind::radial; }
+    const pointf center;
+    const float rx, ry;
+
+protected:
+    tool::array<float> geometry() const override { return {center.x, center.y, rx, ry}; }
+};
+
+// Begins at 12 o'clock, turned by the start angle.
+class conic_brush final : public gradient_brush {
+public:
+    conic_brush(pointf center, float start) : center(center), start(start) {}
+    kind get_kind() const override { return kind::conic; }
+    const pointf center;
+    const float start;
+
+protected:
+    tool::array<float> geometry() const override { return {center.x, center.y, start}; }
+};
+
+class image_brush final : public brush {
+public:
+    explicit image_brush(tool::handle<gool::image> image);
+    ~image_brush() override;
+    kind get_kind() const override { return kind::image; }
+    uint32_t hash() const override;
+    bool equals(const brush&) const override;
+
+    const tool::handle<gool::image> image;
+};
+
+}  // namespace gool

@@ -1,0 +1,75 @@
+// What layout found out about an element: its box, its extents, and the links to what it contains.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/geometry.h"
+
+#include <memory>
+
+namespace html {
+
+class floats_ctx;
+class list_marker;
+class out_of_flow_list;
+class scroll_ctx;
+class text_flow;
+
+// Positions are those of the content box, in the content coordinates of whoever lays the element out. The outer
+// insets lie outside the declared size, the inner ones inside it; a side's border or padding is in one of them.
+class layout_record : public tool::resource_x<layout_record> {
+public:
+    // Every element refers to this one until it is laid out.
+    static const tool::handle<layout_record>& none();
+
+    layout_record();
+    ~layout_record() override;
+    std::string_view class_name() const override { return "html.layout_data"; }
+
+    void reset();
+    void drop_intrinsic_sizes();
+    bool is_valid() const;
+    bool has_intrinsic_widths() const { return gool::is_set(min_content_width) && gool::is_set(max_content_width); }
+    bool has_intrinsic_heights() const { return gool::is_set(min_content_height) && gool::is_set(max_content_height); }
+    gool::insets outer_insets() const { return border_widths + padding; }
+    gool::insets inner_insets() const { return inner_border_widths + inner_padding; }
+
+    int width = 0, height = 0;
+    int x = 0, y = 0;
+    gool::point content_offset;  // by alignment and scrolling
+    gool::rect content_extent;   // the children's margin boxes together
+
+    int min_content_width = gool::unset_int, max_content_width = gool::unset_int;
+    int min_content_height = gool::unset_int;  // at the last width
+    int max_content_height = gool::unset_int;
+    int baseline = gool::unset_int;
+    int laid_out_width = 0, laid_out_height = 0;    // of the last passes
+    int confirmed_width = 0, confirmed_height = 0;  // last told to the view
+
+    gool::insets border_widths, inner_border_widths, padding, inner_padding, margins;
+    gool::rect foreground_image_box;
+
+    // The layout children in order: elements, and anonymous blocks around runs of text.
+    tool::array<tool::handle<element>> items;
+    int item_index = -1;  // among the items of its container
+    int baseline_offset = gool::unset_int;
+    bool needs_distribution = false;
+
+    bool live = false;  // belongs to the element's current flow
+    short first_page = 0, last_page = 0;
+
+    std::unique_ptr<floats_ctx> floats;             // layout/floats.h
+    std::unique_ptr<out_of_flow_list> out_of_flow;  // layout/positioned_elements.h
+    std::unique_ptr<scroll_ctx> scroll;             // view/scroll_context.h
+    std::unique_ptr<text_flow> text;                // layout/text/text_block.h
+    tool::handle<tool::resource> flow_state;        // what the flow itself remembers: columns, tracks, a picture
+    tool::handle<gool::image> layer_cache;
+    tool::handle<list_marker> marker;
+
+    // Counts changes of the content or the style below this element; kept results of passes carry it.
+    unsigned content_stamp = 0;
+    // Painting: everything that the element and what overflows it may touch, in its own coordinates.
+    gool::rect paint_box;
+    bool paint_box_known = false;
+};
+
+}  // namespace html

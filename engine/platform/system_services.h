@@ -1,0 +1,67 @@
+// What the engine asks of the operating system beyond files and sockets. Tests use the fixed services,
+// so that their results are the same on every machine.
+#pragma once
+
+#include "foundation/array.h"
+#include "foundation/color.h"
+#include "foundation/text.h"
+#include "graphics/geometry.h"
+
+namespace platform {
+
+enum class folder { home, documents, downloads, desktop, music, pictures, video, app_data, temporary, program };
+
+struct system_font {
+    tool::ustring family;
+    float size = 9;  // points
+    int weight = 400;
+    bool italic = false;
+};
+
+// Colours of the desktop by the host interface's numbering (0 scroll bar … 30 menu bar).
+class system_services {
+public:
+    virtual ~system_services() = default;
+
+    virtual gool::size screen_resolution() const = 0;  // pixels per inch
+    virtual gool::size screen_size() const = 0;
+    virtual bool scales_by_resolution() const = 0;
+    virtual gool::color system_color(int index) const = 0;
+    // The metric of a length keyword (see style/length.h), in pixels; 10 for those it doesn't know.
+    virtual int system_metric(int length_keyword) const = 0;
+    virtual bool uses_light_theme() const = 0;
+
+    virtual system_font default_font() const = 0;
+    virtual tool::ustring user_language() const = 0;  // as in "en-US"
+
+    virtual double monotonic_ms() const = 0;
+    virtual int64_t unix_time_ms() const = 0;
+    virtual int utc_offset_minutes(int64_t unix_ms) const = 0;  // that was valid at this time
+
+    virtual tool::ustring folder_path(folder) const = 0;
+};
+
+// The services in use: the desktop's, until others are set.
+system_services& system();
+void set_system(system_services*);
+
+// 96 pixels per inch, the classic desktop's colours and metrics, UTC, and a clock that stands until it is moved.
+class fixed_services final : public system_services {
+public:
+    gool::size screen_resolution() const override { return {96, 96}; }
+    gool::size screen_size() const override { return {1920, 1080}; }
+    bool scales_by_resolution() const override { return true; }
+    gool::color system_color(int index) const override;
+    int system_metric(int length_keyword) const override;
+    bool uses_light_theme() const override { return true; }
+    system_font default_font() const override { return {u"DejaVu Sans", 9, 400, false}; }
+    tool::ustring user_language() const override { return u"en-US"; }
+    double monotonic_ms() const override { return now_ms; }
+    int64_t unix_time_ms() const override { return 1'700'000'000'000 + int64_t(now_ms); }
+    int utc_offset_minutes(int64_t) const override { return 0; }
+    tool::ustring folder_path(folder) const override;
+
+    double now_ms = 0;
+};
+
+}  // namespace platform

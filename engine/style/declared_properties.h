@@ -1,0 +1,64 @@
+// Declarations before they are resolved: the body of a rule, a tag's defaults, an element's own style.
+#pragma once
+
+#include "css/property_registry.h"
+#include "foundation/weak_handle.h"
+#include "style/style_prop_bag.h"
+
+namespace html {
+
+class style_bag;
+
+struct declaration {
+    int property = 0;
+    tool::value value;
+};
+
+class style_prop_list : public tool::resource_x<style_prop_list, style_prop_bag> {
+public:
+    style_prop_list();
+    ~style_prop_list() override;
+
+    bool apply(element_context&, style&, int parts, bool important) const override;
+    void apply_variables(element_context&, style&) const override;
+    void get_style_set(tool::string&) const override;
+    void get_style_set_base(tool::string&) const override;
+    void get_content_isolate(int&) const override;
+    void get_appearance(int&) const override;
+    bool has_important() const override { return !important_declarations.is_empty(); }
+    tool::value definition() const override;
+
+    // Answers whether the list changed.
+    virtual bool add_declaration(int property, tool::value, bool important = false);
+    bool add_declaration(css_property_id property, tool::value v) {
+        return add_declaration(int(property), std::move(v));
+    }
+    // Several values become one list of that kind.
+    bool add_parsed(int property, tool::slice<tool::value>, uint32_t list_kind, bool important);
+
+    tool::value properties_to_value() const;
+    tool::ustring to_css_text() const;
+
+    tool::array<declaration> declarations;  // in the order added
+    tool::array<declaration> important_declarations;
+    tool::dictionary<tool::string, tool::value> custom_properties;
+    tool::dictionary<tool::string, tool::value> variables;
+    tool::weak_handle<style_bag> owner_bag;  // whose constants the values may name
+
+private:
+    tool::string style_set_, style_set_base_;
+    int content_isolate_ = -1;
+    int appearance_;
+};
+
+// An element's runtime style: one declaration for each property, replaced when it is set again.
+class style_prop_map final : public tool::resource_x<style_prop_map, style_prop_list> {
+public:
+    // An undefined value removes the property.
+    bool add_declaration(int property, tool::value, bool important = false) override;
+    tool::value definition() const override;
+
+    change_level max_change_level = change_level::none;  // of all properties ever set
+};
+
+}  // namespace html

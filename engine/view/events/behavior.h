@@ -1,0 +1,114 @@
+// Behaviors: native controls that elements get by name. They see the element's events and may draw parts of it.
+#pragma once
+
+#include "view/events/event_records.h"
+
+namespace html {
+
+class request;
+class scrollbar;
+
+// One handler for each group of events; each answers whether it has handled the event.
+class event_handler {
+public:
+    virtual bool handle_gesture(view&, element&, event&) { return false; }
+    virtual bool handle_exchange(view&, element&, event&) { return false; }
+    virtual bool handle_behavior_event(view&, element&, event_behavior&) { return false; }
+    virtual bool handle_scroll(view&, element&, event_scroll&) { return false; }
+    virtual bool handle_command(view&, element&, event_command&) { return false; }
+    virtual bool handle_focus(view&, element&, event_focus&) { return false; }
+    virtual bool handle_key(view&, element&, event_key&) { return false; }
+    virtual bool handle_mouse(view&, element&, event_mouse&) { return false; }
+
+protected:
+    ~event_handler() = default;
+};
+
+struct method_call {
+    int id = 0;  // 0 focus; 255 a script's call, by name
+    tool::ustring name;
+    tool::array<tool::value> arguments;
+    tool::value result;
+};
+
+// An element holds a chain of them, and each the next one.
+class ctl : public tool::resource_x<ctl>, public event_handler {
+public:
+    // What a behavior wants to be called for, besides the event groups.
+    enum call_group : unsigned {
+        timer = 0x10,
+        size = 0x20,
+        draw = 0x40,
+        data_arrived = 0x80,
+        method_calls = 0x200,
+        script_calls = 0x400,
+        style_change = 0x800,
+        attribute_change = 0x4000
+    };
+    static constexpr unsigned all_but_size = ~unsigned(size);
+    // A type that leaves the element's role to the next behavior.
+    static constexpr int no_role = 1;
+
+    explicit ctl(unsigned subscription = all_but_size) : subscription(subscription) {}
+
+    virtual tool::string name() const = 0;
+    virtual int control_type() const { return no_role; }
+    virtual bool is_sticky() const { return false; }     // stays when it is detached by name
+    virtual bool is_secondary() const { return false; }  // comes after the element's first behavior
+
+    virtual bool attached(view&, element&) { return true; }  // false refuses the element
+    virtual void detached(view*, element&) {}
+    virtual bool on_timer(view&, element&, int /*id*/) { return false; }
+    virtual void on_size(view&, element&) {}
+    virtual void on_attribute_change(view&, element&, int /*attribute*/) {}
+    virtual void on_style_change(view&, element&, int /*change_level*/) {}
+    virtual void on_language_changed(view&, element&) {}
+    virtual void on_theme_changed(view&, element&) {}
+    virtual void on_content_changed(view&, element&) {}
+    virtual void on_image_changed(view&, element&, const gool::image_ref&) {}
+
+    virtual bool on_method_call(view&, element&, method_call&) { return false; }
+    virtual bool on_data_arrived(view&, element&, request&) { return false; }
+    virtual bool on_request(view&, element&, request&) { return false; }
+    virtual bool on_state_changing(view&, element&, element& /*changing*/, uint64_t) { return false; }
+    virtual bool on_state_clearing(view&, element&, element& /*changing*/, uint64_t) { return false; }
+
+    virtual bool get_value(view&, element&, tool::value&) { return false; }
+    virtual bool set_value(view&, element&, const tool::value&) { return false; }
+    virtual bool get_text(element&, tool::ustring&) { return false; }
+    virtual bool set_text(view&, element&, tool::wchars) { return false; }
+    virtual bool set_html(view&, element&, tool::bytes) { return false; }
+    virtual bool get_variable(view&, element&, int /*name*/, tool::value&) { return false; }
+    virtual bool is_empty(element&, bool&) { return false; }
+    virtual bool is_atomic() const { return true; }
+    virtual bool is_focusable(element&) { return false; }
+
+    // Sizes where the style leaves them open.
+    virtual bool intrinsic_width(view&, element&, int&) { return false; }
+    virtual bool intrinsic_height(view&, element&, int&) { return false; }
+
+    // Each answers whether it has drawn, or scrolled, itself.
+    virtual bool draw_background(view&, element&, gool::graphics&, gool::point) { return false; }
+    virtual bool draw_content(view&, element&, gool::graphics&, gool::point) { return false; }
+    virtual bool draw_foreground(view&, element&, gool::graphics&, gool::point) { return false; }
+    virtual bool draw_outline(view&, element&, gool::graphics&, gool::point) { return false; }
+    virtual tool::handle<gool::image> get_image(view&, element&) { return nullptr; }
+    virtual bool scroll_by(view&, element&, gool::point) { return false; }
+    virtual scrollbar* get_scrollbar() { return nullptr; }
+
+    const unsigned subscription;
+    tool::handle<ctl> next;
+};
+
+class ctl_factory : public tool::resource_x<ctl_factory> {
+public:
+    explicit ctl_factory(tool::string name) : name(std::move(name)) {}
+    virtual tool::handle<ctl> create(element&) = 0;
+    const tool::string name;
+};
+
+// A later factory takes the place of an earlier one of its name.
+void register_ctl_factory(tool::handle<ctl_factory>);
+tool::handle<ctl_factory> find_ctl_factory(tool::chars name);
+
+}  // namespace html

@@ -1,0 +1,150 @@
+// html::view: the host of one document. It gathers what has to be restyled, laid out and painted, and does it when
+// its thread comes to its update step.
+#pragma once
+
+#include "dom/document.h"
+#include "foundation/debug_output.h"
+#include "foundation/functor.h"
+#include "graphics/geometry.h"
+#include "view/events/behavior.h"
+
+namespace gool {
+class graphics;
+}
+
+namespace html {
+
+class application;
+class shadow_cache;
+
+// All of it lives on one thread, but for what says that any thread may call it.
+class view : public tool::resource_x<view>,
+             public tool::weakable,
+             public gool::resolution_provider,
+             public event_handler {
+public:
+    explicit view(tool::handle<html::application>);
+    ~view() override;
+    std::string_view class_name() const override { return "html.view"; }
+
+    html::application& application() const;
+    html::document* root() const;
+    gool::size client_size() const;
+    void on_size(gool::size);
+    void close();
+    bool is_closing() const;
+
+    // ---- view/update_cycle.cpp: what has changed
+    void request_restyle(element&);
+    void request_relayout(element&);
+    void request_full_relayout(element&);
+    void request_repaint(element&);
+    void request_update(element&, int change_level);
+    void request_element_update(element&, int kind);
+    void mark_content_changed(element&, int reason);
+    void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
+    void invalidate(gool::rect area = {});
+    gool::rect dirty_area() const;
+    // Restyles and lays out what is pending, for those who need true geometry now.
+    void flush_updates();
+    // One step: posted work, timers, animations, updates. Answers whether there is more to do at once.
+    bool update();
+    int next_due_ms() const;
+
+    // ---- view/posted_work.cpp. From any thread.
+    void post_event(const event_behavior&, bool unique = false);
+    bool post_function(tool::handle<tool::functor>, bool unique = false);
+    void post(std::function<void()>);
+    void wake();
+
+    // ---- view/events/delivery.cpp
+    bool send_event(event&);
+    bool dispatch_event(event&);  // sinks from the root to the target, and bubbles back
+    element* get_enabled_event_target(element*) const;
+
+    // ---- view/document_loading.cpp
+    bool load_url(tool::chars url);
+    bool load_markup(tool::bytes, tool::chars base_url);
+    bool load_document(request&);
+    bool unload_document(bool force);
+    // Offers the request to behaviors and host, then to the loader. A synchronous one is complete on return.
+    bool issue_request(tool::handle<request>, bool synchronous = false);
+    void request_completed(request&);
+    bool set_element_html(element&, tool::bytes, tool::chars base_url, bool append = false);
+
+    // ---- view/element_relations.cpp: the view forgets an element that leaves it
+    void forget_element(element&);
+    void element_leaving(element&, bool force);
+    void set_focus(element*, int cause);
+    element* focus_element() const;
+    element* hover_element() const;
+    element* capture_element() const;
+    void close_popup(element&);
+    element* get_popup_owner(const element&) const;
+    bool has_popup_of(const element&) const;
+    gool::point popup_position(const element&) const;
+    bool scroll_to(element&, gool::point, bool smooth);
+    void bring_into_view(element&);
+
+    // ---- view/styles_and_media.cpp
+    tool::handle<const style> root_style();  // the parent of styles without one
+    gool::font& get_font(const style&);
+    const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
+    void set_media_var(const tool::ustring& name, tool::value);
+    void mark_viewport_dependent();  // a length in vw or vh has been resolved
+    bool is_debug() const;
+    tool::async::dispatch& dispatch() const;
+
+    // ---- view/animations.cpp; times in milliseconds of the frame clock, which tests move by hand
+    bool start_animation(element&, tool::handle<animation>, const style& now, const style& before);
+    void stop_animation(element&, animation*);
+    void stop_animations_if(element&, const std::function<bool(animation&)>&);
+    int64_t frame_time() const;
+    void set_frame_time(int64_t);  // from here on the clock stands until it is set again
+    void advance_animations();
+    bool animations_enabled() const;
+
+    // ---- view/behaviors.cpp
+    virtual tool::handle<ctl> create_behavior(element&, tool::chars name);
+    void behaviors_changed(element&, tool::chars before, tool::chars after);
+
+    // ---- view/painting.cpp
+    void render(gool::graphics&, gool::rect area);
+    gool::graphics* current_graphics() const;
+    html::shadow_cache& shadow_cache();
+
+    // Whose float context receives floats during a layout pass; each pass of a formatting root installs itself.
+    element* float_container = nullptr;
+
+    // gool::resolution_provider
+    void set_pixels_per_inch(gool::size) override;
+    gool::size pixels_per_inch() const override;
+    void refresh_resolution() override;
+    bool scales_values() const override;
+    int system_metric(int length_keyword) const override;
+    gool::size viewport_size() const override;
+
+    // The view on whose behalf the calling thread works.
+    static view* current();
+
+protected:
+    void finalize() override;
+
+private:
+    friend class current_view_scope;
+    struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
+    std::unique_ptr<parts> parts_;
+};
+
+class current_view_scope {
+public:
+    explicit current_view_scope(view&);
+    ~current_view_scope();
+    current_view_scope(const current_view_scope&) = delete;
+
+private:
+    tool::handle<view> previous_;
+    debug_output* previous_output_;
+};
+
+}  // namespace html

@@ -1,0 +1,54 @@
+// Who may include whom: docs/architecture.md tells why.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <regex>
+#include <set>
+
+namespace {
+
+using names = std::set<std::string>;
+
+const std::map<std::string, names> may_include = {
+    {"foundation", {}},
+    {"graphics", {"foundation"}},
+    {"dom", {"foundation", "graphics", "css", "style"}},
+    {"css", {"foundation", "graphics", "dom", "style"}},
+    {"style", {"foundation", "graphics", "dom", "css"}},
+    {"layout", {"foundation", "graphics", "dom", "css", "style"}},
+    {"view", {"foundation", "graphics", "dom", "css", "style", "layout", "net", "platform"}},
+    {"net", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "platform"}},
+    {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net"}},
+};
+
+// The headers in which the rooms say what they offer each other.
+const names shared_base = {
+    "layout/layout_record.h", "layout/layout_flow.h", "layout/used_sizes.h", "layout/spring_distribution.h",
+    "view/view.h", "view/events/event_records.h", "view/events/behavior.h", "net/request.h",
+    "platform/application.h", "platform/system_services.h", "style/length.h", "dom/element.h", "dom/node.h",
+    "style/computed_style.h", "style/color_value.h",
+};
+
+TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {
+    const std::regex include(R"re(^#include "(\w+)/([^"]+)")re");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SOURCE_FOLDER "/engine")) {
+        std::string path = std::filesystem::relative(entry.path(), SOURCE_FOLDER "/engine");
+        std::string room = path.substr(0, path.find('/'));
+        if (!may_include.contains(room) || !std::regex_search(path, std::regex(R"(\.(h|cpp)$)"))) continue;
+        std::ifstream file(entry.path());
+        std::smatch found;
+        int line_no = 0;
+        for (std::string line; std::getline(file, line);) {
+            ++line_no;
+            if (!std::regex_search(line, found, include)) continue;
+            std::string other = found[1], header = other + "/" + found[2].str();
+            bool allowed = other == room || may_include.at(room).contains(other) || shared_base.contains(header) ||
+                           !may_include.contains(other);
+            EXPECT_TRUE(allowed) << path << ":" << line_no << " includes " << header;
+        }
+    }
+}
+
+}  // namespace

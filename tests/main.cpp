@@ -1,0 +1,50 @@
+// Runs the tests whose names contain one of the words given, whatever their case; without any, all.
+#include "tests/pages.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <iostream>
+
+namespace {
+
+std::string lower(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    return text;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    testing::InitGoogleTest(&count, arguments);
+    std::vector<std::string> words;
+    bool accept = false;
+    for (int i = 1; i < count; ++i) {
+        if (std::string(arguments[i]) == "--accept")
+            accept = true;
+        else
+            words.push_back(lower(arguments[i]));
+    }
+    tests::register_pages(accept);
+
+    if (!words.empty()) {
+        std::string filter;
+        const auto& all = *testing::UnitTest::GetInstance();
+        for (int s = 0; s < all.total_test_suite_count(); ++s) {
+            const auto& suite = *all.GetTestSuite(s);
+            for (int t = 0; t < suite.total_test_count(); ++t) {
+                std::string name = std::string(suite.name()) + "." + suite.GetTestInfo(t)->name();
+                if (std::any_of(words.begin(), words.end(),
+                                [&](const auto& w) { return lower(name).find(w) != name.npos; }))
+                    filter += name + ":";
+            }
+        }
+        if (filter.empty()) {
+            std::cerr << "no test has such a name\n";
+            return 1;
+        }
+        testing::GTEST_FLAG(filter) = filter;
+    }
+    testing::GTEST_FLAG(brief) = true;
+    return RUN_ALL_TESTS();
+}
