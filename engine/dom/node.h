@@ -76,7 +76,7 @@ public:
     virtual tool::wchars chars() const { return {}; }  // the node's own
     virtual tool::ustring get_text() const { return tool::ustring(chars()); }
     virtual bool set_text(tool::wchars, html::view*) { return false; }
-    virtual void collect_text(tool::array<char16_t>& out, html::view*, bool forced = false) const {}
+    virtual void collect_text(tool::array<char16_t>&, html::view*, bool /*forced*/ = false) const {}
     virtual void emit_markup(ostream&) const = 0;    // dom/markup_writer.cpp
     virtual bool is_space() const { return false; }  // white space, in which U+00A0 doesn't count
     virtual tool::ustring lang() const;
@@ -98,7 +98,7 @@ public:
     virtual void prev_char(bookmark&, char16_t& passed) const = 0;
     virtual bool is_at_start(const bookmark&) const = 0;
     virtual bool is_at_end(const bookmark&) const = 0;
-    virtual bool is_caret_stop(const bookmark&, bool before_side) const { return false; }
+    virtual bool is_caret_stop(const bookmark&, bool /*before_side*/) const { return false; }
     virtual char16_t char_at(const bookmark&) const { return 0; }
     virtual void clamp_position(bookmark&) const = 0;
     virtual void normalize_position(bookmark&) const;

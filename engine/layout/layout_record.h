@@ -2,9 +2,8 @@
 #pragma once
 
 #include "dom/element.h"
+#include "foundation/owned_ptr.h"
 #include "graphics/geometry.h"
-
-#include <memory>
 
 namespace html {
 
@@ -57,13 +56,13 @@ public:
     bool live = false;  // belongs to the element's current flow
     short first_page = 0, last_page = 0;
 
-    std::unique_ptr<floats_ctx> floats;             // layout/floats.h
-    std::unique_ptr<out_of_flow_list> out_of_flow;  // layout/positioned_elements.h
-    std::unique_ptr<scroll_ctx> scroll;             // view/scroll_context.h
-    std::unique_ptr<text_flow> text;                // layout/text/text_block.h
+    tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
+    tool::owned_ptr<out_of_flow_list> out_of_flow;  // layout/positioned_elements.h
+    tool::owned_ptr<scroll_ctx> scroll;             // view/scroll_context.h
+    tool::owned_ptr<text_flow> text;                // layout/text/text_block.h
     tool::handle<tool::resource> flow_state;        // what the flow itself remembers: columns, tracks, a picture
     tool::handle<gool::image> layer_cache;
-    tool::handle<list_marker> marker;
+    tool::owned_ptr<list_marker> marker;
 
     // Counts changes of the content or the style below this element; kept results of passes carry it.
     unsigned content_stamp = 0;

@@ -1,0 +1,24 @@
+#include "layout/layout_record.h"
+
+#include "graphics/image.h"
+
+namespace html {
+
+layout_record::layout_record() = default;
+layout_record::~layout_record() = default;
+
+const tool::handle<layout_record>& layout_record::none() {
+    static const tool::handle<layout_record> shared = new layout_record;
+    return shared;
+}
+
+void layout_record::drop_intrinsic_sizes() {
+    min_content_width = max_content_width = min_content_height = max_content_height = gool::unset_int;
+}
+
+bool layout_record::is_valid() const {
+    return gool::is_set(min_content_width) && gool::is_set(min_content_height) && laid_out_width == confirmed_width &&
+           laid_out_height == confirmed_height;
+}
+
+}  // namespace html
