@@ -17,7 +17,7 @@ public:
             const char* run = at_;
             while (*at_ && *at_ != '%') ++at_;
             out_.append(run, at_);
-            if (*at_) specification();
+            if (*at_) placeholder();
         }
         return out_;
     }
@@ -40,7 +40,7 @@ private:
         return n;
     }
 
-    void specification() {
+    void placeholder() {
         layout l;
         for (++at_;; ++at_) {
             if (*at_ == '-')
