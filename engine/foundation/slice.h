@@ -48,6 +48,12 @@ public:
         return {start_, length_};
     }
 
+    constexpr std::basic_string_view<T> view() const
+        requires character<T>
+    {
+        return *this;
+    }
+
     constexpr friend bool operator==(slice a, slice b) { return std::equal(a.begin(), a.end(), b.begin(), b.end()); }
 
     // A negative start counts from the end, a negative length goes to the end. What doesn't fit gives the empty slice.

@@ -1,0 +1,77 @@
+#include "foundation/url.h"
+
+#include "foundation/text_convert.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tool::string;
+using tool::url;
+
+std::string text(const string& s) { return std::string(s.view()); }
+
+TEST(Url, ParsesAndComposes) {
+    const struct {
+        const char *source, *scheme, *host;
+        int port;
+        const char *path, *query, *anchor, *composed;
+    } rows[] = {
+        {"HTTP://HOST:8080/a/../b?x=1#top", "http", "host", 8080, "/a/../b", "x=1", "top", "http://host:8080/a/../b?x=1#top"},
+        {"http://host", "http", "host", 80, "/", "", "", "http://host/"},
+        {"http://host?x=1", "http", "host", 80, "/", "x=1", "", "http://host/?x=1"},
+        {"http://[::1]:81/", "http", "::1", 81, "/", "", "", "http://[::1]:81/"},
+        {"myproto://h:99/x", "myproto", "h", 99, "/x", "", "", "myproto://h:99/x"},
+        {"ws://h:80/x", "ws", "h", 80, "/x", "", "", "ws://h/x"},
+        {"data:text/plain,a#b?c", "data", "", -1, "text/plain,a#b?c", "", "", "data:text/plain,a#b?c"},
+        {"file:///home/x.htm#a", "file", "", 0, "/home/x.htm", "", "a", "file:///home/x.htm#a"},
+        {"file:///c:/a", "file", "", 0, "c:/a", "", "", "file://c:/a"},
+        {"file://server/a", "file", "", 0, "//server/a", "", "", "file:////server/a"},
+        {"c:\\dir\\x.htm", "file", "", 0, "c:/dir/x.htm", "", "", "file:c:/dir/x.htm"},
+        {"p?a=1#top", "", "", 0, "p", "a=1", "top", "file://p?a=1#top"},
+    };
+    for (const auto& row : rows) {
+        url u((tool::chars(row.source)));
+        EXPECT_EQ(text(u.scheme), row.scheme) << row.source;
+        EXPECT_EQ(text(u.host), row.host) << row.source;
+        EXPECT_EQ(u.port, row.port) << row.source;
+        EXPECT_EQ(text(u.path), row.path) << row.source;
+        EXPECT_EQ(text(u.query), row.query) << row.source;
+        EXPECT_EQ(text(u.anchor), row.anchor) << row.source;
+        EXPECT_EQ(text(u.compose()), row.composed) << row.source;
+    }
+}
+
+TEST(Url, Resolves) {
+    const struct { const char *base, *relative, *expected; } rows[] = {
+        {"http://h/doc/index.htm", "../a.png", "http://h/a.png"},
+        {"http://h/doc/index.htm", "images/a.png", "http://h/doc/images/a.png"},
+        {"http://h/doc/index.htm", "/x", "http://h/x"},
+        {"http://h/doc/index.htm", "#there", "http://h/doc/index.htm#there"},
+        {"http://h/doc/", "?x=1", "http://h/doc/?x=1"},
+        {"http://h:81/doc/", "//other/x", "http://other/x"},
+        {"https://h/", "http://other/x", "http://other/x"},
+        {"file:///x.htm", "a.css", "file:///a.css"},
+        {"file:///home/me/x.htm", "../a%20b.css", "file:///home/a%20b.css"},
+        {"http://h/", "data:,x", "data:,x"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(text(url::combine(row.base, row.relative)), row.expected) << row.relative;
+}
+
+TEST(Url, KeepsSecretsApart) {
+    url u("http://me:p%40ss@host/x");
+    EXPECT_EQ(text(u.password), "p@ss");
+    EXPECT_EQ(text(u.compose()), "http://me:p%40ss@host/x");
+    EXPECT_EQ(text(u.to_printable()), "http://me:@host/x");
+}
+
+TEST(Url, FilePaths) {
+    EXPECT_EQ(text(url::path_to_file_url(u"/tmp/a b.htm")), "file:///tmp/a%20b.htm");
+    EXPECT_EQ(url::file_url_to_path("file:///tmp/a%20b.htm"), u"/tmp/a b.htm");
+    EXPECT_EQ(url::file_url_to_path("file:///home/x"), u"/home/x");
+    EXPECT_EQ(text(url::path_to_file_url(u"c:\\a b\\x.htm")), "file:///c:/a%20b/x.htm");
+    EXPECT_TRUE(url::file_url_to_path("home://../../etc/passwd").to_slice().ends_with(u"/etc/passwd"));
+    EXPECT_FALSE(url::file_url_to_path("home://../../etc/passwd") == u"/etc/passwd");
+}
+
+}  // namespace
