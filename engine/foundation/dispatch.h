@@ -2,7 +2,6 @@
 #pragma once
 
 #include "foundation/array.h"
-#include "foundation/linked_list.h"
 #include "foundation/weak_handle.h"
 
 #include <functional>
@@ -36,48 +35,50 @@ protected:
     ~timer_cb() = default;
 };
 
-// Something that lives on a dispatch while it works: a connection, a task.
-class entity : public resource_x<entity>, public l2elem<entity>, public weakable {
+// Something that lives on a dispatch while it works: a connection, a task. The dispatch holds it until it is finished.
+class entity : public resource_x<entity>, public weakable {
 public:
     explicit entity(dispatch*);
     virtual void stop() = 0;
     virtual bool is_active() const = 0;
     virtual bool is_finished() const = 0;
     bool is_referenced() const { return ref_count() > 1; }
-    // The loop, made on first use; the thread is woken, since libuv arms new watchers only while it runs.
+    // For starting work on it: the thread is woken, since libuv arms new watchers only while it runs.
     uv_loop_t* get_loop();
 
 protected:
     dispatch* dispatch_;
 };
 
-class dispatch final : public resource_x<dispatch>, public l2elem<dispatch> {
+// Only `post` and `wake` may be called from any thread; the rest belongs to the thread that made the dispatch.
+class dispatch final : public resource_x<dispatch> {
 public:
     explicit dispatch(timer_cb* = nullptr, dispatch* parent = nullptr);
     ~dispatch() override;
     // The calling thread's own.
     static handle<dispatch> current();
 
-    // From any thread. Waiting on the dispatch's own thread runs the function at once.
-    // False when the dispatch is closed: the function won't run.
+    // Runs the function on the dispatch's thread, in the next pump. With `wait`, returns once it has run; on the
+    // dispatch's own thread it then runs at once. False when the dispatch was closed and the function won't run.
     bool post(std::function<void()>, bool wait = false);
     bool is_own_thread() const;
+    void wake();
 
-    // Runs what is ready now, children included; whether there is more.
+    // Runs what is ready now, here and in the dispatches below; whether more is ready already.
     bool pump();
     bool has_ready_work() const;
-    // Milliseconds until something may be ready, −1 for never. A thread without ready work sleeps that long.
+    // Milliseconds until something may be ready without anybody's doing; −1 for never.
     int next_due_ms() const;
-    // Blocks until something is ready, someone posts, or the time is up.
-    void wait(int milliseconds);
+    // Sleeps until something is ready, somebody posts, or the time is up (−1: there is no limit).
+    void wait(int milliseconds = -1);
+    // Stops what is active. Work on other threads that can't be stopped is left to end by itself.
     void close();
 
     timer_def_t* start_timer(int milliseconds, int id1, int id2, int id3, weakable* owner);
     bool stop_timer(int id1, int id2, int id3, const weakable* owner);
     void stop_timers_if(const std::function<bool(const timer_def_t&)>&, const weakable* owner);
 
-    uv_loop_t* get_loop();
-    void wake();
+    uv_loop_t* get_loop();  // made on first use
 
 private:
     friend class entity;

@@ -1,0 +1,322 @@
+#include "foundation/dispatch.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+#include <uv.h>
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <mutex>
+#include <semaphore>
+#include <thread>
+#include <vector>
+
+namespace tool::async {
+namespace {
+
+// A loop whose dispatch is closed, while other threads still work for it. It goes when their last answer is back.
+class closing_loops {
+public:
+    ~closing_loops() {
+        for (uv_loop_t* loop : loops_) {
+            while (uv_loop_close(loop) == UV_EBUSY) uv_run(loop, UV_RUN_ONCE);
+            delete loop;
+        }
+    }
+    void add(uv_loop_t* loop) { loops_.push_back(loop); }
+    void pump() {
+        std::erase_if(loops_, [](uv_loop_t* loop) {
+            uv_run(loop, UV_RUN_NOWAIT);
+            if (uv_loop_close(loop) == UV_EBUSY) return false;
+            delete loop;
+            return true;
+        });
+    }
+    const std::vector<uv_loop_t*>& all() const { return loops_; }
+
+private:
+    std::vector<uv_loop_t*> loops_;
+};
+
+thread_local closing_loops closing;
+thread_local dispatch* of_thread;
+
+}  // namespace
+
+int64_t clock_ms() {
+    using namespace std::chrono;
+    static const auto start = steady_clock::now();
+    return duration_cast<milliseconds>(steady_clock::now() - start).count();
+}
+
+struct dispatch::state {
+    struct posted {
+        std::function<void()> call;
+        std::binary_semaphore* done = nullptr;
+        bool* has_run = nullptr;
+    };
+
+    dispatch& top() const { return parent ? parent->state_->top() : self; }
+
+    // Every loop and every due time of this dispatch and those below.
+    template <class Visit>
+    void each(Visit&& visit) const {
+        visit(*this);
+        for (dispatch* child : children) child->state_->each(visit);
+    }
+
+    void run_posted();
+    bool run_timers();
+    void purge_entities() {
+        std::vector<handle<entity>> finished;  // destroyed after the list is whole again
+        for (size_t i = 0; i < entities.size();) {
+            if (entities[i]->is_finished()) {
+                finished.push_back(std::move(entities[i]));
+                entities.erase(entities.begin() + long(i));
+            } else {
+                ++i;
+            }
+        }
+    }
+    // Answers for those whose function will never run.
+    static void drop(std::vector<posted>& queue) {
+        for (posted& p : queue) {
+            if (p.done) p.done->release();
+        }
+        queue.clear();
+    }
+
+    dispatch& self;
+    timer_cb* const timers_callback;
+    dispatch* parent;
+    const std::thread::id thread = std::this_thread::get_id();
+    std::vector<dispatch*> children;
+    const int wake_event;  // −1 below a parent, whose event wakes the thread
+
+    std::mutex lock;  // of the queue
+    std::vector<posted> queue;
+    bool closed = false;
+
+    std::vector<std::unique_ptr<timer_def_t>> timers;
+    std::vector<handle<entity>> entities;
+    uv_loop_t* loop = nullptr;
+};
+
+dispatch::dispatch(timer_cb* callback, dispatch* parent)
+    : state_(new state{*this,
+                       callback,
+                       parent,
+                       std::this_thread::get_id(),
+                       {},
+                       parent ? -1 : eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)}) {
+    if (parent) parent->state_->children.push_back(this);
+}
+
+dispatch::~dispatch() {
+    close();
+    if (state_->parent) std::erase(state_->parent->state_->children, this);
+    for (dispatch* child : state_->children) child->state_->parent = nullptr;
+    if (state_->wake_event >= 0) ::close(state_->wake_event);
+    if (of_thread == this) of_thread = nullptr;
+}
+
+handle<dispatch> dispatch::current() {
+    if (!of_thread) of_thread = new dispatch;
+    return of_thread;
+}
+
+bool dispatch::is_own_thread() const { return state_->thread == std::this_thread::get_id(); }
+
+void dispatch::wake() {
+    int event = state_->top().state_->wake_event;
+    uint64_t one = 1;
+    if (event >= 0) [[maybe_unused]]
+        ssize_t written = write(event, &one, sizeof one);
+}
+
+bool dispatch::post(std::function<void()> call, bool wait) {
+    if (wait && is_own_thread()) {
+        call();
+        return true;
+    }
+    std::binary_semaphore done(0);
+    bool has_run = false;
+    {
+        std::lock_guard guard(state_->lock);
+        if (state_->closed) return false;
+        state_->queue.push_back({std::move(call), wait ? &done : nullptr, wait ? &has_run : nullptr});
+    }
+    wake();
+    if (!wait) return true;
+    done.acquire();
+    return has_run;
+}
+
+void dispatch::state::run_posted() {
+    std::vector<posted> taken;
+    {
+        std::lock_guard guard(lock);
+        taken.swap(queue);
+    }
+    for (posted& p : taken) {
+        p.call();
+        if (p.has_run) *p.has_run = true;
+        if (p.done) p.done->release();
+        p.done = nullptr;
+    }
+}
+
+// Timers that are started meanwhile wait for the next pass.
+bool dispatch::state::run_timers() {
+    int64_t now = clock_ms();
+    for (size_t i = 0, count = timers.size(); i < count; ++i) {
+        timer_def_t& timer = *timers[i];
+        if (timer.dead || timer.due > now) continue;
+        timer.dead = true;
+        bool ownerless = !timer.owner.is_assigned();
+        if (timers_callback && (ownerless || timer.owner.get()) && timers_callback->on_timer(timer)) {
+            timer.due = now + timer.period;
+            timer.dead = false;
+        }
+    }
+    std::erase_if(timers, [](const auto& timer) { return timer->dead; });
+    return std::any_of(timers.begin(), timers.end(), [now](const auto& timer) { return timer->due <= now; });
+}
+
+bool dispatch::pump() {
+    handle<dispatch> keep(this);
+    if (state_->wake_event >= 0) {
+        uint64_t count;
+        [[maybe_unused]] ssize_t emptied = read(state_->wake_event, &count, sizeof count);
+        closing.pump();
+    }
+    state_->run_posted();
+    if (state_->loop) uv_run(state_->loop, UV_RUN_NOWAIT);
+    state_->purge_entities();
+    state_->run_timers();
+    for (size_t i = 0; i < state_->children.size(); ++i) handle<dispatch>(state_->children[i])->pump();
+    return has_ready_work();
+}
+
+bool dispatch::has_ready_work() const { return next_due_ms() == 0; }
+
+int dispatch::next_due_ms() const {
+    int64_t now = clock_ms(), soonest = INT32_MAX;
+    state_->each([&](const state& s) {
+        {
+            std::lock_guard guard(const_cast<state&>(s).lock);
+            if (!s.queue.empty()) soonest = 0;
+        }
+        for (const auto& timer : s.timers) {
+            if (!timer->dead) soonest = std::min(soonest, std::max<int64_t>(0, timer->due - now));
+        }
+        int timeout = s.loop && uv_loop_alive(s.loop) ? uv_backend_timeout(s.loop) : -1;
+        if (timeout >= 0) soonest = std::min<int64_t>(soonest, timeout);
+    });
+    return soonest == INT32_MAX ? -1 : int(soonest);
+}
+
+void dispatch::wait(int milliseconds) {
+    int due = next_due_ms();
+    if (due >= 0 && (milliseconds < 0 || due < milliseconds)) milliseconds = due;
+    std::vector<pollfd> waited{{state_->top().state_->wake_event, POLLIN, 0}};
+    state_->each([&](const state& s) {
+        if (s.loop) waited.push_back({uv_backend_fd(s.loop), POLLIN, 0});
+    });
+    for (uv_loop_t* loop : closing.all()) waited.push_back({uv_backend_fd(loop), POLLIN, 0});
+    poll(waited.data(), waited.size(), milliseconds);
+}
+
+void dispatch::close() {
+    {
+        std::lock_guard guard(state_->lock);
+        if (state_->closed) return;
+    }
+    state_->run_posted();
+    std::vector<state::posted> dropped;
+    {
+        std::lock_guard guard(state_->lock);
+        state_->closed = true;
+        dropped.swap(state_->queue);
+    }
+    state::drop(dropped);
+    for (size_t i = 0; i < state_->entities.size(); ++i) {
+        handle<entity> e = state_->entities[i];
+        if (e->is_active()) e->stop();
+    }
+    state_->timers.clear();
+    if (uv_loop_t* loop = std::exchange(state_->loop, nullptr)) {
+        uv_run(loop, UV_RUN_NOWAIT);
+        uv_walk(
+            loop,
+            [](uv_handle_t* h, void*) {
+                if (!uv_is_closing(h)) uv_close(h, nullptr);
+            },
+            nullptr);
+        closing.add(loop);
+        closing.pump();
+    }
+    state_->purge_entities();
+    state_->entities.clear();
+}
+
+timer_def_t* dispatch::start_timer(int milliseconds, int id1, int id2, int id3, weakable* owner) {
+    timer_def_t* timer = nullptr;
+    for (const auto& t : state_->timers) {
+        if (t->id1 == id1 && t->id2 == id2 && t->id3 == id3 && t->owner == owner && t->owner.is_assigned() == !!owner)
+            timer = t.get();
+    }
+    if (!timer) {
+        timer = state_->timers.emplace_back(new timer_def_t).get();
+        timer->owner = weak_handle<weakable>(owner);
+        timer->id1 = id1, timer->id2 = id2, timer->id3 = id3;
+    }
+    timer->period = milliseconds;
+    timer->due = clock_ms() + milliseconds;
+    timer->dead = false;
+    if (!is_own_thread()) wake();
+    return timer;
+}
+
+bool dispatch::stop_timer(int id1, int id2, int id3, const weakable* owner) {
+    bool found = false;
+    stop_timers_if(
+        [&](const timer_def_t& t) {
+            bool same = !t.dead && t.id1 == id1 && t.id2 == id2 && t.id3 == id3;
+            found |= same;
+            return same;
+        },
+        owner);
+    return found;
+}
+
+void dispatch::stop_timers_if(const std::function<bool(const timer_def_t&)>& test, const weakable* owner) {
+    for (const auto& timer : state_->timers) {
+        if ((!owner || timer->owner == owner) && test(*timer)) timer->dead = true;
+    }
+}
+
+uv_loop_t* dispatch::get_loop() {
+    if (!state_->loop) {
+        // A peer that hangs up while we write is an error of that write, not the end of the program.
+        static const auto ignored = std::signal(SIGPIPE, SIG_IGN);
+        (void)ignored;
+        state_->loop = new uv_loop_t;
+        uv_loop_init(state_->loop);
+        state_->loop->data = this;
+    }
+    return state_->loop;
+}
+
+entity::entity(dispatch* d) : dispatch_(d) {
+    if (d) d->state_->entities.emplace_back(this);
+}
+
+uv_loop_t* entity::get_loop() {
+    dispatch_->wake();
+    return dispatch_->get_loop();
+}
+
+}  // namespace tool::async
