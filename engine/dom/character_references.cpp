@@ -1,0 +1,51 @@
+#include "dom/character_references.h"
+
+#include "dom/character_reference_table.h"
+
+#include <array>
+#include <charconv>
+
+namespace html {
+namespace {
+
+// Where each entry begins in the table.
+constexpr auto entries = [] {
+    std::array<uint16_t, character_reference_count> starts{};
+    static_assert(character_reference_table.size() < 0x10000);
+    size_t at = 0;
+    for (uint16_t& start : starts) {
+        start = uint16_t(at);
+        at = character_reference_table.find(';', at) + 1;
+    }
+    return starts;
+}();
+
+constexpr std::string_view name_at(uint16_t start) {
+    return character_reference_table.substr(start, character_reference_table.find(' ', start) - start);
+}
+
+}  // namespace
+
+bool append_character_reference(tool::wchars name, tool::array<char16_t>& out) {
+    auto is_before = [](uint16_t start, tool::wchars wanted) {
+        std::string_view own = name_at(start);
+        return std::lexicographical_compare(own.begin(), own.end(), wanted.begin(), wanted.end(),
+                                            [](char16_t a, char16_t b) { return a < b; });
+    };
+    auto found = std::lower_bound(entries.begin(), entries.end(), name, is_before);
+    if (found == entries.end() || !tool::equals_ascii(name, name_at(*found))) return false;
+
+    const char* at = &character_reference_table[*found] + name.length();
+    while (*at == ' ') {
+        uint32_t c = 0;
+        at = std::from_chars(at + 1, character_reference_table.end(), c, 16).ptr;
+        if (c > 0xFFFF) {
+            out.push(char16_t(0xD7C0 + (c >> 10)));
+            c = 0xDC00 + (c & 0x3FF);
+        }
+        out.push(char16_t(c));
+    }
+    return true;
+}
+
+}  // namespace html

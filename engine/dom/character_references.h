@@ -1,0 +1,11 @@
+// The characters that markup names: &amp; &eacute; …
+#pragma once
+
+#include "foundation/array.h"
+
+namespace html {
+
+// Appends the one or two characters of a name; false for an unknown one. Upper and lower case differ.
+bool append_character_reference(tool::wchars name, tool::array<char16_t>& out);
+
+}  // namespace html
