@@ -33,6 +33,11 @@ public:
         requires character<T>
         : start_(text), length_(text ? std::char_traits<T>::length(text) : 0) {}
 
+    template <size_t N>
+    constexpr slice(const T (&items)[N])
+        requires(!character<T>)
+        : start_(items), length_(N) {}
+
     constexpr const T* data() const { return start_; }
     constexpr size_t length() const { return length_; }
     constexpr size_t size() const { return length_; }

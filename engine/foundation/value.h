@@ -175,8 +175,10 @@ public:
     bool set_element(int index, value item);
     value get_item(const value& key) const;
     value get_item(std::string_view ascii_name) const { return get_item(make_symbol(ascii_name)); }
+    value get_item(const char* ascii_name) const { return get_item(std::string_view(ascii_name)); }
     void set_item(const value& key, value item);
     void set_item(std::string_view ascii_name, value item) { set_item(make_symbol(ascii_name), std::move(item)); }
+    void set_item(const char* ascii_name, value item) { set_item(std::string_view(ascii_name), std::move(item)); }
     void append(value item);
     void append_pair(const value& key, value item);
     slice<value> items() const;  // of an array; anything else is one item, itself
