@@ -2,9 +2,12 @@
 // skipped with a message.
 #pragma once
 
+#include "css/media_query.h"
 #include "style/style_bag.h"
 
 namespace html {
+
+class request;
 
 struct sheet_source {
     tool::string url;
@@ -12,10 +15,24 @@ struct sheet_source {
     tool::string origin_key;                 // sorts the sheet among the others
     tool::ustring media;                     // its restriction, if any
     tool::array<tool::string> import_chain;  // the sheets that are being read around it
+    tool::handle<media_query> condition;     // of the block that it is imported in
+};
+
+// What @image-map says of an image that is cut into cells.
+struct image_map_rule {
+    struct source {
+        tool::string url;
+        int resolution = INT32_MAX;  // pixels per inch; without one it serves every view
+    };
+    tool::array<source> sources;
+    tool::array<tool::ustring> cells;  // their names, row by row
+    int columns = 1, rows = 1;
 };
 
 // Reads a sheet into a bag. What it imports is read at its place where it is at hand, and requested otherwise.
 void parse_style_sheet(style_bag&, document&, const sheet_source&, tool::wchars text);
+// The same with the data of a request for a sheet, at the place that the request names.
+void parse_arrived_sheet(style_bag&, document&, const request&);
 
 // The body of a rule: "color: red; …". Relative addresses are the base's.
 void parse_style_declarations(style_prop_list&, document*, const tool::string& base_url, tool::wchars text);

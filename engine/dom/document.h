@@ -1,6 +1,7 @@
 // html::document: the root element of a page, and the owner of what belongs to the page as a whole.
 #pragma once
 
+#include "css/media_query.h"
 #include "dom/element.h"
 #include "foundation/dictionary.h"
 #include "foundation/url.h"
@@ -21,7 +22,7 @@ namespace html {
 
 class application;
 class doc_style_bag;
-class image_map;
+struct image_map_rule;
 
 // Constructed → attached to a view → parsed → ready → complete → unloaded. Lives on its view's thread.
 class document : public tool::resource_x<document, element> {
@@ -80,7 +81,7 @@ public:
     gool::image_ref get_gradient_image(const tool::value&);
     gool::image_ref get_image_map_cell(const tool::ustring& map, const tool::ustring& cell);
     gool::image_ref get_image_map_cell_at(const tool::ustring& map, int column, int row);
-    bool define_image_map(const tool::ustring& name, tool::handle<image_map>);
+    bool define_image_map(const tool::ustring& name, const image_map_rule&);  // false when it makes no sense
     tool::handle<gool::cursor> get_cursor(tool::chars url, gool::point hot_spot);
     bool data_arrived(html::view&, request&) override;
     void purge_images();
@@ -98,6 +99,7 @@ public:
     bool debug_mode = false;
     bool style_attributes_are_runtime = false;
     int media_vars_generation = 0;
+    media_answers condition_answers;
     enum class progress : uint8_t { fresh, loaded, unloaded } load_state = progress::fresh;
     tool::handle<request> document_request;
     tool::dictionary<tool::string, tool::string> string_properties;  // aliases declared by META elements

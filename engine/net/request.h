@@ -2,6 +2,7 @@
 // delivered on its view's.
 #pragma once
 
+#include "css/media_query.h"
 #include "dom/element.h"
 #include "foundation/dictionary.h"
 
@@ -24,6 +25,7 @@ public:
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one
+    tool::handle<media_query> condition;     // of the block that imports a sheet
     bool quiet = false;                      // no message when it fails
 
     // What came back.

@@ -3,6 +3,7 @@
 
 #include "css/property_registry.h"
 #include "foundation/weak_handle.h"
+#include "style/named_value_list.h"
 #include "style/style_prop_bag.h"
 
 namespace html {
@@ -12,6 +13,7 @@ class style_bag;
 struct declaration {
     int property = 0;
     tool::value value;
+    friend bool operator==(const declaration&, const declaration&) = default;
 };
 
 class style_prop_list : public tool::resource_x<style_prop_list, style_prop_bag> {
@@ -41,8 +43,9 @@ public:
 
     tool::array<declaration> declarations;  // in the order added
     tool::array<declaration> important_declarations;
-    tool::dictionary<tool::string, tool::value> custom_properties;
-    tool::dictionary<tool::string, tool::value> variables;
+    // By the ids of their names, so that no element looks them up.
+    named_value_list custom_properties;  // -name and attr(name)
+    named_value_list variables;          // --name and var(name)
     tool::weak_handle<style_bag> owner_bag;  // whose constants the values may name
 
 private:

@@ -2,11 +2,10 @@
 #pragma once
 
 #include "foundation/dictionary.h"
+#include "foundation/owned_ptr.h"
 #include "foundation/weak_handle.h"
 #include "style/computed_style.h"
 #include "style/style_rule.h"
-
-#include <memory>
 
 namespace html {
 
@@ -45,10 +44,16 @@ public:
     tool::value get_constant(const tool::string& name) const;
     void define_mixin(const tool::string& name, tool::handle<mixin>);
     tool::handle<mixin> find_mixin(const tool::string& name) const;
-    void define_keyframes(const tool::string& name, tool::handle<keyframes>);
-    tool::handle<keyframes> find_keyframes(const tool::string& name) const;
-    void define_style_set(const tool::string& name, tool::handle<style_bag>);
-    tool::handle<style_bag> get_style_set(const tool::string& name) const;
+    // Keyframes and sets may have been defined under a condition: the last definition counts whose condition holds for
+    // the document. Without a document, all do.
+    void define_keyframes(const tool::string& name, tool::handle<keyframes>, tool::handle<media_query> = nullptr);
+    tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr) const;
+    void define_style_set(const tool::string& name, tool::handle<style_bag>, tool::handle<media_query> = nullptr);
+    tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
+
+    // A font is known to the application once its condition holds; update_conditions() asks again.
+    void add_font(tool::ustring family, tool::string url, tool::handle<media_query>);
+    void register_fonts(document*);
 
     bool has_sheet(tool::chars url) const;
     // Removes what the sheets whose origin begins with the key have brought.
@@ -69,17 +74,37 @@ public:
     int level() const { return level_; }
 
 private:
+    template <class T>
+    struct conditional {
+        tool::handle<T> definition;
+        tool::handle<media_query> condition;
+    };
+    template <class T>
+    using conditional_table = tool::dictionary<tool::string, tool::array<conditional<T>>>;
+
+    template <class T>
+    static void define(conditional_table<T>&, const tool::string& name, conditional<T>);
+    template <class T>
+    static tool::handle<T> find(const conditional_table<T>&, const tool::string& name, document*);
+
+    struct waiting_font {
+        tool::ustring family;
+        tool::string url;
+        tool::handle<media_query> condition;
+    };
+
     tool::handle_pool<style> pool_;
     tool::array<tool::handle<style_def>> rules_;
     int rule_counter_ = 0;
     int level_ = 0;
     tool::weak_handle<style_bag> parent_;
-    tool::dictionary<tool::string, tool::handle<style_bag>> style_sets_;
+    conditional_table<style_bag> style_sets_;
     tool::dictionary<tool::string, tool::handle<const_def>> constants_;
     tool::dictionary<tool::string, tool::handle<mixin>> mixins_;
-    tool::dictionary<tool::string, tool::handle<keyframes>> keyframes_;
+    conditional_table<keyframes> keyframes_;
+    tool::array<waiting_font> fonts_;
     tool::dictionary<int, bool> tested_attributes_;
-    mutable std::unique_ptr<rule_index> index_;  // made from the sorted rules when they are first matched
+    mutable tool::owned_ptr<rule_index> index_;  // made from the sorted rules when they are first matched
 };
 
 class doc_style_bag final : public style_bag {

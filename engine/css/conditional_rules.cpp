@@ -1,0 +1,119 @@
+// @media, whose rules come and go with the media; @if and @supports, which are decided while the sheet is read.
+#include "css/media_condition.h"
+#include "css/sheet_parser.h"
+#include "foundation/scope.h"
+#include "style/evaluation_context.h"
+#include "view/view.h"
+
+namespace html {
+
+bool sheet_parser::holds() const { return !condition_ || (owner_ && condition_->evaluate(*owner_)); }
+
+// Sheets repeat a few conditions many times. Constants may change from one to the next.
+tool::handle<media_query> sheet_parser::make_condition(tool::wchars text, int line) {
+    text = text.trim();
+    bool may_share = !text.contains(u'@') && condition_ == source_.condition;
+    if (may_share) {
+        if (const auto* known = conditions_.find(text)) return *known;
+    }
+    tool::handle<media_query> made = new media_condition(text, condition_, bag_, source_.url, line);
+    if (may_share) conditions_.push(text, made);
+    return made;
+}
+
+void sheet_parser::read_media() {
+    int line = lexer_.line();
+    tool::wchars text;
+    if (!lexer_.read_until('{', text))
+        return skip(statement_, debug_severity::ignored, "invalid @media declaration at (%s(%d))\n");
+    tool::auto_state inside(condition_, make_condition(text, line));
+    read_block();
+}
+
+void sheet_parser::read_if() {
+    int line = lexer_.line();
+    tool::wchars text;
+    if (!lexer_.read_until('{', text))
+        return skip(statement_, debug_severity::ignored, "invalid @if declaration at (%s(%d))\n");
+    bool is_true = owner_ && make_condition(text, line)->evaluate(*owner_);
+    auto read_if = [this](bool wanted) {
+        if (wanted)
+            read_block();
+        else
+            lexer_.skip_block();
+    };
+    read_if(is_true);
+
+    if (lexer_.next_selector_token() != css_token::at_name || lexer_.token_text() != u"else") return lexer_.push_back();
+    const char16_t* start = lexer_.token_start();
+    if (!lexer_.read_until('{', text))
+        return skip(start, debug_severity::ignored, "invalid @else declaration at (%s(%d))\n");
+    read_if(!is_true);
+}
+
+// ---- @supports
+
+void sheet_parser::read_supports() {
+    const char16_t* start = statement_;
+    const char* error = nullptr;
+    bool is_true = read_support_terms(error);
+    if (!error && lexer_.next_declaration_token() != '{') error = "expecting '{'";
+    if (error)
+        skip(start, debug_severity::ignored, "@supports: %s at (%s(%d))\n", error);
+    else if (is_true)
+        read_block();
+    else
+        lexer_.skip_block();
+}
+
+// Tests joined by "and" and "or". All of them are read, so that the block is found.
+bool sheet_parser::read_support_terms(const char*& error) {
+    bool any = false, all = true;
+    for (;;) {
+        bool wanted = lexer_.next_declaration_token() != css_token::identifier || lexer_.token_text() != u"not";
+        if (wanted) lexer_.push_back();
+        all &= read_support_test(error) == wanted;
+        if (error) return false;
+        bool is_word = lexer_.next_declaration_token() == css_token::identifier;
+        if (is_word && lexer_.token_text() == u"and") continue;
+        any |= all;
+        all = true;
+        if (is_word && lexer_.token_text() == u"or") continue;
+        lexer_.push_back();
+        return any;
+    }
+}
+
+// (name: value), or tests in parentheses.
+bool sheet_parser::read_support_test(const char*& error) {
+    constexpr int deepest = 32;
+    if (lexer_.next_declaration_token() != '(') return error = "expecting (", false;
+    bool is_true = false;
+    int token = lexer_.next_declaration_token();
+    if (token == '(' || (token == css_token::identifier && lexer_.token_text() == u"not")) {
+        lexer_.push_back();
+        if (depth_ >= deepest) return error = "bad paren expression", false;
+        ++depth_;
+        is_true = read_support_terms(error);
+        --depth_;
+    } else if (token == css_token::identifier || token == css_token::variable) {
+        int property = css_property::find_id(lexer_.token_utf8());
+        if (lexer_.next_declaration_token() != ':') return error = "expecting ':'", false;
+        is_true =
+            values().read(value_reader::place::parentheses) && (token == css_token::variable || accepts(property));
+    } else {
+        error = "unrecognized token";
+    }
+    if (!error && lexer_.next_declaration_token() != ')') error = "missing ')'";
+    return is_true;
+}
+
+// Whether a style takes the value that was read last.
+bool sheet_parser::accepts(int property) {
+    if (!owner_ || property < 0 || property >= css_property::built_in_count) return false;
+    style probe;
+    element_context context(owner_->view(), owner_, *owner_, &probe);
+    return probe.apply_property(context, property, values().items(), values().list_kind(), bag_);
+}
+
+}  // namespace html

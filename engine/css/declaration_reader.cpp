@@ -1,0 +1,115 @@
+#include "css/declaration_reader.h"
+
+#include "css/css_parser.h"
+#include "dom/document.h"
+#include "dom/vocabulary.h"
+#include "foundation/text_convert.h"
+#include "style/style_bag.h"
+
+namespace html {
+
+using tool::value;
+
+void declaration_reader::read_block(style_prop_list& list) {
+    for (;;) {
+        int token = lexer_.next_declaration_token();
+        start_ = lexer_.token_start();
+        switch (token) {
+            case ';': break;
+            case '}':
+            case css_token::end: return;
+            case css_token::identifier:
+                if (lexer_.token_text().starts_with(u"-"))
+                    read_named_value(list, token);
+                else
+                    read_property(list);
+                break;
+            case css_token::variable:
+            case css_token::attribute: read_named_value(list, token); break;
+            case css_token::at_name: {
+                tool::array<declaration> body;
+                apply_mixin(body);
+                for (declaration& d : body) list.add_declaration(d.property, std::move(d.value));
+                break;
+            }
+            default: skip(debug_severity::ignored, "unrecognized property name syntax at (%s(%d))\n");
+        }
+    }
+}
+
+bool declaration_reader::read_colon(const char* complaint, tool::chars name) {
+    if (lexer_.next_declaration_token() == ':') return true;
+    skip(debug_severity::rejected, complaint, name);
+    return false;
+}
+
+void declaration_reader::read_property(style_prop_list& list) {
+    int property = css_property::id_of_name(lexer_.token_utf8());
+    if (!read_colon("bad property declaration syntax of '%s' at (%s(%d))\n", css_property::name_of_id(property)))
+        return;
+    if (values_.read(value_reader::place::declaration))
+        list.add_parsed(property, values_.items(), values_.list_kind(), values_.is_important());
+    else
+        skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n",
+             css_property::name_of_id(property));
+}
+
+// Variables, and what elements and controls ask for by its name.
+void declaration_reader::read_named_value(style_prop_list& list, int token) {
+    tool::string name(lexer_.token_utf8());
+    bool is_variable = token == css_token::variable;
+    if (!read_colon(is_variable ? "bad variable declaration syntax of '%s' at (%s(%d))\n"
+                                : "bad attribute declaration syntax of '%s' at (%s(%d))\n",
+                    name))
+        return;
+    if (values_.read(value_reader::place::variable))
+        (is_variable ? list.variables : list.custom_properties)
+            .set(attr::id_of_name(name.to_slice()), values_.to_value());
+    else
+        skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n", name);
+}
+
+void declaration_reader::apply_mixin(tool::array<declaration>& out) {
+    start_ = lexer_.token_start();
+    tool::string name(lexer_.token_utf8());
+    tool::handle<mixin> used = bag_ ? bag_->find_mixin(name) : nullptr;
+    if (!used) return skip(debug_severity::ignored, "unknown mixin '%s' at (%s(%d))\n", name);
+
+    tool::dictionary<tool::ustring, value> arguments;
+    if (lexer_.peek() == '(') {
+        lexer_.next_value_token();
+        for (int token; (token = lexer_.next_value_token()) != ')' && token != css_token::end;) {
+            if (token == ',') continue;
+            lexer_.push_back();
+            const char* complaint = nullptr;
+            if (arguments.size() == used->parameters.size())
+                complaint = "too many mixin parameters at (%s(%d))\n";
+            else if (!values_.read(value_reader::place::argument))
+                complaint = "unrecognized mixin parameter syntax at (%s(%d))\n";
+            if (complaint) {
+                debug_printf(debug_subsystem::css, debug_severity::ignored, complaint, lexer_.source, lexer_.line());
+                break;
+            }
+            arguments.set(used->parameters[arguments.size()], values_.to_value());
+        }
+    }
+    lexer_.skip_statement();
+    for (const declaration& d : used->body)
+        out.push({d.property, arguments.is_empty() ? d.value : d.value.resolve_symbols(arguments)});
+}
+
+void parse_style_declarations(style_prop_list& list, document* page, const tool::string& base_url, tool::wchars text) {
+    css_lexer lexer(text, base_url);
+    declaration_reader(lexer, base_url, page ? &page->styles() : nullptr).read_block(list);
+}
+
+bool set_style_property_text(style_prop_list& list, int property, document* page, const tool::string& base_url,
+                             tool::wchars text) {
+    if (text.is_empty()) return list.add_declaration(property, value());
+    css_lexer lexer(text, base_url);
+    value_reader values(lexer, base_url, page ? &page->styles() : nullptr);
+    return values.read(value_reader::place::declaration) &&
+           list.add_parsed(property, values.items(), values.list_kind(), false);
+}
+
+}  // namespace html

@@ -1,0 +1,44 @@
+// Reads the declarations between the braces of a rule, of a keyframe or in a "style" attribute.
+#pragma once
+
+#include "css/mixin.h"
+#include "css/value_reader.h"
+#include "foundation/debug_output.h"
+
+namespace html {
+
+class declaration_reader {
+public:
+    // Constants and mixins are those of the bag, which may be null.
+    declaration_reader(css_lexer& lexer, const tool::string& base_url, const style_bag* bag)
+        : lexer_(lexer), values_(lexer, base_url, bag), bag_(bag) {}
+
+    void set_bag(const style_bag* bag) {
+        bag_ = bag;
+        values_.set_constants(bag);
+    }
+    value_reader& values() { return values_; }
+
+    // Behind the "}", or to the end of the text. What makes no sense costs its own declaration.
+    void read_block(style_prop_list&);
+    // From behind the name of a mixin: appends its body, with the arguments in place of the parameters.
+    void apply_mixin(tool::array<declaration>&);
+
+private:
+    void read_property(style_prop_list&);
+    void read_named_value(style_prop_list&, int token);
+    bool read_colon(const char* complaint, tool::chars name);
+    template <class... Arguments>
+    void skip(debug_severity severity, const char* message, const Arguments&... arguments) {
+        lexer_.go_back_to(start_);
+        debug_printf(debug_subsystem::css, severity, message, arguments..., lexer_.source, lexer_.line());
+        lexer_.skip_statement();
+    }
+
+    css_lexer& lexer_;
+    value_reader values_;
+    const style_bag* bag_;
+    const char16_t* start_ = nullptr;  // of the declaration that is read
+};
+
+}  // namespace html

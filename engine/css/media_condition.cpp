@@ -1,0 +1,44 @@
+#include "css/media_condition.h"
+
+#include "css/condition_compiler.h"
+#include "css/css_parser.h"
+#include "dom/document.h"
+
+#include <atomic>
+
+namespace html {
+
+namespace {
+
+std::atomic<int> condition_count{0};
+
+}  // namespace
+
+media_condition::media_condition(tool::wchars text, tool::handle<media_query> enclosing, const style_bag* constants,
+                                 const tool::string& source, int line)
+    : program_(compile_condition(text, constants, source, line)),
+      enclosing_(std::move(enclosing)),
+      number_(condition_count++) {}
+
+bool media_condition::evaluate_alone(document&) const { return false; }
+
+bool media_condition::evaluate(document& page) const {
+    if (!program_) return false;
+    media_answer& answer = page.condition_answers[number_];
+    int generation = page.media_vars_generation_total();
+    if (answer.generation != generation)
+        answer = {generation, evaluate_alone(page) && (!enclosing_ || enclosing_->evaluate(page))};
+    return answer.holds;
+}
+
+bool media_condition::has_changed(document& page) const {
+    const media_answer* before = page.condition_answers.find(number_);
+    bool held = before && before->holds;
+    return before && evaluate(page) != held;
+}
+
+bool media_matches(document& page, tool::wchars text, const tool::string& url, int line) {
+    return text.trim().is_empty() || media_condition(text, nullptr, nullptr, url, line).evaluate_alone(page);
+}
+
+}  // namespace html

@@ -1,0 +1,159 @@
+// @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
+#include "css/master_sheet.h"
+#include "css/sheet_parser.h"
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+#include "net/request.h"
+#include "view/view.h"
+
+namespace html {
+
+using tool::value;
+
+// ---- @import
+
+// Rules are sorted by the key of their sheet: what is imported goes between the rules before and after it.
+void sheet_parser::read_import() {
+    int token = lexer_.next_value_token();
+    tool::string url(lexer_.token_utf8());
+    tool::wchars media;
+    if ((token != css_token::string && token != css_token::url) || !lexer_.read_until(';', media))
+        return skip(statement_, debug_severity::rejected, "in @import statement at (%s(%d))\n");
+    import(tool::url::combine(source_.url, url), media);
+
+    tool::string& key = source_.origin_key;
+    if (key[size_t(key.length() - 1)] < 'z')
+        ++key.mutable_chars()[key.length() - 1];
+    else
+        key += 'B';
+}
+
+void sheet_parser::import(const tool::string& url, tool::wchars media) {
+    constexpr int deepest = 32;
+    const tool::array<tool::string>& chain = source_.import_chain;
+    if (url == source_.url || chain.contains(url) || chain.size() == deepest) {
+        report(debug_severity::rejected, "@import of %s inside itself at (%s(%d))\n", url);
+        return;
+    }
+    if (!owner_) return;
+    tool::handle<request> load = new request(url, request::data_type::style);
+    load->initiator = owner_;
+    load->origin_key = source_.origin_key;
+    load->media = media;
+    load->import_chain = chain;
+    load->import_chain.push(source_.url);
+    load->condition = condition_;
+
+    constexpr tool::chars built_in("fenlow:");
+    if (url.to_slice().starts_with(built_in)) {
+        load->append_data(built_in_sheet(url.to_slice().skip(built_in.length())));
+        return parse_arrived_sheet(*bag_, *owner_, *load);
+    }
+    html::view* v = owner_->view();
+    if (!v) return;
+    // What is at hand is read before the next statement, which may refer to it. The document reads the rest when it
+    // arrives.
+    bool is_at_hand = !tool::url(url).is_remote();
+    if (is_at_hand) load->set_consumed();
+    v->issue_request(load, is_at_hand);
+    if (load->get_progress() != request::progress::succeeded || load->is_consumed() != is_at_hand) return;
+    load->set_consumed();
+    parse_arrived_sheet(*bag_, *owner_, *load);
+}
+
+void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived) {
+    sheet_source source;
+    source.url = arrived.get_final_url();
+    source.origin_key = arrived.origin_key;
+    source.media = arrived.media;
+    source.import_chain = arrived.import_chain;
+    source.condition = arrived.condition;
+    parse_style_sheet(bag, owner, source, tool::utf8::to_wide_string(arrived.data_bytes()));
+}
+
+// ---- @include
+
+// Views run no scripts for style sheets; the statement is only checked.
+void sheet_parser::read_include() {
+    bool understood = lexer_.next_value_token() == css_token::string;
+    int token = lexer_.next_value_token();
+    understood &= token == css_token::string || token == css_token::url;
+    do token = lexer_.next_value_token();
+    while (token == css_token::identifier);
+    if (!understood || (token != ';' && token != css_token::end))
+        skip(statement_, debug_severity::rejected, "in @include statement at (%s(%d)):\n");
+}
+
+// ---- @font-face
+
+void sheet_parser::read_font_face() {
+    const char16_t* start = statement_;
+    if (lexer_.next_declaration_token() != '{')
+        return skip(start, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
+    tool::ustring family;
+    tool::string url;
+    for (int token; (token = lexer_.next_declaration_token()) != '}' && token != css_token::end;) {
+        if (token == ';') continue;
+        const char16_t* item = lexer_.token_start();
+        tool::ustring name(lexer_.token_text());
+        value v;
+        if (token == css_token::identifier && lexer_.next_declaration_token() == ':') v = values().read_one();
+        if (v.is_undefined()) {
+            skip(item, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
+            continue;
+        }
+        if (name == u"font-family") family = v.to_string();
+        if (name == u"src" && v.is_string())
+            url = v.units() == value::url ? v.to_string_utf8() : tool::url::combine(source_.url, v.to_string_utf8());
+        // The first value tells all: what follows names formats and ranges of characters, which the file knows.
+        lexer_.skip_statement();
+    }
+    if (family.is_empty() || url.is_empty())
+        return report(debug_severity::rejected, "in @font-face statement, declaration is not complete at (%s(%d))\n");
+    bag_->add_font(family, url, condition_);
+    if (owner_) bag_->register_fonts(owner_);
+}
+
+// ---- @image-map
+
+void sheet_parser::read_image_map() {
+    const char16_t* start = statement_;
+    auto fail = [&] { skip(start, debug_severity::rejected, "in @image-map statement at (%s(%d))\n"); };
+    if (lexer_.next_declaration_token() != css_token::identifier) return fail();
+    tool::ustring name(lexer_.token_text());
+    if (lexer_.next_declaration_token() != '{') return fail();
+
+    image_map_rule map;
+    for (int token; (token = lexer_.next_declaration_token()) != '}' && token != css_token::end;) {
+        if (token == ';') continue;
+        tool::ustring property(lexer_.token_text());
+        bool is_list = property == u"items" || property == u"src";
+        if (token != css_token::identifier || lexer_.next_declaration_token() != ':' ||
+            !values().read(value_reader::place::declaration, is_list))
+            return fail();
+        tool::slice<value> items = values().items();
+        if (property == u"cells") {
+            if (items.size() != 2 || !items[0].is_number() || !items[1].is_number()) return fail();
+            map.columns = items[0].get_int();
+            map.rows = items[1].get_int();
+        } else if (property == u"items") {
+            for (const value& group : items) map.cells.push(group.get_element(0).to_string());
+        } else if (property == u"src") {
+            for (const value& group : items) {
+                image_map_rule::source source;
+                for (const value& part : group.items()) {
+                    if (part.is_string() && part.units() == value::url) source.url = part.to_string_utf8();
+                    if (part.is_number()) source.resolution = part.get_int();
+                }
+                if (source.url.is_empty()) return fail();
+                map.sources.push(source);
+            }
+        }
+    }
+    if (map.sources.is_empty())
+        report(debug_severity::rejected, "in @image-map statement, declaration is not complete at (%s(%d))\n");
+    else if (owner_ && !owner_->define_image_map(name, map))
+        report(debug_severity::ignored, "in @image-map statement, failed to parse items at (%s(%d))\n");
+}
+
+}  // namespace html

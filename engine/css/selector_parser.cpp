@@ -1,0 +1,348 @@
+#include "css/selector_parser.h"
+
+#include "css/css_parser.h"
+#include "dom/element_state.h"
+#include "dom/vocabulary.h"
+#include "foundation/name_registry.h"
+#include "foundation/text_convert.h"
+#include "style/style_bag.h"
+
+namespace html {
+
+namespace {
+
+struct state_name {
+    std::string_view name;
+    uint64_t bits;
+};
+using state = element_state;
+constexpr state_name state_names[] = {
+    {"link", state::link},
+    {"hover", state::hover},
+    {"active", state::active},
+    {"focus", state::focus},
+    {"visited", state::visited},
+    {"current", state::current},
+    {"checked", state::checked},
+    {"disabled", state::disabled},
+    {"read-only", state::read_only},
+    {"readonly", state::read_only},
+    {"expanded", state::expanded},
+    {"collapsed", state::collapsed},
+    {"incomplete", state::incomplete},
+    {"animating", state::animating},
+    {"focusable", state::focusable},
+    {"synthetic", state::synthetic},
+    {"anchor", state::anchor},
+    {"owns-popup", state::owns_popup},
+    {"tab-focus", state::tab_focus},
+    {"empty", state::empty},
+    {"busy", state::busy},
+    {"drag-over", state::drag_over},
+    {"drop-target", state::drop_target},
+    {"drag-source", state::drag_source},
+    {"drop-marker", state::drop_marker},
+    {"popup", state::popup},
+    {"ltr", state::ltr},
+    {"rtl", state::rtl},
+    {"ready", state::ready},
+    {"mixed", state::mixed},
+    {"invalid", state::invalid},
+    {"selected", state::selected},
+    {"blur-behind", state::blur_behind},
+    {"window-root", state::window_root},
+    {"owns-focus", state::owns_focus},
+    {"content-non-editable", state::content_non_editable},
+    {"content-editable", state::content_editable},
+    {"node", state::node},
+    {"has-children", state::has_children},
+    {"has-child", state::has_child},
+};
+constexpr tool::name_index<std::size(state_names)> state_index([](size_t i) { return state_names[i].name; });
+
+// Within one compound, the later of two contradicting states counts.
+constexpr uint64_t opposites[][2] = {
+    {state::checked, state::mixed},
+    {state::expanded, state::collapsed},
+    {state::rtl, state::ltr},
+    {state::content_editable, state::content_non_editable},
+};
+
+void require_state(style_def& compound, uint64_t bits) {
+    uint64_t required = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32;
+    for (auto [a, b] : opposites) {
+        if (bits == a) required &= ~b;
+        if (bits == b) required &= ~a;
+    }
+    required |= bits;
+    compound.state_masks[0] = unsigned(required);
+    compound.state_masks[1] = unsigned(required >> 32);
+}
+
+class selector_reader {
+public:
+    selector_reader(css_lexer& lexer, bool in_sheet) : lexer_(lexer), in_sheet_(in_sheet) {}
+
+    // Null when it makes no sense, or when there is none.
+    tool::handle<style_def> read_selector() {
+        int token = lexer_.next_selector_token();
+        const char16_t* start = lexer_.token_start();
+        int line = lexer_.line();
+
+        tool::handle<style_def> subject;
+        int combinator = 0;  // what stands between the subject so far and the next compound
+        auto add = [&](tool::handle<style_def> compound) {
+            if (subject) {
+                subject->is_parent = combinator == '>';
+                subject->before = combinator == '+'   ? style_def::sibling::adjacent
+                                  : combinator == '~' ? style_def::sibling::general
+                                                      : style_def::sibling::none;
+            }
+            compound->next = std::move(subject);
+            subject = std::move(compound);
+            combinator = 0;
+        };
+        for (;; token = lexer_.next_selector_token()) {
+            if (token == '>' && !subject) {
+                // A child of the element that the search or the set starts from.
+                tool::handle<style_def> scope = new style_def;
+                require_state(*scope, state::root);
+                add(std::move(scope));
+            }
+            switch (token) {
+                case ',':
+                case '{':
+                case css_token::end:
+                    lexer_.push_back();
+                    if (!subject || combinator) return nullptr;
+                    subject->file = lexer_.source;
+                    subject->line_no = line;
+                    subject->selector_text = lexer_.text_from(start).trim_right();
+                    return subject;
+                case '>':
+                case '+':
+                case '~':
+                    if (!subject || combinator) return nullptr;
+                    combinator = token;
+                    break;
+                default: {
+                    tool::handle<style_def> compound = new style_def;
+                    if (!read_compound(*compound, token)) return nullptr;
+                    add(std::move(compound));
+                }
+            }
+        }
+    }
+
+private:
+    // From its first token.
+    bool read_compound(style_def& compound, int token) {
+        bool has_parts = token == '*' || token == css_token::identifier;
+        if (has_parts) {
+            compound.tag = token == '*' ? -1 : tag::id_of_name(lexer_.token_utf8());
+            if (!compound.tag || (compound.tag < 0 && token != '*')) return false;
+            token = lexer_.next_selector_token(false);
+        }
+        for (;; has_parts = true, token = lexer_.next_selector_token(false)) {
+            switch (token) {
+                case css_token::white_space:
+                case css_token::end: return has_parts;
+                case ')':
+                case '+':
+                case ',':
+                case '>':
+                case '{':
+                case '~': lexer_.push_back(); return has_parts;
+                case css_token::id_name: compound.id = lexer_.token_text(); break;
+                case css_token::class_name: add_test(compound, attr::class_, '~'); break;
+                case '(':
+                    if (lexer_.next_selector_token() != css_token::identifier) return false;
+                    add_test(compound, attr::name, '=');
+                    if (lexer_.next_selector_token() != ')') return false;
+                    break;
+                case '|':
+                    if (lexer_.next_selector_token(false) != css_token::identifier) return false;
+                    add_test(compound, attr::type, '=');
+                    break;
+                case '[':
+                    if (!read_attribute_test(compound)) return false;
+                    break;
+                case css_token::pseudo_class:
+                    if (!read_pseudo_class(compound)) return false;
+                    break;
+                case css_token::pseudo_element:
+                    if (!read_pseudo_element(compound)) return false;
+                    break;
+                default: return false;
+            }
+        }
+    }
+
+    void add_test(style_def& compound, int attribute, char op) {
+        compound.attribute_tests.push({attribute, lexer_.token_text(), op});
+    }
+
+    bool read_attribute_test(style_def& compound) {
+        if (!lexer_.scan_attribute_name()) return false;
+        attribute_test test;
+        test.attribute_id = std::max(attr::id_of_name(lexer_.token_text()), 0);
+        switch (lexer_.next_selector_token()) {
+            case ']': compound.attribute_tests.push(std::move(test)); return true;
+            case '=': test.op = '='; break;
+            case css_token::includes_match: test.op = '~'; break;
+            case css_token::percent_match: test.op = '%'; break;
+            case css_token::dash_match: test.op = '|'; break;
+            case css_token::prefix_match: test.op = '^'; break;
+            case css_token::suffix_match: test.op = '$'; break;
+            case css_token::substring_match: test.op = '*'; break;
+            case css_token::equals_match: test.op = '#'; break;
+            default: return false;
+        }
+        int token = lexer_.next_selector_token();
+        if (token != css_token::identifier && token != css_token::string && token != css_token::integer) return false;
+        test.value = lexer_.token_text();
+        compound.attribute_tests.push(std::move(test));
+        return lexer_.next_selector_token() == ']';
+    }
+
+    bool read_pseudo_class(style_def& compound) {
+        tool::chars name = lexer_.token_utf8();
+        auto is = [name](std::string_view known) { return name.view() == known; };
+        auto set = [](bool& test) { return test = true; };
+
+        if (is("before") || is("after")) return read_pseudo_element(compound);
+        if (is("link")) return compound.attribute_tests.push({attr::href, {}, 0}), true;
+        if (is("root")) return require_state(compound, state::root), true;
+        if (uint64_t bits = state::named(name)) return require_state(compound, bits), true;
+        if (is("not")) return read_negation(compound);
+        if (is("first-child")) return compound.nth_child = {1, 0}, true;
+        if (is("last-child")) return compound.nth_last_child = {1, 0}, true;
+        if (is("nth-child")) return read_nth(compound.nth_child);
+        if (is("nth-last-child")) return read_nth(compound.nth_last_child);
+        if (is("only-child")) return set(compound.only_child);
+        if (is("first-of-type")) return set(compound.first_of_type);
+        if (is("last-of-type")) return set(compound.last_of_type);
+        if (is("only-of-type")) return set(compound.only_of_type);
+        if (is("has-child-of-type")) return read_tag(compound.has_child_of_type);
+        if (is("has-children-of-type") || is("has")) return read_tag(compound.has_children_of_type);
+        if (is("lang")) return read_name(compound.lang);
+        if (is("theme")) return read_name(compound.theme);
+        return false;
+    }
+
+    bool read_pseudo_element(style_def& compound) {
+        if (!in_sheet_ || negations_) return false;
+        tool::wchars name = lexer_.token_text();
+        if (name == u"mark" || name == u"highlight") return read_marks(compound.marks);
+        unsigned kind = name == u"before"   ? pseudo_element::before
+                        : name == u"after"  ? pseudo_element::after
+                        : name == u"marker" ? pseudo_element::marker
+                        : name == u"shade"  ? pseudo_element::shade
+                                            : pseudo_element::none;
+        if (!kind || compound.pseudo_element) return false;
+        compound.pseudo_element = kind;
+        return true;
+    }
+
+    // One compound, which may hold negations itself.
+    bool read_negation(style_def& compound) {
+        constexpr int deepest = 32;
+        if (lexer_.next_selector_token(false) != '(' || negations_ == deepest) return false;
+        tool::handle<style_def> negated = new style_def;
+        ++negations_;
+        bool understood = read_compound(*negated, lexer_.next_selector_token());
+        --negations_;
+        negated->next = std::move(compound.negations);
+        compound.negations = std::move(negated);
+        return understood && lexer_.next_selector_token() == ')';
+    }
+
+    bool read_name_argument() {
+        return lexer_.next_selector_token(false) == '(' && lexer_.next_selector_token() == css_token::identifier;
+    }
+    bool read_name(tool::ustring& name) {
+        if (!read_name_argument()) return false;
+        name = lexer_.token_text();
+        return lexer_.next_selector_token() == ')';
+    }
+    bool read_tag(int& tag_id) {
+        if (!read_name_argument()) return false;
+        tag_id = tag::id_of_name(lexer_.token_utf8());
+        return tag_id > 0 && lexer_.next_selector_token() == ')';
+    }
+
+    bool read_marks(mark_set& marks) {
+        if (lexer_.next_selector_token(false) != '(') return false;
+        for (;;) {
+            int token = lexer_.next_selector_token();
+            if (token == ')') return true;
+            if (token == ',') continue;
+            if (token != css_token::identifier) return false;
+            marks.add(mark_registry::id_of(lexer_.token_utf8()));
+        }
+    }
+
+    // "odd", "even", "3", "2n+1", "-n + 3".
+    bool read_nth(nth_test& test) {
+        tool::wchars text;
+        if (lexer_.next_selector_token(false) != '(' || !lexer_.read_until(')', text)) return false;
+        text = text.trim();
+        if (text == u"odd") return test = {1, 2}, true;
+        if (text == u"even") return test = {2, 2}, true;
+
+        auto read_number = [&text](int& number) {
+            int sign = text.starts_with(u"-") ? -1 : 1;
+            if (sign < 0 || text.starts_with(u"+")) text = text.skip(1).trim_left();
+            bool found = !text.is_empty() && tool::uchar::is_digit(text[0]) && tool::parse_int(text, number);
+            number *= sign;
+            return found;
+        };
+        // The record keeps an offset of zero and below one less than it is: 0 and 0 would test nothing.
+        auto stored = [](int offset) { return offset > 0 ? offset : offset - 1; };
+        int number = 1;
+        bool has_number = read_number(number);
+        if (!text.starts_with(u"n")) {
+            test = {stored(number), 0};
+            return has_number && text.is_empty();
+        }
+        text = text.skip(1).trim();
+        int offset = 0;
+        if (!text.is_empty() && (text[0] == '+' || text[0] == '-') && !read_number(offset)) return false;
+        test = {stored(offset), number};
+        return text.is_empty();
+    }
+
+    css_lexer& lexer_;
+    const bool in_sheet_;
+    int negations_ = 0;  // around the place that is read
+};
+
+}  // namespace
+
+uint64_t element_state::named(tool::chars name) {
+    int i = state_index.find(name);
+    return i < 0 ? 0 : state_names[i].bits;
+}
+
+bool read_selectors(css_lexer& lexer, bool in_sheet, tool::array<tool::handle<style_def>>& out) {
+    selector_reader reader(lexer, in_sheet);
+    out.clear();
+    int token;
+    do {
+        tool::handle<style_def> selector = reader.read_selector();
+        if (!selector) return out.clear(), false;
+        out.push(std::move(selector));
+        token = lexer.next_selector_token();
+    } while (token == ',');
+    if (token == '{') lexer.push_back();
+    return true;
+}
+
+tool::array<tool::handle<style_def>> parse_selector_list(tool::wchars text) {
+    css_lexer lexer(text, {});
+    tool::array<tool::handle<style_def>> selectors;
+    read_selectors(lexer, false, selectors);
+    return selectors;
+}
+
+}  // namespace html

@@ -1,0 +1,117 @@
+#include "style/declared_properties.h"
+
+#include "css/enum_value.h"
+#include "foundation/text_format.h"
+#include "style/computed_style.h"
+#include "style/style_bag.h"
+#include "style/style_codes.h"
+#include "style/value_description.h"
+
+namespace html {
+
+using tool::value;
+
+style_prop_list::style_prop_list() : appearance_(unset_code) {}
+style_prop_list::~style_prop_list() = default;
+
+bool style_prop_list::apply(element_context& context, style& s, int, bool important) const {
+    const style_bag* constants = owner_bag.get();
+    for (const declaration& d : important ? important_declarations : declarations)
+        s.apply_property(context, d.property, d.value.items(), d.value.units(), constants);
+    if (!important) s.custom_properties.merge(custom_properties);
+    return important && has_important();
+}
+
+void style_prop_list::apply_variables(element_context&, style& s) const {
+    if (variables.is_empty()) return;
+    // Shared with the parent's style, or with nobody.
+    auto own = tool::make_handle<counted_values>();
+    if (s.variables) own->list = s.variables->list;
+    own->list.merge(variables);
+    s.variables = own;
+}
+
+void style_prop_list::get_style_set(tool::string& out) const {
+    if (!style_set_.is_empty()) out = style_set_;
+}
+void style_prop_list::get_style_set_base(tool::string& out) const {
+    if (!style_set_base_.is_empty()) out = style_set_base_;
+}
+void style_prop_list::get_content_isolate(int& out) const {
+    if (content_isolate_ >= 0) out = content_isolate_;
+}
+void style_prop_list::get_appearance(int& out) const {
+    if (appearance_ != unset_code) out = appearance_;
+}
+
+bool style_prop_list::add_declaration(int property, value v, bool important) {
+    switch (css_property_id(property)) {
+        case css_property_id::style_set: style_set_ = v.to_string_utf8(); break;
+        case css_property_id::style_set_base: style_set_base_ = v.to_string_utf8(); break;
+        case css_property_id::content_isolate: {
+            enum_v<css_keywords::content_isolate> keyword;
+            content_isolate_ = keyword.set_from_value(v) && keyword == 1;
+            break;
+        }
+        case css_property_id::appearance: {
+            enum_v<css_keywords::appearance> keyword;
+            if (keyword.set_from_value(v)) appearance_ = keyword;
+            break;
+        }
+        default: break;
+    }
+    (important ? important_declarations : declarations).push({property, std::move(v)});
+    return true;
+}
+
+bool style_prop_list::add_parsed(int property, tool::slice<value> values, uint32_t list_kind, bool important) {
+    return add_declaration(property, values.size() == 1 ? values[0] : value::make_array(values, list_kind), important);
+}
+
+value style_prop_list::properties_to_value() const {
+    value map = value::make_map();
+    auto add = [&map](const declaration& d, const value& described) {
+        map.set_item(css_property::name_of_id(d.property).view(), describe_value(described));
+    };
+    for (const declaration& d : declarations) add(d, d.value);
+    for (const declaration& d : important_declarations) {
+        const value marked[] = {d.value, value::make_symbol("!important")};
+        add(d, value::make_array(marked));
+    }
+    return map;
+}
+
+value style_prop_list::definition() const {
+    value map = value::make_map();
+    map.set_item("type", value::make_utf8("default-style"));
+    map.set_item("properties", properties_to_value());
+    return map;
+}
+
+tool::ustring style_prop_list::to_css_text() const {
+    tool::ustring text;
+    for (const declaration& d : declarations)
+        text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), d.value.to_css_string());
+    return text;
+}
+
+bool style_prop_map::add_declaration(int property, value v, bool) {
+    auto found = std::find_if(declarations.begin(), declarations.end(),
+                              [property](const declaration& d) { return d.property == property; });
+    bool removed = found != declarations.end();
+    if (removed) {
+        if (found->value == v) return false;
+        declarations.remove(int(found - declarations.begin()));
+    }
+    if (v.is_undefined()) return removed;
+    max_change_level = std::max(max_change_level, css_property::level_of_id(property));
+    return style_prop_list::add_declaration(property, std::move(v));
+}
+
+value style_prop_map::definition() const {
+    value map = style_prop_list::definition();
+    map.set_item("type", value::make_utf8("runtime-style"));
+    return map;
+}
+
+}  // namespace html
