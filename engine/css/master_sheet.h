@@ -10,6 +10,6 @@ namespace html {
 tool::bytes built_in_sheet(tool::chars name);
 
 // A set of the master sheet; null while that is being built.
-tool::handle<style_bag> find_master_set(const tool::string& name, document* reader);
+tool::handle<style_bag> find_master_set(const tool::string& name, document& reader);
 
 }  // namespace html

@@ -30,27 +30,30 @@ void sheet_parser::read_import() {
 
 void sheet_parser::import(const tool::string& url, tool::wchars media) {
     constexpr int deepest = 32;
-    const tool::array<tool::string>& chain = source_.import_chain;
-    if (url == source_.url || chain.contains(url) || chain.size() == deepest) {
+    sheet_source imported = source_;
+    if (url == source_.url || source_.import_chain.contains(url) || source_.import_chain.size() == deepest) {
         report(debug_severity::rejected, "@import of %s inside itself at (%s(%d))\n", url);
         return;
     }
-    if (!owner_) return;
-    tool::handle<request> load = new request(url, request::data_type::style);
-    load->initiator = owner_;
-    load->origin_key = source_.origin_key;
-    load->media = media;
-    load->import_chain = chain;
-    load->import_chain.push(source_.url);
-    load->condition = condition_;
+    imported.url = url;
+    imported.line = 1;
+    imported.media = media;
+    imported.import_chain.push(source_.url);
+    imported.condition = condition_;
 
     constexpr tool::chars built_in("fenlow:");
     if (url.to_slice().starts_with(built_in)) {
-        load->append_data(built_in_sheet(url.to_slice().skip(built_in.length())));
-        return parse_arrived_sheet(*bag_, *owner_, *load);
+        tool::ustring text = tool::utf8::to_wide_string(built_in_sheet(url.to_slice().skip(built_in.length())));
+        return sheet_parser(*bag_, owner_, imported, text).read_sheet();
     }
-    html::view* v = owner_->view();
+    html::view* v = owner_ ? owner_->view() : nullptr;
     if (!v) return;
+    tool::handle<request> load = new request(url, request::data_type::style);
+    load->initiator = owner_;
+    load->origin_key = imported.origin_key;
+    load->media = imported.media;
+    load->import_chain = imported.import_chain;
+    load->condition = imported.condition;
     // What is at hand is read before the next statement, which may refer to it. The document reads the rest when it
     // arrives.
     bool is_at_hand = !tool::url(url).is_remote();

@@ -42,7 +42,6 @@ void sheet_parser::read_sheet() {
         condition_ = own;
     }
     read_statements(false);
-    bag_->sort_rules();
 }
 
 void sheet_parser::read_statements(bool in_block) {
@@ -110,7 +109,7 @@ void sheet_parser::read_set() {
     auto set = tool::make_handle<style_bag>(bag_);
     if (!parent.is_empty()) {
         tool::handle<style_bag> base = bag_->get_style_set(parent, owner_);
-        if (!base) base = find_master_set(parent, owner_);
+        if (!base && owner_) base = find_master_set(parent, *owner_);
         if (base)
             set->derive_from(*base);
         else
@@ -246,6 +245,7 @@ bool sheet_parser::read_positions(tool::array<float>& positions) {
 
 void parse_style_sheet(style_bag& bag, document& owner, const sheet_source& source, tool::wchars text) {
     sheet_parser(bag, &owner, source, text).read_sheet();
+    bag.sort_rules();
 }
 
 }  // namespace html

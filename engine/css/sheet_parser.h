@@ -12,6 +12,7 @@ public:
     // Without a document, no condition holds and nothing is loaded.
     sheet_parser(style_bag&, document* owner, const sheet_source&, tool::wchars text);
 
+    // The bag's rules are to be sorted afterwards.
     void read_sheet();
 
 private:

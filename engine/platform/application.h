@@ -62,8 +62,15 @@ protected:
     tool::dictionary<tool::ustring, tool::value> media_vars_;
 
 private:
-    tool::handle<style_bag> master_;
+    // css/master_sheet.cpp; under the global lock
+    void read_master_sheets();
+
     tool::handle<document> master_document_;
+    struct master_sheet {
+        tool::string url;
+        tool::ustring text;
+    };
+    tool::array<master_sheet> master_sheets_;  // those of the host come after the built-in one, or replace it
 };
 
 }  // namespace html
