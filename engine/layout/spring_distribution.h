@@ -4,6 +4,7 @@
 #include "graphics/geometry.h"
 #include "style/length_resolution.h"
 
+#include <memory>
 #include <vector>
 
 namespace html {
@@ -15,9 +16,14 @@ struct flex_item {
     int flex = 0;  // thousandths; 0 for a fixed item
 };
 
-// One for each axis of a pass, on the stack.
+// One for each axis of a pass, on the stack. Its room is borrowed from the thread, so that passes allocate nothing.
 class flex_distributor {
 public:
+    flex_distributor();
+    ~flex_distributor();
+    flex_distributor(const flex_distributor&) = delete;
+    flex_distributor& operator=(const flex_distributor&) = delete;
+
     void reserve(int count) { items_.reserve(size_t(std::max(count, 0))); }
     // A maximum below the base is raised to it.
     void add(int base, int max = gool::unset_int, int flex = 0);
@@ -38,9 +44,17 @@ public:
     int free() const { return free_; }
 
 private:
+    struct room {
+        std::vector<flex_item> items;
+        std::vector<int> flexible;  // indices of items, the heaviest first
+    };
+    static std::vector<std::unique_ptr<room>>& spare_rooms();
+    void share(int64_t total_flex);
+
+    std::unique_ptr<room> room_;
+    std::vector<flex_item>& items_;
     int64_t total_flex_ = 0, total_base_ = 0;
     int free_ = 0;
-    std::vector<flex_item> items_;
 };
 
 }  // namespace html
