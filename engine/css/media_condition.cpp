@@ -1,8 +1,9 @@
 #include "css/media_condition.h"
 
-#include "css/condition_compiler.h"
 #include "css/css_parser.h"
+#include "css/css_script.h"
 #include "dom/document.h"
+#include "foundation/debug_output.h"
 
 #include <atomic>
 
@@ -12,6 +13,18 @@ namespace {
 
 std::atomic<int> condition_count{0};
 
+class media_environment final : public tool::eval::environment {
+public:
+    explicit media_environment(const document& page) : page_(page) {}
+    bool get_name(const tool::ustring& name, tool::value& out) override {
+        if (name == u"all") return out = true, true;
+        return page_.get_media_variable(name, out);
+    }
+
+private:
+    const document& page_;
+};
+
 }  // namespace
 
 media_condition::media_condition(tool::wchars text, tool::handle<media_query> enclosing, const style_bag* constants,
@@ -20,7 +33,17 @@ media_condition::media_condition(tool::wchars text, tool::handle<media_query> en
       enclosing_(std::move(enclosing)),
       number_(condition_count++) {}
 
-bool media_condition::evaluate_alone(document&) const { return false; }
+bool media_condition::evaluate_alone(document& page) const {
+    if (!program_) return false;
+    try {
+        media_environment environment(page);
+        return tool::eval::run(*program_, environment).to_bool();
+    } catch (const tool::eval::error& e) {
+        debug_printf(debug_subsystem::css, debug_severity::rejected,
+                     "%s while media expression evaluation at (%s(%d))\n", e.what(), e.source, e.line);
+        return false;
+    }
+}
 
 bool media_condition::evaluate(document& page) const {
     if (!program_) return false;

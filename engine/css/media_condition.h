@@ -2,7 +2,7 @@
 #pragma once
 
 #include "css/media_query.h"
-#include "foundation/expression.h"
+#include "css/expression_vm.h"
 #include "foundation/text.h"
 
 namespace html {
@@ -21,7 +21,7 @@ public:
     bool evaluate_alone(document&) const;
 
 private:
-    tool::handle<const tool::eval::expression> program_;  // null for what never holds
+    tool::handle<const tool::eval::program> program_;  // null for what never holds
     tool::handle<media_query> enclosing_;
     const int number_;
 };

@@ -11,54 +11,7 @@ namespace html {
 
 namespace {
 
-struct state_name {
-    std::string_view name;
-    uint64_t bits;
-};
 using state = element_state;
-constexpr state_name state_names[] = {
-    {"link", state::link},
-    {"hover", state::hover},
-    {"active", state::active},
-    {"focus", state::focus},
-    {"visited", state::visited},
-    {"current", state::current},
-    {"checked", state::checked},
-    {"disabled", state::disabled},
-    {"read-only", state::read_only},
-    {"readonly", state::read_only},
-    {"expanded", state::expanded},
-    {"collapsed", state::collapsed},
-    {"incomplete", state::incomplete},
-    {"animating", state::animating},
-    {"focusable", state::focusable},
-    {"synthetic", state::synthetic},
-    {"anchor", state::anchor},
-    {"owns-popup", state::owns_popup},
-    {"tab-focus", state::tab_focus},
-    {"empty", state::empty},
-    {"busy", state::busy},
-    {"drag-over", state::drag_over},
-    {"drop-target", state::drop_target},
-    {"drag-source", state::drag_source},
-    {"drop-marker", state::drop_marker},
-    {"popup", state::popup},
-    {"ltr", state::ltr},
-    {"rtl", state::rtl},
-    {"ready", state::ready},
-    {"mixed", state::mixed},
-    {"invalid", state::invalid},
-    {"selected", state::selected},
-    {"blur-behind", state::blur_behind},
-    {"window-root", state::window_root},
-    {"owns-focus", state::owns_focus},
-    {"content-non-editable", state::content_non_editable},
-    {"content-editable", state::content_editable},
-    {"node", state::node},
-    {"has-children", state::has_children},
-    {"has-child", state::has_child},
-};
-constexpr tool::name_index<std::size(state_names)> state_index([](size_t i) { return state_names[i].name; });
 
 // Within one compound, the later of two contradicting states counts.
 constexpr uint64_t opposites[][2] = {
@@ -297,18 +250,16 @@ private:
             number *= sign;
             return found;
         };
-        // The record keeps an offset of zero and below one less than it is: 0 and 0 would test nothing.
-        auto stored = [](int offset) { return offset > 0 ? offset : offset - 1; };
         int number = 1;
         bool has_number = read_number(number);
         if (!text.starts_with(u"n")) {
-            test = {stored(number), 0};
+            test = {number ? number : -1, 0};  // there is no 0th child, and two zeros would test nothing
             return has_number && text.is_empty();
         }
         text = text.skip(1).trim();
         int offset = 0;
         if (!text.is_empty() && (text[0] == '+' || text[0] == '-') && !read_number(offset)) return false;
-        test = {stored(offset), number};
+        test = {offset, number};
         return text.is_empty();
     }
 
@@ -318,11 +269,6 @@ private:
 };
 
 }  // namespace
-
-uint64_t element_state::named(tool::chars name) {
-    int i = state_index.find(name);
-    return i < 0 ? 0 : state_names[i].bits;
-}
 
 bool read_selectors(css_lexer& lexer, bool in_sheet, tool::array<tool::handle<style_def>>& out) {
     selector_reader reader(lexer, in_sheet);

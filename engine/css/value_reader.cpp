@@ -1,6 +1,6 @@
 #include "css/value_reader.h"
 
-#include "css/condition_compiler.h"
+#include "css/css_script.h"
 #include "css/css_parser.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -108,8 +108,8 @@ value value_reader::read_item(int token) {
         case css_token::icon: return value(text, value::icon);
         case css_token::library: return value(text, value::library);
         case css_token::calc: {
-            tool::handle<tool::eval::expression> program = compile_calc(text, constants_, lexer_.source, lexer_.line());
-            return program ? value::make_object(program.get()) : value();
+            auto program = compile_calc(text, constants_, lexer_.source, lexer_.line());
+            return program ? value::make_object(const_cast<tool::eval::program*>(program.get())) : value();
         }
         case css_token::function: return read_call();
         case css_token::at_name: {

@@ -15,6 +15,9 @@ struct attribute_item {
     friend bool operator==(const attribute_item&, const attribute_item&) = default;
 };
 
+// The words of a list such as that of "class", between any white space.
+tool::array<tool::wchars> split_words(tool::wchars);
+
 class attribute_bag {
 public:
     tool::slice<attribute_item> items() const { return items_; }

@@ -12,7 +12,6 @@ class cursor;
 }
 
 namespace tool {
-class cabinet;
 namespace async {
 class dispatch;
 }
@@ -60,8 +59,6 @@ public:
     void note_detached(element&);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
-    void mount_archive(tool::string prefix, tool::handle<tool::cabinet>);
-    bool find_in_archives(tool::chars url, tool::array<tool::byte>& out) const;
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
     int media_vars_generation_total() const;
     bool is_debug_mode() const;
@@ -74,7 +71,10 @@ public:
     doc_style_bag& styles() const { return *styles_; }
     style_bag* find_style_set(const tool::string& name) const;
     void process_style_element(element&);
+    void forget_style_element(element&);  // its sheet no longer counts
+    void restyle_all();                   // after sheets have come or gone
     bool load_style_sheet(tool::chars url, tool::wchars media, element* initiator);
+    gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
     gool::image_ref get_image(tool::chars url, element* initiator = nullptr);
     gool::image_ref get_path_image(tool::wchars path_data);
     gool::image_ref get_icon_image(tool::wchars name);
@@ -89,6 +89,7 @@ public:
     void request_issued(const request&);
     void request_finished(const request&);
     bool is_loading() const { return pending_requests_ > 0; }
+    void report_load_if_complete();
 
     // ---- dom/document_events.cpp
     bool handle_event(html::view&, event&) override;
@@ -105,7 +106,8 @@ public:
     tool::dictionary<tool::string, tool::string> string_properties;  // aliases declared by META elements
 
 private:
-    struct tables;  // ids, entities, images, cursors, archives
+    struct tables;  // dom/document_tables.h
+    void image_arrived(html::view&, const gool::image_ref&);
 
     tool::url url_, base_url_;
     tool::weak_handle<html::view> view_;

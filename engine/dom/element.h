@@ -134,6 +134,7 @@ public:
     // ---- dom/selector_match.cpp
     bool matches(const class style_def& selector, const element* scope = nullptr) const;
     element* select_first(tool::wchars selectors) const;  // among the descendants
+    element* closest(tool::wchars selectors, const element* stop = nullptr) const;  // itself or above, before the stop
     tool::array<tool::handle<element>> select_all(tool::wchars selectors) const;
 
     // ---- dom/attributes.cpp, dom/element_values.cpp
@@ -224,10 +225,10 @@ public:
     void reset_subtree_style(html::view*, bool force);
     void invalidate_style(html::view*);
     void restyle_now(html::view&);
-    void collect_declarations(html::view&, html::document&, matched_rules&, bool with_document_rules);
     bool get_variable(element_context&, int name, tool::value& out, const style* = nullptr);
     bool edit_runtime_style(html::view*, const std::function<bool(style_prop_map&)>&, bool only_if_present = false);
     style_prop_map* runtime_style() const;
+    bool adopt_style_attribute();  // as the runtime style; false when there is none
     bool set_variable(html::view*, int name, tool::value);
     // The style that the element's text gets under marks.
     tool::handle<const style> mark_style(html::view&, mark_set);
@@ -337,6 +338,7 @@ public:
         indices_valid = 0x20,
         window_root = 0x40,
         position_tested = 0x80,
+        box_inherited = 0x100,  // a child has taken box properties from the style
         layout_attached = 0x800,
         may_defer_sizing = 0x4000,
         size_pass_deferred = 0x8000,
@@ -365,8 +367,11 @@ protected:
     void finalize() override;
 
 private:
-    friend class element_styles;  // style/element_style.cpp
     friend class layout_builder;  // layout/flow_factory.cpp
+
+    void place_child(int position, tool::handle<node>);
+    void attribute_changed(int id, tool::wchars before, html::view*);
+    void pass_on_state(html::view&, int event_code, bool on);
 
     attribute_bag attributes_;
     element_state state_;

@@ -1,4 +1,4 @@
-// A compiled expression, as lengths and values hold it; foundation/expression_vm.h runs it.
+// A compiled expression, as lengths and values hold it; css/expression_vm.h runs it.
 #pragma once
 
 #include "foundation/resource.h"

@@ -1,6 +1,7 @@
 #include "style/computed_style.h"
 
 #include "style/field_operations.h"
+#include "style/value_description.h"
 
 namespace html {
 
@@ -98,6 +99,51 @@ tool::handle<style> style::make_private(const style* source) {
     return copy;
 }
 
+void style::set_variable(int name, tool::value v) {
+    const tool::value* now = variables ? variables->list.find(name) : nullptr;
+    if (now && *now == v) return;
+    if (!variables || variables->ref_count() > 1) {
+        tool::handle<counted_values> own = new counted_values;
+        if (variables) own->list = variables->list;
+        variables = own;
+    }
+    const_cast<counted_values&>(*variables).list.set(name, std::move(v));
+}
+
+// As a source of declarations, a style is the parent's.
+bool style::apply(element_context&, style& target, int parts, bool important) const {
+    if (!important) target.merge(*this, parts);
+    return false;
+}
+
+void style::apply_variables(element_context&, style& target) const {
+    if (!variables) return;
+    if (!target.variables) {
+        target.variables = variables;
+        return;
+    }
+    for (const named_value_list::item& item : variables->list.items()) target.set_variable(item.name, item.value);
+}
+
+void style::get_style_set(tool::string& out) const {
+    if (!style_set.is_empty()) out = style_set;
+}
+void style::get_style_set_base(tool::string& out) const {
+    if (!style_set_base.is_empty()) out = style_set_base;
+}
+void style::get_content_isolate(int& out) const {
+    if (content_isolate.is_set()) out = content_isolate.or_default();
+}
+void style::get_appearance(int& out) const {
+    if (appearance.is_set()) out = appearance.or_default();
+}
+
+tool::value style::definition() const {
+    tool::value map = tool::value::make_map();
+    for_each_property([&](const tool::string& name, const tool::value& v) { map.set_item(name.to_slice().view(), describe_value(v)); });
+    return map;
+}
+
 void style::merge(const style& source, int parts) {
     if (parts & merge_parts::text) fields::merge(static_cast<char_style&>(*this), source);
     if (parts & merge_parts::paragraph) fields::merge(static_cast<para_style&>(*this), source);
@@ -119,10 +165,20 @@ void style::merge(const style& source, int parts) {
     hash_ = 0;
 }
 
+namespace {
+
+bool same_variables(const shared_values& a, const shared_values& b) {
+    return a == b || (a && b && a->list == b->list) || (!a && b->list.is_empty()) || (!b && a->list.is_empty());
+}
+
+}  // namespace
+
+bool style::inherits_alike(const style& o) const {
+    return fields::equal(static_cast<const char_style&>(*this), o) && fields::equal(static_cast<const para_style&>(*this), o) &&
+           same_variables(variables, o.variables);
+}
+
 bool style::equals(const style& o) const {
-    auto same_variables = [](const shared_values& a, const shared_values& b) {
-        return a == b || (a && b && a->list == b->list) || (!a && b->list.is_empty()) || (!b && a->list.is_empty());
-    };
     using fields::equal;
     return equal(static_cast<const char_style&>(*this), o) && equal(static_cast<const para_style&>(*this), o) &&
            equal(static_cast<const rect_style&>(*this), o) && equal(transition_effect, o.transition_effect) &&

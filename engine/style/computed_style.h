@@ -57,12 +57,16 @@ public:
 
     // Copies every field that is set in the source.
     void merge(const style& source, int parts);
-    // Completes the style with what it inherits from the parent's.
-    void inherit_from(view&, const element&, const style& parent);
-    void resolve_images(document&, element&);
+    // The variables are shared with the parent's style until one changes.
+    void set_variable(int name, tool::value);
+    // Completes the style with what it inherits; answers whether box properties of the parent are among it.
+    bool inherit_from(view&, const element&, const style& parent);
+    void resolve_images(document&, element&) const;  // requests those that aren't there
 
     bool equals(const style&) const;
     uint32_t hash() const;  // cached
+    // Whether children that inherit nothing but text and paragraph properties get the same from both.
+    bool inherits_alike(const style&) const;
     // What a change from the old style asks for.
     bool layout_differs(const style& old) const;
     bool position_differs(const style& old) const;

@@ -1,6 +1,7 @@
 // Declarations before they are resolved: the body of a rule, a tag's defaults, an element's own style.
 #pragma once
 
+#include "css/enum_value.h"
 #include "css/property_registry.h"
 #include "foundation/weak_handle.h"
 #include "style/named_value_list.h"
@@ -28,6 +29,7 @@ public:
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
     bool has_important() const override { return !important_declarations.is_empty(); }
+    bool refers_to_element() const override;  // style/cascade_cache.cpp
     tool::value definition() const override;
 
     // Answers whether the list changed.
@@ -51,7 +53,8 @@ public:
 private:
     tool::string style_set_, style_set_base_;
     int content_isolate_ = -1;
-    int appearance_;
+    int appearance_ = unset_code;
+    mutable int8_t refers_ = -1;  // −1 until it is asked for
 };
 
 // An element's runtime style: one declaration for each property, replaced when it is set again.

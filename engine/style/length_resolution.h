@@ -20,6 +20,10 @@ public:
     virtual float y() const { return resolve(length_, vertical); }
     int get_px_x() const;  // rounded, halves away from zero
     int get_px_y() const;
+    // Another length for the same element and base, as an expression needs it.
+    float convert(const size_v& other, bool horizontal_axis) const {
+        return resolve(other, horizontal_axis ? horizontal : vertical);
+    }
 
 protected:
     enum axis { horizontal, vertical };

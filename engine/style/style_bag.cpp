@@ -5,6 +5,7 @@
 #include "foundation/name_registry.h"
 #include "platform/application.h"
 #include "style/animation/keyframes.h"
+#include "style/rule_index.h"
 
 namespace html {
 
@@ -21,7 +22,12 @@ void style_bag::clear() {
     keyframes_.clear();
     fonts_.clear();
     tested_attributes_.clear();
+    rules_changed();
+}
+
+void style_bag::rules_changed() {
     index_.reset();
+    if (style_bag* parent = parent_.get()) parent->rules_changed();
 }
 
 // ---- Rules
@@ -46,7 +52,7 @@ void style_bag::note_tested_attribute(int id) { tested_attributes_.get_or_add_in
 
 void style_bag::sort_rules() {
     std::sort(rules_.begin(), rules_.end(), [](const auto& a, const auto& b) { return style_def::less(*a, *b); });
-    index_.reset();
+    rules_changed();
 }
 
 void style_bag::derive_from(const style_bag& other) {
@@ -57,7 +63,7 @@ void style_bag::derive_from(const style_bag& other) {
     tested_attributes_ = other.tested_attributes_;
     rule_counter_ = other.rule_counter_;
     level_ = other.level_ + 1;
-    index_.reset();
+    rules_changed();
 }
 
 bool style_bag::has_sheet(tool::chars url) const {
@@ -68,7 +74,7 @@ void style_bag::forget_sheets(const tool::string& key) {
     auto is_theirs = [&key](const tool::string& origin) { return origin.to_slice().starts_with(key); };
     rules_.remove_if([&](const auto& rule) { return is_theirs(rule->origin); });
     constants_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); });
-    index_.reset();
+    rules_changed();
 }
 
 // ---- What sheets name
@@ -124,6 +130,7 @@ tool::handle<keyframes> style_bag::find_keyframes(const tool::string& name, docu
 }
 void style_bag::define_style_set(const tool::string& name, tool::handle<style_bag> set, tool::handle<media_query> c) {
     define(style_sets_, name, {std::move(set), std::move(c)});
+    rules_changed();
 }
 tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, document* page) const {
     return find(style_sets_, name, page);

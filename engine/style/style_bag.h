@@ -9,11 +9,13 @@
 
 namespace html {
 
+class cascade_cache;
 class document;
 class element;
 class keyframes;
 class matched_rules;
 class mixin;
+class restyle_scope;
 class rule_index;
 class view;
 
@@ -58,7 +60,6 @@ public:
     bool has_sheet(tool::chars url) const;
     // Removes what the sheets whose origin begins with the key have brought.
     void forget_sheets(const tool::string& origin_key);
-    void forget_element_sheets(const element&);
 
     tool::handle<const style> intern_style(const style&);
     void release_fonts();
@@ -66,12 +67,23 @@ public:
     bool tests_attribute(int id) const { return tested_attributes_.get_index(id) >= 0; }
     void note_tested_attribute(int id);
 
-    // style/rule_collection.cpp
-    void collect_matching_rules(view*, document&, element&, matched_rules&) const;
+    // style/rule_collection.cpp. The index is made when the rules are first matched, or before other threads read them.
+    void make_index() const;
+    // Answers how many rules were found; the scope is what ":root" means to them.
+    int collect_matching_rules(document&, element&, matched_rules&, const element* scope = nullptr,
+                               bool important_only = false) const;
+    // The rules of the named set, and of those that the element's ancestors name.
+    bool collect_style_set_rules(document&, element&, matched_rules&, const tool::string& name) const;
+    // For parts that widgets draw without an element: by the class and the states alone.
+    tool::handle<const style> style_for_class(tool::wchars class_name, uint64_t states, view&, element&);
     // Evaluates the media conditions again; whether one has changed.
     bool update_conditions(document&);
 
     int level() const { return level_; }
+
+protected:
+    // What was derived from the rules is out of date. A set tells the bag that holds it.
+    virtual void rules_changed();
 
 private:
     template <class T>
@@ -92,6 +104,7 @@ private:
         tool::string url;
         tool::handle<media_query> condition;
     };
+    friend class doc_style_bag;
 
     tool::handle_pool<style> pool_;
     tool::array<tool::handle<style_def>> rules_;
@@ -104,12 +117,25 @@ private:
     conditional_table<keyframes> keyframes_;
     tool::array<waiting_font> fonts_;
     tool::dictionary<int, bool> tested_attributes_;
-    mutable tool::owned_ptr<rule_index> index_;  // made from the sorted rules when they are first matched
+    mutable std::unique_ptr<rule_index> index_;
 };
 
+// The sheets of one document, with the built-in one that they come after.
 class doc_style_bag final : public style_bag {
 public:
-    using style_bag::style_bag;
+    explicit doc_style_bag(tool::handle<const style_bag> master);
+    ~doc_style_bag() override;
+    const style_bag& master() const { return *master_; }
+    cascade_cache& cascades() { return *cascades_; }
+    const restyle_scope& restyles();
+
+protected:
+    void rules_changed() override;
+
+private:
+    tool::handle<const style_bag> master_;
+    std::unique_ptr<cascade_cache> cascades_;
+    std::unique_ptr<restyle_scope> restyles_;  // of the rules as they were when the index was made
 };
 
 // Names of text marks; "selection" is 1. A name beyond the 254th gets 0, which no set accepts.

@@ -1,12 +1,11 @@
 // One selector with its declarations. A selector is a chain of compounds, linked from the subject to the left.
 #pragma once
 
+#include "css/media_query.h"
 #include "foundation/text.h"
 #include "style/declared_properties.h"
 
 namespace html {
-
-class media_query;
 
 struct attribute_test {
     int attribute_id = 0;
@@ -16,7 +15,7 @@ struct attribute_test {
     char op = 0;
 };
 
-// an + b, as :nth-child() has it; both 0 test nothing. dom/selector_match.cpp tells how the pair is counted.
+// The positions a·n + b, counted from 1, as :nth-child() has them; both 0 test nothing.
 struct nth_test {
     int b = 0, a = 0;
     bool is_set() const { return a || b; }
@@ -38,6 +37,7 @@ public:
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
     bool has_important() const override;
+    bool refers_to_element() const override { return declarations->refers_to_element(); }
     tool::value definition() const override;
 
     // By ids, classes and elements; then by the bag's level, the sheet and the place in it.
@@ -70,7 +70,7 @@ public:
     tool::string origin;  // sorts sheets in the order that they apply
     int sequence = 0;
     int level = 0;
-    tool::handle<media_query> condition;
+    tool::handle<const media_query> condition;
     tool::handle<style_prop_list> declarations;
 
 private:

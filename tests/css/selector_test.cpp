@@ -60,7 +60,7 @@ TEST(Selectors, BecomeChainsFromTheSubjectToTheLeft) {
         {u".\\41 b\\:c", "b:c << [class~A]"},
         {u":nth-child(odd):nth-last-child(3)", ":nth(2n,1):nth-last(0n,3)"},
         {u":nth-child( -n + 3 ), :nth-child(n+3)", ":nth(-1n,3) / :nth(1n,3)"},
-        {u":nth-child(2n-1), :nth-child(0), :nth-child(3n)", ":nth(2n,-2) / :nth(0n,-1) / :nth(3n,-1)"},
+        {u":nth-child(2n-1), :nth-child(0), :nth-child(3n)", ":nth(2n,-1) / :nth(0n,-1) / :nth(3n,0)"},
         // One that makes no sense spoils the list.
         {u"a, b:unknown", ""},
         {u"a >", ""},

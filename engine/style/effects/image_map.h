@@ -3,6 +3,7 @@
 
 #include "foundation/dictionary.h"
 #include "graphics/image.h"
+#include "style/effects/image_ref.h"
 
 namespace html {
 
@@ -10,7 +11,7 @@ class image_map final : public tool::resource_x<image_map, gool::image> {
 public:
     struct source {
         int resolution = INT32_MAX;  // pixels per inch; a source given without one serves every view
-        tool::handle<gool::image> image;
+        gool::image_ref image;
     };
 
     std::string_view class_name() const override { return "html.image_map"; }

@@ -78,6 +78,7 @@ public:
     virtual bool get_text(element&, tool::ustring&) { return false; }
     virtual bool set_text(view&, element&, tool::wchars) { return false; }
     virtual bool set_html(view&, element&, tool::bytes) { return false; }
+    // A style variable, for the element and what lies below it.
     virtual bool get_variable(view&, element&, int /*name*/, tool::value&) { return false; }
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }

@@ -1,0 +1,110 @@
+// What a calc() can ask of its element: attributes, states, variables and sizes.
+#include "css/css_script.h"
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "layout/layout_record.h"
+#include "style/evaluation_context.h"
+#include "style/length_resolution.h"
+#include "style/style_bag.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+using tool::value;
+
+class calc_environment final : public tool::eval::environment {
+public:
+    calc_environment(view& v, element& e, bool horizontal, const pixels* converter)
+        : view_(v), element_(e), horizontal_(horizontal), converter_(converter) {}
+
+    bool get_name(const tool::ustring& name, value& out) override {
+        const document* page = element_.get_document();
+        if (!page) return false;
+        out = element_.get_style_bag()->get_constant(tool::utf8::from_wchars(name));
+        return out.is_defined() || page->get_media_variable(name, out);
+    }
+    bool get_variable(const tool::ustring& name, value& out) override {
+        element_context context(element_);
+        // A variable may name another one, and that one the first.
+        tool::ustring next = name;
+        value fallback;
+        for (int steps = 0; steps < 16; ++steps) {
+            if (!element_.get_variable(context, attr::id_of_name(next), out)) {
+                out = fallback;
+                return out.is_defined();
+            }
+            if (!out.get_variable_reference(next, fallback)) return true;
+        }
+        return false;
+    }
+    bool get_attribute(const tool::ustring& name, value& out) override {
+        tool::ustring text;
+        if (!element_.resolve_attribute(attr::id_of_name(name), text)) return true;
+        out = value::parse_number(text);
+        if (out.is_undefined()) out = value::parse(text);
+        return true;
+    }
+    bool get_state(const tool::ustring& name, value& out) override {
+        if (name == u"value") return element_.get_value(&view_, out);
+        if (name == u"index") return out = element_.get_element_index() + 1, true;
+        uint64_t states = element_state::named(tool::utf8::from_wchars(name));
+        if (states) out = element_.has_state(states);
+        return states;
+    }
+    bool call(const tool::ustring& name, tool::slice<value> arguments, value& out) override {
+        double factor = arguments.is_empty() ? 1 : arguments[0].get_double(1);
+        const layout_record& box = element_.layout();
+        auto measured = [&](double n) { return out = value::make_length(int(length_unit::ppx), n), true; };
+        if (name == u"width") return measured(box.width * factor);
+        if (name == u"height") return measured(box.height * factor);
+        constexpr struct {
+            std::u16string_view name;
+            int layout_record::*extent;
+        } extents[] = {{u"min-content-width", &layout_record::min_content_width},
+                       {u"max-content-width", &layout_record::max_content_width},
+                       {u"min-content-height", &layout_record::min_content_height},
+                       {u"intrinsic-height", &layout_record::min_content_height},
+                       {u"max-content-height", &layout_record::max_content_height}};
+        for (auto [known, extent] : extents) {
+            if (name.to_slice().view() == known) return out = gool::or_zero(box.*extent), true;
+        }
+        return false;
+    }
+    bool to_pixels(const value& v, double& out) override {
+        size_v length;
+        if (!length.set_from_value(v, bare_number::pixels)) return false;
+        pixels own(view_, element_, length);
+        const pixels& converter = converter_ ? *converter_ : own;
+        out = double(converter.convert(length, horizontal_));
+        return true;
+    }
+
+private:
+    view& view_;
+    element& element_;
+    bool horizontal_;
+    const pixels* converter_;
+};
+
+}  // namespace
+
+value evaluate_calc(const tool::eval::expression& expression, view& v, element& e, bool horizontal, const pixels* converter) {
+    const auto* program = tool::as<tool::eval::program>(&expression);
+    document* page = e.get_document();
+    if (!program || !page || !page->begin_evaluation(e)) return {};
+    value result;
+    try {
+        calc_environment environment(v, e, horizontal, converter);
+        result = tool::eval::run(*program, environment);
+        double n = 0;
+        if (result.is(value::kind::length) && environment.to_pixels(result, n)) result = value::make_length(int(length_unit::ppx), n);
+    } catch (const tool::eval::error& error) {
+        debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d))\n", error.what(), error.source, error.line);
+    }
+    page->end_evaluation(e);
+    return result;
+}
+
+}  // namespace html

@@ -1,0 +1,256 @@
+// Margins, borders, paddings, outlines and lists.
+#include "css/values/layer_syntax.h"
+#include "css/values/property_rule.h"
+#include "css/values/shadow_syntax.h"
+#include "css/values/shorthands.h"
+#include "dom/document.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+enum side { left, top, right, bottom };
+
+bool set_dips(size_v& out, const value& v) { return out.set_from_value(v, bare_number::dips); }
+
+// A number here is a width, never the code of a style.
+template <const tool::keyword_table& Table>
+bool set_line_style(enum_v<Table>& out, const value& v) {
+    return !v.is_number() && !v.is(value::kind::length) && out.set_from_value(v);
+}
+
+bool set_border_side(style& s, int side, tool::slice<value> items) {
+    if (items.size() == 1 && items[0].is_inherit()) {
+        s.border_style[side] = inherit_code;
+        s.border_width[side] = length_keyword::inherit;
+        s.border_color[side] = color_v::inherit();
+        return true;
+    }
+    // A shorthand sets what it doesn't name, too.
+    s.border_style[side] = border_style::none;
+    s.border_width[side] = {};
+    s.border_color[side] = {};
+    for (const value& item : items) {
+        if (!set_line_style(s.border_style[side], item) && !set_dips(s.border_width[side], item)) set_color(s.border_color[side], item);
+    }
+    return true;
+}
+
+template <int Side>
+bool apply_border_side(style& s, const declared_value& v) { return set_border_side(s, Side, v.items); }
+
+bool apply_border(style& s, const declared_value& v) {
+    for (int side : {left, top, right, bottom}) set_border_side(s, side, v.items);
+    return true;
+}
+
+bool apply_border_style(style& s, const declared_value& v) {
+    return set_sides(s.border_style, v.items, [](auto& out, const value& item) { return set_line_style(out, item); });
+}
+
+// By corner: top-left, top-right, bottom-right, bottom-left; each has x and y.
+bool set_corners(corner_lengths& radii, tool::slice<value> items, bool horizontal, bool vertical) {
+    if (items.is_empty() || items.size() > 4) return false;
+    size_v given[4];
+    for (size_t i = 0; i < items.size(); ++i) {
+        if (!set_dips(given[i], items[i])) return false;
+    }
+    size_t n = items.size();
+    const size_v& first = given[0];
+    const size_v corners[] = {first, n > 1 ? given[1] : first, n > 2 ? given[2] : first, n > 3 ? given[3] : n > 1 ? given[1] : first};
+    for (int corner = 0; corner < 4; ++corner) {
+        if (horizontal) radii[size_t(2 * corner)] = corners[corner];
+        if (vertical) radii[size_t(2 * corner + 1)] = corners[corner];
+    }
+    return true;
+}
+
+bool apply_border_radius(style& s, const declared_value& v) {
+    s.border_shape = nullptr;
+    if (v.list_kind != value::slash_list) return set_corners(s.border_radius, v.items, true, true);
+    return v.items.size() == 2 && set_corners(s.border_radius, v.items[0].items(), true, false) &&
+           set_corners(s.border_radius, v.items[1].items(), false, true);
+}
+
+template <int Corner>
+bool apply_corner(style& s, const declared_value& v) {
+    tool::array<value> items = flattened(v);
+    items.remove_if(is_slash);
+    if (items.is_empty() || items.size() > 2) return false;
+    size_v &x = s.border_radius[2 * Corner], &y = s.border_radius[2 * Corner + 1];
+    if (!set_dips(x, items[0])) return false;
+    if (items.size() == 2) return set_dips(y, items[1]);
+    y = x;
+    return true;
+}
+
+bool apply_border_shape(style& s, const declared_value& v) {
+    document* page = v.context.document();
+    if (!page || !v.first().is_string() || v.first().units() != value::path) return false;
+    s.border_shape = page->get_path_image(v.first().get_chars()).image();
+    return true;
+}
+
+bool apply_outline(style& s, const declared_value& v) {
+    bool has_width = false;
+    for (const value& item : v.items) {
+        if (set_line_style(s.outline_style, item)) continue;
+        if ((has_width ? s.outline_offset : s.outline_width).set_from_value(item, bare_number::dips))
+            has_width = true;
+        else
+            set_color(s.outline_color, item);
+    }
+    return true;
+}
+
+bool apply_list_style(style& s, const declared_value& v) {
+    for (const value& item : v.items) {
+        if (item.is_null(value::none))
+            s.list_style_type = list_style_type::none;
+        else if (!parse_image_value(s.list_style_image, v.context, item) && !s.list_style_position.set_from_value(item))
+            s.list_style_type.set_from_value(item);
+    }
+    return true;
+}
+
+bool apply_list_image(style& s, const declared_value& v) { return parse_image_value(s.list_style_image, v.context, v.first()); }
+
+bool apply_size(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    return set_dips(s.width, v.items[0]) && set_dips(s.height, v.items[v.items.size() - 1]);
+}
+
+// Two lengths, the first for the first field; one is for both.
+template <auto First, auto Second>
+bool apply_pair(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    return set_dips(s.*First, v.items[0]) && set_dips(s.*Second, v.items[v.items.size() - 1]);
+}
+
+template <auto Sides>
+bool apply_sides(style& s, const declared_value& v) { return set_sides(s.*Sides, v.items, set_dips); }
+
+// Where the text begins and ends.
+template <auto Sides>
+bool apply_inline_sides(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    bool rtl = s.direction == direction::rtl;
+    return set_dips((s.*Sides)[rtl ? right : left], v.items[0]) && set_dips((s.*Sides)[rtl ? left : right], v.items[v.items.size() - 1]);
+}
+template <auto Sides, bool Start>
+bool apply_inline_side(style& s, const declared_value& v) {
+    bool rtl = s.direction == direction::rtl;
+    return set_dips((s.*Sides)[rtl == Start ? right : left], v.first());
+}
+
+value image_to_value(const gool::image_ref& image) { return name_to_value(image.record().url, value::url); }
+
+}  // namespace
+
+void add_box_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    using id = css_property_id;
+
+    constexpr auto style_of = []<int Side>() { return keyword_rule<side_field<&style::border_style, Side>>(); };
+    constexpr auto width_of = []<int Side>() { return length_rule<side_field<&style::border_width, Side>>(); };
+    constexpr auto color_of = []<int Side>() { return color_rule<side_field<&style::border_color, Side>>(); };
+    constexpr auto margin_of = []<int Side>() { return length_rule<side_field<&style::margin, Side>>(); };
+    constexpr auto padding_of = []<int Side>() { return length_rule<side_field<&style::padding, Side>>(); };
+    constexpr auto radius_of = []<int Index>() { return length_rule<side_field<&style::border_radius, Index>>(); };
+
+    add(id::border, {apply_border});
+    add(id::border_left, {apply_border_side<left>});
+    add(id::border_top, {apply_border_side<top>});
+    add(id::border_right, {apply_border_side<right>});
+    add(id::border_bottom, {apply_border_side<bottom>});
+    add(id::border_style, {apply_border_style});
+    add(id::border_width, {apply_sides<&style::border_width>});
+    add(id::border_color, {[](style& s, const declared_value& v) { return set_sides(s.border_color, v.items, set_color); }});
+    add(id::border_left_style, style_of.operator()<left>());
+    add(id::border_top_style, style_of.operator()<top>());
+    add(id::border_right_style, style_of.operator()<right>());
+    add(id::border_bottom_style, style_of.operator()<bottom>());
+    add(id::border_left_width, width_of.operator()<left>());
+    add(id::border_top_width, width_of.operator()<top>());
+    add(id::border_right_width, width_of.operator()<right>());
+    add(id::border_bottom_width, width_of.operator()<bottom>());
+    add(id::border_left_color, color_of.operator()<left>());
+    add(id::border_top_color, color_of.operator()<top>());
+    add(id::border_right_color, color_of.operator()<right>());
+    add(id::border_bottom_color, color_of.operator()<bottom>());
+    add(id::border_collapse, keyword_rule<field<&style::border_collapse>>());
+
+    add(id::border_radius, {apply_border_radius});
+    add(id::border_top_left_radius, {apply_corner<0>});
+    add(id::border_top_right_radius, {apply_corner<1>});
+    add(id::border_bottom_right_radius, {apply_corner<2>});
+    add(id::border_bottom_left_radius, {apply_corner<3>});
+    add(id::border_top_left_radius_x, radius_of.operator()<0>());
+    add(id::border_top_left_radius_y, radius_of.operator()<1>());
+    add(id::border_top_right_radius_x, radius_of.operator()<2>());
+    add(id::border_top_right_radius_y, radius_of.operator()<3>());
+    add(id::border_bottom_right_radius_x, radius_of.operator()<4>());
+    add(id::border_bottom_right_radius_y, radius_of.operator()<5>());
+    add(id::border_bottom_left_radius_x, radius_of.operator()<6>());
+    add(id::border_bottom_left_radius_y, radius_of.operator()<7>());
+    add(id::border_shape, {apply_border_shape, nullptr, reset_field<field<&style::border_shape>>});
+
+    add(id::margin, {apply_sides<&style::margin>});
+    add(id::margin_left, margin_of.operator()<left>());
+    add(id::margin_top, margin_of.operator()<top>());
+    add(id::margin_right, margin_of.operator()<right>());
+    add(id::margin_bottom, margin_of.operator()<bottom>());
+    add(id::margin_inline, {apply_inline_sides<&style::margin>});
+    add(id::margin_inline_start, {apply_inline_side<&style::margin, true>});
+    add(id::margin_inline_end, {apply_inline_side<&style::margin, false>});
+    add(id::padding, {apply_sides<&style::padding>});
+    add(id::padding_left, padding_of.operator()<left>());
+    add(id::padding_top, padding_of.operator()<top>());
+    add(id::padding_right, padding_of.operator()<right>());
+    add(id::padding_bottom, padding_of.operator()<bottom>());
+    add(id::padding_inline, {apply_inline_sides<&style::padding>});
+    add(id::padding_inline_start, {apply_inline_side<&style::padding, true>});
+    add(id::padding_inline_end, {apply_inline_side<&style::padding, false>});
+
+    add(id::outline, {apply_outline});
+    add(id::outline_style, keyword_rule<field<&style::outline_style>>());
+    add(id::outline_width, length_rule<field<&style::outline_width>>());
+    add(id::outline_offset, length_rule<field<&style::outline_offset>>());
+    add(id::outline_color, color_rule<field<&style::outline_color>>());
+    add(id::outline_shift, {apply_pair<&style::outline_shift_x, &style::outline_shift_y>});
+    add(id::outline_shift_x, length_rule<field<&style::outline_shift_x>>());
+    add(id::outline_shift_y, length_rule<field<&style::outline_shift_y>>());
+
+    add(id::list_style, {apply_list_style});
+    add(id::list_style_image, {apply_list_image, [](const style& s) { return image_to_value(s.list_style_image); },
+                               reset_field<field<&style::list_style_image>>});
+    add(id::list_style_position, keyword_rule<field<&style::list_style_position>>());
+    add(id::list_style_type, keyword_rule<field<&style::list_style_type>>());
+    add(id::list_marker_color, color_rule<field<&style::list_marker_color>>());
+    add(id::list_marker_size, length_rule<field<&style::list_marker_size>>());
+    add(id::list_marker_style, keyword_rule<field<&style::list_marker_style>>());
+
+    add(id::size, {apply_size});
+    add(id::width, length_rule<field<&style::width>>());
+    add(id::height, length_rule<field<&style::height>>());
+    add(id::min_width, length_rule<field<&style::min_width>, bare_number::pixels>());
+    add(id::min_height, length_rule<field<&style::min_height>, bare_number::pixels>());
+    add(id::max_width, length_rule<field<&style::max_width>, bare_number::pixels>());
+    add(id::max_height, length_rule<field<&style::max_height>, bare_number::pixels>());
+    add(id::box_sizing, keyword_rule<field<&style::box_sizing>>());
+    add(id::clip_box, keyword_rule<field<&style::clip_box>>());
+    add(id::opacity, opacity_rule<field<&style::opacity>>());
+    add(id::box_shadow, shadow_rule<field<&style::box_shadow>>());
+
+    // The first length is the space between rows.
+    property_rule column_gap = length_rule<field<&style::border_spacing_x>, bare_number::pixels>();
+    property_rule row_gap = length_rule<field<&style::border_spacing_y>, bare_number::pixels>();
+    for (css_property_id each : {id::border_spacing_x, id::column_gap, id::grid_column_gap}) add(each, column_gap);
+    for (css_property_id each : {id::border_spacing_y, id::row_gap, id::grid_row_gap}) add(each, row_gap);
+    for (css_property_id each : {id::border_spacing, id::gap}) add(each, {apply_pair<&style::border_spacing_y, &style::border_spacing_x>});
+}
+
+}  // namespace html

@@ -1,0 +1,155 @@
+#include "css/values/value_evaluation.h"
+#include "style/computed_style.h"
+
+#include <cmath>
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+using arguments = tool::array<value>;
+
+// One list of three numbers, or a list and an alpha behind a slash, are arguments too.
+arguments arguments_of(const tool::function_value& call) {
+    arguments all;
+    if (call.params.size() == 1 && call.param(0).is(value::kind::array)) {
+        const value& list = call.param(0);
+        if (list.units() != value::slash_list) return arguments(list.items());
+        all = arguments(list.get_element(0).items());
+        all.push(list.get_element(1));
+        return all;
+    }
+    for (const auto& param : call.params) all.push(param.value);
+    return all;
+}
+
+float clamped(float n, float low, float high) { return std::isnan(n) ? low : std::clamp(n, low, high); }
+
+float degrees(const value& v) {
+    return v.is(value::kind::angle) ? float(v.get_angle() * 180 / 3.14159265358979) : float(v.get_double());
+}
+
+// Integers count to 255, fractions and percentages to 1.
+uint8_t channel(const value& v) {
+    if (v.is(value::kind::real)) return uint8_t(clamped(float(v.get_double()) <= 1 ? float(v.get_double()) * 255 : float(v.get_double()), 0, 255));
+    return uint8_t(clamped(number_or_share(v, 255, 0), 0, 255));
+}
+
+uint8_t alpha_of(const arguments& all) {
+    return all.size() > 3 ? uint8_t(clamped(number_or_share(all[3], 1, 1), 0, 1) * 255) : 255;
+}
+
+value to_value(gool::color c) { return color_v(c).to_value(); }
+
+bool to_color(const value& v, element_context& context, gool::color& out) {
+    value evaluated = evaluate_value(v, context);
+    color_v color;
+    if (!color.from_value(evaluated) || !color.is_defined()) return false;
+    out = color.to_color();
+    return true;
+}
+
+// Moves a share that lies between 0 and 1 towards 1, or towards 0 when the change is negative.
+float shifted(float n, float change) { return change < 0 ? n * (1 + change) : n + change * (1 - n); }
+
+value tint(const arguments& all, element_context& context) {
+    gool::color base;
+    if (all.size() < 2 || !to_color(all[0], context, base)) return {};
+    gool::hsl c(base);
+    c.lightness = shifted(c.lightness, clamped(number_or_share(all[1], 1, 1), -1, 1));
+    if (all.size() > 2) c.saturation = shifted(c.saturation, clamped(number_or_share(all[2], 1, 0), -1, 1));
+    c.alpha = 1;
+    return to_value(c.to_color());
+}
+
+float wrapped_hue(float hue) {
+    hue = std::fmod(hue, 360.0f);
+    return hue < 0 ? hue + 360 : hue;
+}
+
+// morph(color, lighten: 20%, rotate: 30deg, …): one change after the other.
+value morph(const tool::function_value& call, element_context& context) {
+    gool::color c;
+    if (call.params.size() < 2 || !to_color(call.param(0), context, c)) return {};
+    for (int i = 1; i < call.params.size(); ++i) {
+        const value &key = call.params.at(i).key, &v = call.param(i);
+        if (key.is_undefined() || v.is_undefined()) continue;
+        tool::wchars name = key.get_chars();
+        float amount = number_or_share(v, 1, 1);
+        uint8_t alpha = c.alpha();
+        gool::hsl hsl(c);
+        auto from_hsl = [&] {
+            hsl.saturation = clamped(hsl.saturation, 0, 1);
+            hsl.lightness = clamped(hsl.lightness, 0, 1);
+            c = hsl.to_color().with_alpha(alpha);
+        };
+        if (name == u"hue" || name == u"rotate") {
+            float turn = v.is(value::kind::angle) ? degrees(v) : amount * 360;
+            hsl.hue = wrapped_hue(name == u"hue" ? turn : hsl.hue + turn);
+            from_hsl();
+        } else if (name == u"lightness") hsl.lightness = amount, from_hsl();
+        else if (name == u"lighten") hsl.lightness += amount, from_hsl();
+        else if (name == u"darken") hsl.lightness -= amount, from_hsl();
+        else if (name == u"saturation") hsl.saturation = amount, from_hsl();
+        else if (name == u"saturate") hsl.saturation += amount, from_hsl();
+        else if (name == u"desaturate") hsl.saturation -= amount, from_hsl();
+        else if (name == u"value") {
+            gool::hsv hsv(c);
+            hsv.value = clamped(amount, 0, 1);
+            c = hsv.to_color().with_alpha(alpha);
+        } else if (name == u"opacity") c = c.with_alpha(uint8_t(clamped(amount * 255, 0, 255)));
+        else if (name == u"opacify") c = c.with_alpha(uint8_t(clamped(float(alpha) + amount * 255, 0, 255)));
+        else if (name == u"mix") {
+            gool::color other;
+            if (call.params.size() < 3 || !to_color(call.param(1), context, other)) return {};
+            c = gool::mix(c, other, clamped(amount, 0, 1));
+        } else if (name == u"grayscale") {
+            uint8_t gray = uint8_t((77 * c.red() + 151 * c.green() + 28 * c.blue()) / 256);
+            c = gool::mix(c, gool::color(gray, gray, gray, alpha), clamped(amount, 0, 1));
+        } else if (name == u"sepia") {
+            auto mixed = [&](float r, float g, float b) {
+                return uint8_t(clamped(r * float(c.red()) + g * float(c.green()) + b * float(c.blue()), 0, 255));
+            };
+            gool::color sepia(mixed(0.393f, 0.769f, 0.189f), mixed(0.349f, 0.686f, 0.168f), mixed(0.272f, 0.534f, 0.131f), alpha);
+            c = gool::mix(c, sepia, clamped(amount, 0, 1));
+        } else {
+            return {};
+        }
+    }
+    return to_value(c);
+}
+
+}  // namespace
+
+value evaluate_color_function(const value& v, element_context& context) {
+    const tool::function_value* call = v.get_function();
+    if (!call) return v;
+    tool::ustring name = call->name.to_lower();
+    if (name == u"currentcolor") return context.style() && context.style()->color.is_defined() ? context.style()->color.to_value() : v;
+    if (name == u"morph") return morph(*call, context);
+    arguments all = arguments_of(*call);
+    if (name == u"tint") return tint(all, context);
+    if (name == u"color") return {};  // names a variable that isn't there
+    if (all.size() != 3 && all.size() != 4) return {};
+
+    uint8_t alpha = alpha_of(all);
+    float opacity = alpha / 255.0f;
+    if (name == u"rgb" || name == u"rgba") return to_value({channel(all[0]), channel(all[1]), channel(all[2]), alpha});
+    if (name == u"hsl" || name == u"hsv") {
+        float hue = clamped(degrees(all[0]), 0, 360);
+        float s = clamped(number_or_share(all[1], 1, 0), 0, 1), l = clamped(number_or_share(all[2], 1, 0), 0, 1);
+        gool::color c = name == u"hsl" ? gool::hsl(hue, s, l).to_color() : gool::hsv(hue, s, l).to_color();
+        return to_value(c.with_alpha(alpha));
+    }
+    auto part = [&](int i, float whole, float low, float high) { return clamped(number_or_share(all[i], whole, 0), low, high); };
+    auto hue = [&] { return clamped(degrees(all[2]), 0, 360); };
+    if (name == u"oklch") return to_value(gool::color_from_oklch(part(0, 1, 0, 1), part(1, 0.4f, 0, 0.5f), hue(), opacity));
+    if (name == u"lch") return to_value(gool::color_from_lch(part(0, 100, 0, 100), part(1, 150, 0, 230), hue(), opacity));
+    if (name == u"oklab") return to_value(gool::color_from_oklab(part(0, 1, 0, 1), part(1, 0.4f, -0.4f, 0.4f), part(2, 0.4f, -0.4f, 0.4f), opacity));
+    if (name == u"lab") return to_value(gool::color_from_lab(part(0, 100, 0, 100), part(1, 125, -125, 125), part(2, 125, -125, 125), opacity));
+    return {};
+}
+
+}  // namespace html

@@ -1,0 +1,289 @@
+// Filters, transforms, transitions and keyframe animations.
+#include "css/values/property_rule.h"
+#include "css/values/shorthands.h"
+#include "css/values/value_evaluation.h"
+#include "foundation/text_convert.h"
+#include "style/effects/filter_list.h"
+#include "style/effects/transform.h"
+#include "style/style_bag.h"
+#include "style/style_codes.h"
+#include "style/transition.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+bool is_color(const value& v) { return v.is(value::kind::color) || is_color_function_value(v); }
+bool is_length_like(const value& v) { return v.is(value::kind::length) || v.is_function_call(u"length") || (v.is(value::kind::integer) && v.get_int() == 0); }
+
+// ---- Filters are kept as they are written; painting reads them.
+bool is_filter(const value& v) {
+    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
+    if (!call) return false;
+    const tool::ustring& name = call->name;
+    const value& only = call->param(0);
+    if (name == u"invert") return true;
+    if (name == u"drop-shadow") {
+        int lengths = 0, colors = 0, others = 0;
+        for (const auto& param : call->params) {
+            for (const value& item : param.value.items()) ++(is_length_like(item) ? lengths : is_color(item) ? colors : others);
+        }
+        return lengths >= 2 && lengths <= 4 && colors <= 1 && !others;
+    }
+    if (call->params.size() != 1) return false;
+    if (name == u"blur") return is_length_like(only);
+    if (name == u"hue-rotate") return only.is(value::kind::angle) || only.is_number();
+    for (const char16_t* amount : {u"brightness", u"contrast", u"grayscale", u"opacity", u"saturate", u"sepia"}) {
+        if (name == amount) return only.is_number() || only.is(value::kind::length);
+    }
+    return false;
+}
+
+template <auto Field>
+bool apply_filter(style& s, const declared_value& v) {
+    tool::handle<filter_list> list = new filter_list;
+    if (!v.first().is_null(value::none)) {
+        if (!std::all_of(v.items.begin(), v.items.end(), is_filter)) return false;
+        list->items.push_range(v.items);
+    }
+    s.*Field = list;
+    return true;
+}
+
+// ---- Transforms
+tool::angle angle_of(const value& v) {
+    return v.is(value::kind::angle) ? tool::angle{v.get_angle(), tool::angle_unit(v.units())}
+           : v.is_number()          ? tool::angle::of(v.get_double(), tool::angle_unit::deg)
+                                    : tool::angle();
+}
+
+tool::handle<transform_t> read_transform(const value& v) {
+    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
+    if (!call) return nullptr;
+    tool::array<value> p;
+    for (const auto& param : call->params) p.push_range(param.value.items());
+    auto to_length = [](size_v& out, const value& v) { return out.set_from_value(v, bare_number::pixels); };
+    const tool::ustring& name = call->name;
+    int n = p.size();
+    if (name == u"translate" || name == u"translateX" || name == u"translateY") {
+        tool::handle<x_translation> t = new x_translation;
+        t->x = t->y = size_v::ppx(0);
+        bool vertical = name == u"translateY";
+        if (n < 1 || n > 2 || !to_length(vertical ? t->y : t->x, p[0]) || (n == 2 && !to_length(t->y, p[1]))) return nullptr;
+        return t;
+    }
+    if (name == u"scale") {
+        if (n < 1 || n > 2 || !p[0].is_number() || !p[n - 1].is_number()) return nullptr;
+        tool::handle<x_scaling> t = new x_scaling;
+        t->sx = float(p[0].get_double()), t->sy = float(p[n - 1].get_double());
+        return t;
+    }
+    if (name == u"rotate") {
+        tool::handle<x_rotation> t = new x_rotation;
+        if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2])))) return nullptr;
+        t->angle = angle_of(p[0]);
+        return t;
+    }
+    if (name == u"skew") {
+        if (n < 1 || n > 2) return nullptr;
+        tool::handle<x_skew> t = new x_skew;
+        t->x = angle_of(p[0]), t->y = angle_of(p[n - 1]);
+        return t;
+    }
+    if (name != u"matrix" || n != 6) return nullptr;
+    tool::handle<x_matrix> t = new x_matrix;
+    float* const parts[] = {&t->matrix.a, &t->matrix.b, &t->matrix.c, &t->matrix.d, &t->matrix.tx, &t->matrix.ty};
+    for (int i = 0; i < 6; ++i) *parts[i] = float(p[i].get_double());
+    return t;
+}
+
+bool apply_transform(style& s, const declared_value& v) {
+    tool::handle<transforms> list = new transforms;
+    if (!v.first().is_null(value::none)) {
+        for (const value& item : v.items) {
+            tool::handle<transform_t> t = read_transform(item);
+            if (!t) return false;
+            list->items.push(t);
+        }
+    }
+    s.transform = list;
+    return true;
+}
+
+bool apply_transform_origin(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    size_v x, y;
+    bool read = x.set_from_value(v.items[0], bare_number::dips) && y.set_from_value(v.items[v.items.size() - 1], bare_number::dips);
+    if (read) s.transform_origin_x = x, s.transform_origin_y = y;
+    return read;
+}
+
+// ---- Transitions: a property with times and an easing, or an effect on the element as a whole
+constexpr std::u16string_view effects[] = {
+    u"blend", u"blend-atop", u"slide-top", u"slide-bottom", u"slide-left", u"slide-right", u"slide-over-top",
+    u"slide-over-bottom", u"slide-over-left", u"slide-over-right", u"remove-top", u"remove-bottom", u"remove-left",
+    u"remove-right", u"scroll-top", u"scroll-bottom", u"scroll-left", u"scroll-right"};
+
+int milliseconds(const value& v) { return int(std::clamp(v.get_duration() * 1000, -2e9, 2e9)); }
+
+bool read_times(tool::slice<value> items, transition_item& out) {
+    out.timing = easing::from_name("quad-out");
+    int durations = 0;
+    for (const value& v : items) {
+        if (v.is(value::kind::duration)) {
+            (durations++ ? out.delay : out.duration) = milliseconds(v);
+        } else {
+            out.timing = easing::from_value(v);
+            if (!out.timing.is_given()) return false;
+        }
+    }
+    return true;
+}
+
+bool apply_transition(style& s, const declared_value& v) {
+    s.transition_effect = nullptr;
+    s.transitions = nullptr;
+    if (v.first().is_null(value::none)) return s.transitions = transition_def::shared_default(), true;
+
+    tool::handle<transition_def> list = new transition_def;
+    bool is_list = v.list_kind == value::comma_list;
+    for (size_t i = 0; i < (is_list ? v.items.size() : 1); ++i) {
+        tool::slice<value> parts = is_list ? v.items[i].items() : v.items;
+        transition_item item;
+        if (parts.is_empty() || !parts[0].is_string() || !read_times(parts.skip(1), item)) continue;
+        tool::wchars name = parts[0].get_chars();
+        const auto* effect = std::find(std::begin(effects), std::end(effects), name.view());
+        if (!is_list && effect != std::end(effects)) {
+            s.transition_effect = animated_effect::intern(animated_effect::kind(effect - effects + 1), item);
+            return true;
+        }
+        item.property = css_property::id_of_name(tool::utf8::from_wchars(name));
+        list->add_item(item);
+    }
+    s.transitions = list;
+    return true;
+}
+
+// The longhands are kept as they are written, and the items made from all four of them.
+template <auto Field>
+bool apply_transition_part(style& s, const declared_value& v) {
+    tool::handle<transition_def> list = s.transitions ? new transition_def(*s.transitions) : new transition_def;
+    list.get()->*Field = v.items.size() == 1 ? v.items[0] : value::make_array(v.items);
+    list->items.clear();
+    auto at = [](const value& v, int i) {
+        tool::slice<value> items = v.items();
+        value one = items.is_empty() ? value() : items[size_t(i) % items.size()];
+        return one.is(value::kind::array) ? one.get_element(0) : one;
+    };
+    for (int i = 0; i < int(list->property.items().size()); ++i) {
+        value name = at(list->property, i);
+        if (!name.is_string()) continue;
+        transition_item item;
+        item.property = css_property::id_of_name(name.to_string_utf8());
+        item.duration = milliseconds(at(list->duration, i));
+        item.delay = milliseconds(at(list->delay, i));
+        item.timing = easing::from_value(at(list->timing_function, i));
+        if (!item.timing.is_given()) item.timing = easing::from_name("quad-out");
+        list->add_item(item);
+    }
+    s.transitions = list;
+    return true;
+}
+
+template <auto Field>
+property_rule transition_part_rule() {
+    return {apply_transition_part<Field>, [](const style& s) { return s.transitions ? (*s.transitions).*Field : value(); },
+            [](style& s) { s.transitions = nullptr; }};
+}
+
+// ---- Keyframe animations
+constexpr int infinite = -3;
+
+int iteration_count(const value& v) {
+    if (v.is_string() && v.get_chars() == u"infinite") return infinite;
+    return v.is(value::kind::integer) ? v.get_int() : 0;
+}
+
+void set_animation_name(style& s, const declared_value& v, const value& name) {
+    s.animation.edit().animation_keyframes = const_cast<style_bag*>(v.constants);
+    s.animation.edit().animation_name = name_text(name);
+}
+
+template <auto Field>
+property_rule duration_rule() {
+    return {[](style& s, const declared_value& v) {
+                if (!v.first().is(value::kind::duration)) return false;
+                s.animation.edit().*Field = tool::duration{v.first().get_duration(), tool::time_unit(v.first().units())};
+                return true;
+            },
+            [](const style& s) { return ((*s.animation).*Field).is_set() ? value((*s.animation).*Field) : value(); },
+            reset_field<group_field<&style::animation, Field>>};
+}
+
+bool apply_animation(style& s, const declared_value& v) {
+    animation_style fresh;
+    fresh.animation_name = s.animation->animation_name;
+    s.animation.edit() = fresh;
+    animation_style& a = s.animation.edit();
+    int durations = 0;
+    for (const value& item : v.list_kind == value::comma_list ? v.first().items() : v.items) {
+        if (int count = iteration_count(item)) {
+            a.animation_iteration_count = count;
+        } else if (item.is(value::kind::duration)) {
+            tool::duration time{item.get_duration(), tool::time_unit(item.units())};
+            if (durations == 0) a.animation_duration = time;
+            if (durations++ == 1) a.animation_delay = time;
+        } else if (!a.animation_direction.set_from_value(item) && !a.animation_fill_mode.set_from_value(item)) {
+            easing timing = easing::from_value(item);
+            if (timing.is_given()) a.animation_timing_function = timing;
+            else if (item.is_string()) set_animation_name(s, v, item);
+        }
+    }
+    return true;
+}
+
+template <auto Field>
+using animation_field = group_field<&style::animation, Field>;
+
+}  // namespace
+
+void add_effect_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    using id = css_property_id;
+    using anim = animation_style;
+
+    add(id::filter, {apply_filter<&style::filter>, nullptr, reset_field<field<&style::filter>>});
+    add(id::backdrop_filter, {apply_filter<&style::backdrop_filter>, nullptr, reset_field<field<&style::backdrop_filter>>});
+    add(id::transform, {apply_transform, [](const style& s) { return s.transform ? s.transform->to_value() : value(); }, reset_field<field<&style::transform>>});
+    add(id::transform_origin, {apply_transform_origin});
+    add(id::transform_origin_x, length_rule<field<&style::transform_origin_x>, bare_number::pixels>());
+    add(id::transform_origin_y, length_rule<field<&style::transform_origin_y>, bare_number::pixels>());
+
+    add(id::transition, {apply_transition, nullptr, [](style& s) { s.transitions = nullptr, s.transition_effect = nullptr; }});
+    add(id::transition_property, transition_part_rule<&transition_def::property>());
+    add(id::transition_duration, transition_part_rule<&transition_def::duration>());
+    add(id::transition_delay, transition_part_rule<&transition_def::delay>());
+    add(id::transition_timing_function, transition_part_rule<&transition_def::timing_function>());
+
+    property_rule name{[](style& s, const declared_value& v) { return set_animation_name(s, v, v.first()), true; },
+                       [](const style& s) { return name_to_value(s.animation->animation_name, value::symbol); },
+                       reset_field<animation_field<&anim::animation_name>>};
+    add(id::animation, {apply_animation, name.read});
+    add(id::animation_name, name);
+    add(id::animation_duration, duration_rule<&anim::animation_duration>());
+    add(id::animation_delay, duration_rule<&anim::animation_delay>());
+    add(id::animation_iteration_count,
+        {[](style& s, const declared_value& v) { return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true; },
+         [](const style& s) { return s.animation->animation_iteration_count ? value(int(s.animation->animation_iteration_count), 1) : value(); },
+         reset_field<animation_field<&anim::animation_iteration_count>>});
+    add(id::animation_timing_function,
+        {[](style& s, const declared_value& v) { return (s.animation.edit().animation_timing_function = easing::from_value(v.first())).is_given(); },
+         nullptr, reset_field<animation_field<&anim::animation_timing_function>>});
+    add(id::animation_direction, keyword_rule<animation_field<&anim::animation_direction>>());
+    add(id::animation_fill_mode, keyword_rule<animation_field<&anim::animation_fill_mode>>());
+    add(id::animation_play_state, keyword_rule<animation_field<&anim::animation_play_state>>());
+}
+
+}  // namespace html

@@ -1,0 +1,144 @@
+#include "css/values/gradient_syntax.h"
+
+#include "css/values/property_rule.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+size_v percent(double n) { return size_v::of(n, length_unit::percent); }
+
+// The items of the first argument, read from the front; what is left over was no geometry.
+class geometry_reader {
+public:
+    explicit geometry_reader(const value& argument) : items_(argument.items()) {}
+
+    bool has_more() const { return !items_.is_empty(); }
+    bool has_begun() const { return begun_; }
+    const value& peek() const { return items_[0]; }
+    bool take_word(tool::wchars word) {
+        if (!has_more() || !peek().is_string() || peek().get_chars() != word) return false;
+        advance();
+        return true;
+    }
+    bool take_length(size_v& out) {
+        bool is_length = has_more() && peek().is(value::kind::length) && out.set_from_value(peek(), bare_number::plain);
+        if (is_length) advance();
+        return is_length;
+    }
+    bool take_angle(float& out) {
+        if (!has_more() || !(peek().is(value::kind::angle) || (peek().is_number() && peek().get_int() == 0))) return false;
+        out = float(peek().get_angle());
+        advance();
+        return true;
+    }
+    // "at" and up to two places.
+    void take_center(size_v& x, size_v& y) {
+        if (!take_word(u"at")) return;
+        bool y_is_next = false;
+        for (int i = 0; i < 2 && has_more(); ++i) {
+            if (take_length(y_is_next ? y : x)) y_is_next = true;
+            else if (take_word(u"left")) x = percent(0), y_is_next = true;
+            else if (take_word(u"right")) x = percent(100), y_is_next = true;
+            else if (take_word(u"top")) y = percent(0);
+            else if (take_word(u"bottom")) y = percent(100);
+            else if (take_word(u"center")) (y_is_next ? y : x) = percent(50), y_is_next = true;
+            else return;
+        }
+    }
+
+private:
+    void advance() {
+        items_ = items_.skip(1);
+        begun_ = true;
+    }
+    tool::slice<value> items_;
+    bool begun_ = false;
+};
+
+tool::handle<gradient> read_linear(geometry_reader& in) {
+    tool::handle<linear_gradient> g = new linear_gradient;
+    if (!in.take_word(u"to")) {
+        in.take_angle(g->angle);
+        return g;
+    }
+    // The line starts opposite to where it leads.
+    while (in.has_more()) {
+        if (in.take_word(u"left")) g->start_x = percent(100);
+        else if (in.take_word(u"right")) g->start_x = percent(0);
+        else if (in.take_word(u"top")) g->start_y = percent(100);
+        else if (in.take_word(u"bottom")) g->start_y = percent(0);
+        else return nullptr;
+    }
+    if (!g->start_x.is_defined()) g->start_x = percent(50);
+    if (!g->start_y.is_defined()) g->start_y = percent(50);
+    return g;
+}
+
+tool::handle<gradient> read_radial(geometry_reader& in) {
+    tool::handle<radial_gradient> g = new radial_gradient;
+    g->center_x = g->center_y = percent(50);
+    if (in.take_word(u"circle")) g->form = radial_gradient::shape::circle;
+    else in.take_word(u"ellipse");
+    using extent = radial_gradient::extent;
+    if (in.take_word(u"closest-side") || in.take_word(u"contain")) g->size = extent::closest_side;
+    else if (in.take_word(u"closest-corner")) g->size = extent::closest_corner;
+    else if (in.take_word(u"farthest-side")) g->size = extent::farthest_side;
+    else if (in.take_word(u"farthest-corner") || in.take_word(u"cover")) g->size = extent::farthest_corner;
+    else if (in.take_length(g->radius_x)) {
+        g->radius_y = g->radius_x;
+        if (g->form == radial_gradient::shape::ellipse) in.take_length(g->radius_y);
+    }
+    in.take_center(g->center_x, g->center_y);
+    return g;
+}
+
+tool::handle<gradient> read_conic(geometry_reader& in) {
+    tool::handle<conic_gradient> g = new conic_gradient;
+    g->center_x = g->center_y = percent(50);
+    if (in.take_word(u"from")) in.take_angle(g->angle);
+    in.take_center(g->center_x, g->center_y);
+    return g;
+}
+
+bool read_position(const value& v, float& out) {
+    if (v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent)) return out = float(v.length_thousandths()) / 100000, true;
+    if (v.is(value::kind::angle)) return out = float(v.get_angle() / 6.283185307179586), true;
+    return false;
+}
+
+// A colour with up to two positions.
+bool read_stop(gradient& g, const value& stop) {
+    color_v color;
+    tool::slice<value> items = stop.items();
+    if (items.is_empty() || items.size() > 3 || !set_color(color, items[0])) return false;
+    if (items.size() == 1) return g.add_stop(gool::unset_float, color), true;
+    for (size_t i = 1; i < items.size(); ++i) {
+        float position;
+        if (!read_position(items[i], position)) return false;
+        g.add_stop(position, color);
+    }
+    return true;
+}
+
+}  // namespace
+
+tool::handle<gradient> parse_gradient(const value& v) {
+    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
+    if (!call || call->params.size() < 2) return nullptr;
+    geometry_reader in(call->param(0));
+    tool::handle<gradient> g = call->name == u"linear-gradient"   ? read_linear(in)
+                               : call->name == u"radial-gradient" ? read_radial(in)
+                               : call->name == u"conic-gradient"  ? read_conic(in)
+                                                                  : nullptr;
+    if (!g) return nullptr;
+    for (int i = in.has_begun(); i < call->params.size(); ++i) {
+        if (!read_stop(*g, call->param(i))) return nullptr;
+    }
+    g->resolve_stop_positions();
+    return g;
+}
+
+}  // namespace html

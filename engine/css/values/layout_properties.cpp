@@ -1,0 +1,260 @@
+// How boxes are arranged: display, position, alignment, flows and grids.
+#include "css/values/property_rule.h"
+#include "foundation/text_convert.h"
+#include "layout/layout_flow.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+// What "display: flex" gives until the direction is known; style/style_adjustments.cpp replaces it.
+constexpr int flexible_flow = 20;
+
+bool apply_display(style& s, const declared_value& v) {
+    constexpr struct {
+        std::u16string_view name;
+        int display, flow;
+    } combined[] = {{u"grid", display::block, flow_code::w3grid},
+                    {u"inline-grid", display::inline_block, flow_code::w3grid},
+                    {u"flex", display::block, flexible_flow},
+                    {u"inline-flex", display::inline_block, flexible_flow}};
+    for (auto [name, display_code, flow] : combined) {
+        if (!v.first().is_string() || v.first().get_chars().view() != name) continue;
+        s.display = display_code;
+        s.flow = flow;
+        s.flow_object = {};
+        if (flow == flexible_flow && !s.flex_direction.is_set()) s.flex_direction = flex_direction::row;
+        return true;
+    }
+    return s.display.set_from_value(v.first());
+}
+
+bool apply_float(style& s, const declared_value& v) {
+    const value& side = v.first();
+    if (side.is_inherit()) return s.float_ = side, true;
+    int code = 0;
+    if (!keyword_from_value(side, css_keywords::float_side, code)) return false;
+    s.float_ = value::make_enumeration(code, css_keywords::float_side);
+    return true;
+}
+
+// Two axes; one value is for both.
+template <auto First, auto Second>
+bool apply_keyword_pair(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    auto item = [&](size_t i) { return v.list_kind == value::slash_list ? v.items[i].get_element(0) : v.items[i]; };
+    bool first = (s.*First).set_from_value(item(0));
+    return (s.*Second).set_from_value(item(v.items.size() - 1)) || first;
+}
+
+bool is_scroll_manner(const value& v) { return v.is_null(value::none) || v.is_inherit() || v.is_function_call(u"scroll-manner"); }
+
+template <bool X, bool Y>
+bool apply_overflow(style& s, const declared_value& v) {
+    enum_v<css_keywords::overflow> x, y;
+    if (!x.set_from_value(v.first())) return false;
+    // Two keywords are for the two axes; the manner of scrolling may follow.
+    size_t next = v.items.size() > 1 && X && Y && y.set_from_value(v.items[1]) ? 2 : 1;
+    if (X) s.overflow_x = x;
+    if (Y) s.overflow_y = next == 2 ? y : x;
+    if (v.items.size() <= next || !is_scroll_manner(v.items[next])) return v.items.size() <= next;
+    if (X) s.scroll_manner_x = v.items[next];
+    if (Y) s.scroll_manner_y = v.items[next];
+    return true;
+}
+
+template <bool X, bool Y>
+bool apply_scroll_manner(style& s, const declared_value& v) {
+    if (!is_scroll_manner(v.first())) return false;
+    if (X) s.scroll_manner_x = v.first();
+    if (Y) s.scroll_manner_y = v.first();
+    return true;
+}
+
+// ---- Flows
+
+value integers_and_names(const value& item) {
+    if (!item.is_string()) return item;
+    value list = value::make_array();
+    for (tool::wchars rest = item.get_chars(); !(rest = rest.trim_left()).is_empty();) {
+        int n = 0;
+        if (tool::parse_int(rest, n)) {
+            list.append(n);
+            continue;
+        }
+        tool::wchars word = rest.chop(' ');
+        list.append(value(word, value::symbol));
+    }
+    return list.size() == 1 ? list.get_element(0) : list;
+}
+
+bool apply_flow(style& s, const declared_value& v) {
+    if (v.items.size() > 1) {
+        // A picture of the grid: each text is a row of it.
+        value grid = value::make_function(u"grid");
+        for (const value& item : v.items) grid.append(integers_and_names(item));
+        s.flow = flow_code::grid;
+        s.flow_object = grid;
+        return true;
+    }
+    const value& flow = v.first();
+    if (flow.is_function_call()) {
+        const tool::ustring& name = flow.get_function()->name;
+        bool is_columns = name == u"columns";
+        if (!is_columns && name != u"row" && name != u"grid") return false;
+        s.flow = is_columns ? flow_code::columns : flow_code::grid;
+        s.flow_object = flow;
+        return true;
+    }
+    enum_v<css_keywords::flow> code;
+    if (!code.set_from_value(flow)) return false;
+    s.flow = code;
+    s.flow_object = {};
+    return true;
+}
+
+value flow_to_value(const style& s) { return s.flow_object.is_defined() ? s.flow_object : s.flow.to_value(); }
+
+// A number, a name, or "span 2", which is a number with the units 1.
+value grid_line(tool::slice<value> items) {
+    if (items.size() == 1 && (items[0].is_number() || items[0].is_string())) return items[0];
+    if (items.size() != 2 || !items[0].is_string() || items[0].get_chars() != u"span") return {};
+    return items[1].is_number() ? value(items[1].get_int(), 1) : items[1];
+}
+
+template <auto Start, auto End>
+bool apply_grid_lines(style& s, const declared_value& v) {
+    grid_style& grid = s.grid.edit();
+    if (v.list_kind != value::slash_list) {
+        grid.*Start = grid_line(v.items);
+        grid.*End = {};
+        return (grid.*Start).is_defined();
+    }
+    if (v.items.size() != 2) return false;
+    grid.*Start = grid_line(v.items[0].items());
+    grid.*End = grid_line(v.items[1].items());
+    return true;
+}
+
+template <auto Line>
+property_rule grid_line_rule() {
+    return {[](style& s, const declared_value& v) {
+                value line = grid_line(v.items);
+                if (line.is_defined()) s.grid.edit().*Line = line;
+                return line.is_defined();
+            },
+            nullptr, reset_field<group_field<&style::grid, Line>>};
+}
+
+// Always a list, so that one track reads as several do.
+template <auto Tracks>
+property_rule track_rule() {
+    return {[](style& s, const declared_value& v) {
+                s.grid.edit().*Tracks = v.first().is_null(value::none) ? value() : value::make_array(v.items);
+                return true;
+            },
+            [](const style& s) { return (*s.grid).*Tracks; }, reset_field<group_field<&style::grid, Tracks>>};
+}
+
+bool apply_grid_template(style& s, const declared_value& v) {
+    if (v.items.size() != 2) return false;
+    auto list = [](const value& v) { return v.is(value::kind::array) ? v : value::make_array(v.items()); };
+    s.grid.edit().flow_rows = list(v.items[0]);
+    s.grid.edit().flow_columns = list(v.items[1]);
+    return true;
+}
+
+// How much a break is to be avoided, from 0 to 100; −1 leaves it open.
+template <auto Field>
+property_rule page_break_rule() {
+    return {[](style& s, const declared_value& v) {
+                const value& avoid = v.first();
+                if (avoid.is(value::kind::length) && avoid.units() == uint32_t(length_unit::percent))
+                    return s.*Field = std::clamp(avoid.length_thousandths() / 1000, 0, 100), true;
+                if (avoid.is_null(value::automatic)) return s.*Field = -1, true;
+                bool always = avoid.is_string() && avoid.get_chars() == u"always";
+                if (!always && !(avoid.is_string() && avoid.get_chars() == u"avoid")) return false;
+                s.*Field = always ? 0 : 100;
+                return true;
+            },
+            [](const style& s) { return (s.*Field).to_value(); }, reset_field<field<Field>>};
+}
+
+}  // namespace
+
+void add_layout_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    using id = css_property_id;
+
+    add(id::display, {apply_display, [](const style& s) { return s.display.to_value(); }, reset_field<field<&style::display>>});
+    add(id::visibility, keyword_rule<field<&style::visibility>>());
+    add(id::layer, keyword_rule<field<&style::layer>>());
+    add(id::clear, keyword_rule<field<&style::clear>>());
+    add(id::float_, {apply_float, [](const style& s) { return s.float_; }, reset_field<field<&style::float_>>});
+    add(id::position, keyword_rule<field<&style::position>>());
+    add(id::z_index, integer_rule<field<&style::z_index>>());
+    add(id::left, length_rule<field<&style::left>>());
+    add(id::top, length_rule<field<&style::top>>());
+    add(id::right, length_rule<field<&style::right>>());
+    add(id::bottom, length_rule<field<&style::bottom>>());
+    add(id::baseline_shift, length_rule<field<&style::baseline_shift>>());
+
+    property_rule vertical = keyword_rule<field<&style::vertical_align>>();
+    add(id::vertical_align, vertical);
+    add(id::align_self, vertical);
+    property_rule content_vertical = keyword_rule<field<&style::content_vertical_align>>();
+    add(id::content_vertical_align, content_vertical);
+    add(id::align_content, content_vertical);
+    property_rule horizontal = keyword_rule<field<&style::horizontal_align>>();
+    add(id::horizontal_align, horizontal);
+    add(id::justify_self, horizontal);
+    property_rule content_horizontal = keyword_rule<field<&style::content_horizontal_align>>();
+    add(id::content_horizontal_align, content_horizontal);
+    add(id::justify_content, content_horizontal);
+    add(id::align_items, keyword_rule<field<&style::align_items>>());
+    add(id::justify_items, keyword_rule<field<&style::justify_items>>());
+    add(id::place_items, {apply_keyword_pair<&style::align_items, &style::justify_items>});
+    add(id::place_self, {apply_keyword_pair<&style::vertical_align, &style::horizontal_align>});
+    add(id::place_content, {apply_keyword_pair<&style::content_vertical_align, &style::content_horizontal_align>});
+
+    add(id::flex, value_rule<field<&style::flex>>());
+    add(id::flex_wrap, keyword_rule<field<&style::flex_wrap>>());
+    add(id::flex_direction, keyword_rule<field<&style::flex_direction>>());
+    add(id::flex_flow, {apply_keyword_pair<&style::flex_direction, &style::flex_wrap>});
+    add(id::flow, {apply_flow, flow_to_value, [](style& s) { s.flow = {}, s.flow_object = {}; }});
+    for (css_property_id each : {id::flow_rows, id::grid_template_rows}) add(each, track_rule<&grid_style::flow_rows>());
+    for (css_property_id each : {id::flow_columns, id::grid_template_columns}) add(each, track_rule<&grid_style::flow_columns>());
+    add(id::grid_template, {apply_grid_template});
+    add(id::grid_template_areas, track_rule<&grid_style::grid_template_areas>());
+    add(id::grid_auto_flow, flags_rule<group_field<&style::grid, &grid_style::grid_auto_flow>>());
+    add(id::grid_auto_rows, value_rule<group_field<&style::grid, &grid_style::grid_auto_rows>>());
+    add(id::grid_auto_columns, value_rule<group_field<&style::grid, &grid_style::grid_auto_columns>>());
+    add(id::grid_area, value_rule<group_field<&style::grid, &grid_style::grid_area>>());
+    add(id::grid_column, {apply_grid_lines<&grid_style::grid_column_start, &grid_style::grid_column_end>});
+    add(id::grid_row, {apply_grid_lines<&grid_style::grid_row_start, &grid_style::grid_row_end>});
+    add(id::grid_column_start, grid_line_rule<&grid_style::grid_column_start>());
+    add(id::grid_column_end, grid_line_rule<&grid_style::grid_column_end>());
+    add(id::grid_row_start, grid_line_rule<&grid_style::grid_row_start>());
+    add(id::grid_row_end, grid_line_rule<&grid_style::grid_row_end>());
+
+    add(id::overflow, {apply_overflow<true, true>});
+    add(id::overflow_x, {apply_overflow<true, false>, [](const style& s) { return s.overflow_x.to_value(); }, reset_field<field<&style::overflow_x>>});
+    add(id::overflow_y, {apply_overflow<false, true>, [](const style& s) { return s.overflow_y.to_value(); }, reset_field<field<&style::overflow_y>>});
+    add(id::overscroll_behavior, {apply_keyword_pair<&style::overscroll_behavior_x, &style::overscroll_behavior_y>});
+    add(id::overscroll_behavior_x, keyword_rule<field<&style::overscroll_behavior_x>>());
+    add(id::overscroll_behavior_y, keyword_rule<field<&style::overscroll_behavior_y>>());
+    add(id::scroll_manner, {apply_scroll_manner<true, true>});
+    add(id::scroll_manner_x, {apply_scroll_manner<true, false>, [](const style& s) { return s.scroll_manner_x; }, reset_field<field<&style::scroll_manner_x>>});
+    add(id::scroll_manner_y, {apply_scroll_manner<false, true>, [](const style& s) { return s.scroll_manner_y; }, reset_field<field<&style::scroll_manner_y>>});
+
+    add(id::content, value_rule<field<&style::content>>());
+    add(id::content_isolate, keyword_rule<field<&style::content_isolate>>());
+    add(id::page_break_before, page_break_rule<&style::page_break_before>());
+    add(id::page_break_after, page_break_rule<&style::page_break_after>());
+    add(id::page_break_inside, page_break_rule<&style::page_break_inside>());
+}
+
+}  // namespace html

@@ -1,0 +1,237 @@
+// Fonts, text and SVG paint.
+#include "css/values/gradient_syntax.h"
+#include "css/values/property_rule.h"
+#include "css/values/shadow_syntax.h"
+#include "platform/system_services.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+bool set_font_weight(int_v& out, const value& v) {
+    if (v.is_inherit()) return out = inherit_code, true;
+    if (v.is(value::kind::integer) && v.units() == 0) return out = v.get_int(), true;
+    constexpr struct {
+        std::u16string_view name;
+        int weight;
+    } weights[] = {{u"normal", 400}, {u"bold", 700}, {u"bolder", 900}, {u"lighter", 200}};
+    for (auto [name, weight] : weights) {
+        if (v.is_string() && v.get_chars().view() == name) return out = weight, true;
+    }
+    value number = v.is_string() ? value::parse_number(v.get_chars()) : value();
+    if (!number.is(value::kind::integer)) return false;
+    out = number.get_int();
+    return true;
+}
+
+// A plain number, as 1.5, is a share of the font's size, which children take for their own.
+bool set_line_height(size_v& out, const value& v) {
+    if (v.is_string() && v.get_chars() == u"normal") return out = size_v(length_unit::percent, 120000), true;
+    return out.set_from_value(v, bare_number::fraction);
+}
+
+// The words of a family are one name, and families are separated by commas.
+tool::ustring family_text(tool::slice<value> items, bool separated) {
+    tool::ustring text;
+    for (const value& item : items) {
+        if (!text.is_empty()) text.append(separated ? u"," : u" ");
+        text.append(item.is(value::kind::array) ? family_text(item.items(), false) : item.to_string());
+    }
+    return text;
+}
+
+bool apply_font_family(style& s, const declared_value& v) {
+    s.font_family = v.first().is_inherit() ? u"inherit" : family_text(v.items, v.list_kind == value::comma_list);
+    return true;
+}
+
+// [style] [weight] size[/line height] family, …
+bool apply_font(style& s, const declared_value& v) {
+    if (v.first().is_inherit()) {
+        s.font_family = u"inherit";
+        s.font_size = s.line_height = length_keyword::inherit;
+        s.font_weight = inherit_code;
+        s.font_style = inherit_code;
+        return true;
+    }
+    bool has_commas = v.list_kind == value::comma_list;
+    tool::array<value> items = has_commas ? tool::array<value>(v.first().items()) : flattened(v);
+    s.font_family = {};
+    s.font_size = {};
+    s.font_style = {};
+    s.font_weight = {};
+    s.font_rendering_mode = {};
+    int i = 0;
+    for (; i < items.size(); ++i) {
+        if (is_slash(items[i])) {
+            if (i + 1 < items.size()) set_line_height(s.line_height, items[++i]);
+        } else if (!s.font_size.is_defined() && !items[i].is_number() && s.font_size.set_from_value(items[i], bare_number::dips)) {
+            continue;
+        } else if (!s.font_weight.is_set() && set_font_weight(s.font_weight, items[i])) {
+            continue;
+        } else if (!s.font_style.is_set() && s.font_style.set_from_value(items[i])) {
+            continue;
+        } else if (items[i].is_string()) {
+            break;  // the family and all that follows
+        }
+    }
+    tool::ustring family = family_text(tool::slice<value>(items.begin() + i, size_t(items.size() - i)), false);
+    platform::system_font system = platform::system().default_font();
+    if (family.to_slice().starts_with(u"system")) {
+        family = system.family;
+        if (!s.font_size.is_defined()) s.font_size = size_v::of(double(system.size), length_unit::pt);
+        if (!s.font_weight.is_set()) s.font_weight = system.weight;
+    }
+    if (has_commas && v.items.size() > 1) {
+        family.append(u",");
+        family.append(family_text(v.items.skip(1), true));
+    }
+    s.font_family = family.is_empty() ? system.family : family;
+    if (!s.font_size.is_defined()) s.font_size = size_v::of(double(system.size), length_unit::dip);
+    return true;
+}
+
+bool apply_font_variant(style& s, const declared_value& v) {
+    bool any = false;
+    for (const value& item : v.items) any |= s.font_variant_ligatures.add_flags(item) || s.font_variant_caps.set_from_value(item);
+    return any;
+}
+
+bool apply_text_decoration(style& s, const declared_value& v) {
+    enum_v<css_keywords::text_decoration> line;
+    enum_v<css_keywords::text_decoration_style> look;
+    color_v color;
+    size_v thickness;
+    for (const value& item : v.items) {
+        if (!line.add_flags(item) && !look.set_from_value(item) && !set_color(color, item) && !thickness.set_from_value(item, bare_number::dips))
+            return false;
+    }
+    if (look.is_set() && !line.is_set()) line = text_decoration::underline;
+    s.text_decoration_line = line;
+    s.text_decoration_style = look;
+    s.text_decoration_color = color;
+    s.text_decoration_thickness = thickness;
+    return true;
+}
+
+bool apply_color(style& s, const declared_value& v) {
+    // The current colour of a colour is the parent's.
+    if (v.first().is_function_call(u"currentcolor")) return s.color = {}, true;
+    return set_color(s.color, v.first());
+}
+
+bool apply_letter_spacing(style& s, const declared_value& v) {
+    if (v.first().is_string() && v.first().get_chars() == u"normal") return s.letter_spacing = size_v::ppx(0), true;
+    return s.letter_spacing.set_from_value(v.first(), bare_number::dips);
+}
+
+bool apply_text_selection(style& s, const declared_value& v) {
+    bool set = set_color(s.text_selection_color, v.first());
+    return v.items.size() < 2 ? set : set_color(s.text_selection_background_color, v.items[1]);
+}
+
+// A colour, the address of a paint server, or a gradient.
+template <auto Color, auto Url, auto Gradient>
+bool apply_paint(style& s, const declared_value& v) {
+    svg_paint_style& svg = s.svg.edit();
+    const value& paint = v.first();
+    if (set_color(svg.*Color, paint)) {
+        svg.*Url = {};
+        svg.*Gradient = nullptr;
+        return true;
+    }
+    if (paint.is_string() && paint.units() == value::url) {
+        tool::string address = paint.to_string_utf8();
+        int hash = address.to_slice().index_of('#');
+        svg.*Url = hash < 0 ? tool::string() : tool::string(address.to_slice().sub(hash + 1));
+        return true;
+    }
+    tool::handle<const gradient> made = parse_gradient(paint);
+    if (made) svg.*Gradient = made;
+    return bool(made);
+}
+
+bool apply_miter_limit(style& s, const declared_value& v) {
+    s.svg.edit().stroke_miterlimit = v.first().is_number() ? float(v.first().get_double()) : gool::unset_float;
+    return true;
+}
+
+bool apply_zoom(style& s, const declared_value& v) {
+    const value& zoom = v.first();
+    if (zoom.is(value::kind::length) && zoom.units() == uint32_t(length_unit::percent)) return s.zoom = float(zoom.length_thousandths()) / 100000, true;
+    if (zoom.is_number()) s.zoom = float(zoom.get_double());
+    return zoom.is_number();
+}
+
+value float_to_value(float_v n) { return n.is_set() ? value(double(n.raw())) : value(); }
+
+template <auto Field>
+using svg = group_field<&style::svg, Field>;
+
+}  // namespace
+
+void add_text_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    using id = css_property_id;
+
+    add(id::direction, keyword_rule<field<&style::direction>>());
+    add(id::color, {apply_color, [](const style& s) { return s.color.to_value(); }, reset_field<field<&style::color>>});
+    add(id::font, {apply_font});
+    add(id::font_family, {apply_font_family, [](const style& s) { return s.font_family.is_empty() ? value() : value(s.font_family); },
+                          reset_field<field<&style::font_family>>});
+    add(id::font_size, length_rule<field<&style::font_size>>());
+    add(id::font_style, keyword_rule<field<&style::font_style>>());
+    add(id::font_variant, {apply_font_variant});
+    add(id::font_variant_ligatures, flags_rule<field<&style::font_variant_ligatures>>());
+    add(id::font_variant_caps, keyword_rule<field<&style::font_variant_caps>>());
+    add(id::font_weight, {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
+                          [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
+    add(id::font_rendering_mode, keyword_rule<field<&style::font_rendering_mode>>());
+    add(id::letter_spacing, {apply_letter_spacing, [](const style& s) { return s.letter_spacing.to_value(); },
+                             reset_field<field<&style::letter_spacing>>});
+    add(id::line_height, {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
+                          [](const style& s) { return s.line_height.to_value(); }, reset_field<field<&style::line_height>>});
+    add(id::text_align, keyword_rule<field<&style::text_align>>());
+    add(id::text_decoration, {apply_text_decoration});
+    add(id::text_decoration_line, flags_rule<field<&style::text_decoration_line>>());
+    add(id::text_decoration_style, keyword_rule<field<&style::text_decoration_style>>());
+    add(id::text_decoration_color, color_rule<field<&style::text_decoration_color>>());
+    add(id::text_decoration_thickness, length_rule<field<&style::text_decoration_thickness>>());
+    add(id::text_indent, length_rule<field<&style::text_indent>, bare_number::pixels>());
+    add(id::text_overflow, keyword_rule<field<&style::text_overflow>>());
+    add(id::text_shadow, shadow_rule<field<&style::text_shadow>>());
+    add(id::text_transform, keyword_rule<field<&style::text_transform>>());
+    add(id::white_space, keyword_rule<field<&style::white_space>>());
+    add(id::word_wrap, keyword_rule<field<&style::word_wrap>>());
+    add(id::word_break, keyword_rule<field<&style::word_break>>());
+    add(id::tab_size, integer_rule<field<&style::tab_size>>());
+    add(id::text_selection, {apply_text_selection});
+    add(id::text_selection_color, color_rule<field<&style::text_selection_color>>());
+    add(id::text_selection_background_color, color_rule<field<&style::text_selection_background_color>>());
+    add(id::text_selection_caret_color, color_rule<field<&style::text_selection_caret_color>>());
+    add(id::image_rendering, keyword_rule<field<&style::image_rendering>>());
+    add(id::zoom, {apply_zoom, [](const style& s) { return float_to_value(s.zoom); }, reset_field<field<&style::zoom>>});
+
+    using paint = svg_paint_style;
+    add(id::fill, {apply_paint<&paint::fill, &paint::fill_url, &paint::fill_gradient>, [](const style& s) { return s.svg->fill.to_value(); },
+                   reset_field<svg<&paint::fill>>});
+    add(id::stroke, {apply_paint<&paint::stroke, &paint::stroke_url, &paint::stroke_gradient>,
+                     [](const style& s) { return s.svg->stroke.to_value(); }, reset_field<svg<&paint::stroke>>});
+    add(id::stop_color, color_rule<svg<&paint::stroke>>());
+    add(id::fill_opacity, opacity_rule<svg<&paint::fill_opacity>>());
+    add(id::stroke_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
+    add(id::stop_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
+    add(id::fill_rule, keyword_rule<svg<&paint::fill_rule>>());
+    add(id::stroke_width, length_rule<svg<&paint::stroke_width>, bare_number::pixels>());
+    add(id::stroke_linecap, keyword_rule<svg<&paint::stroke_linecap>>());
+    add(id::stroke_linejoin, keyword_rule<svg<&paint::stroke_linejoin>>());
+    add(id::stroke_miterlimit, {apply_miter_limit, [](const style& s) { return float_to_value(s.svg->stroke_miterlimit); },
+                                reset_field<svg<&paint::stroke_miterlimit>>});
+    add(id::stroke_dasharray, value_rule<svg<&paint::stroke_dasharray>>());
+    add(id::stroke_dashoffset, length_rule<svg<&paint::stroke_dashoffset>, bare_number::pixels>());
+}
+
+}  // namespace html

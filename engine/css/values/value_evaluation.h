@@ -1,0 +1,24 @@
+// Variables, colour functions and lengths in a declared value are resolved for the element that gets it.
+#pragma once
+
+#include "graphics/geometry.h"
+#include "style/color_value.h"
+#include "style/evaluation_context.h"
+#include "style/length.h"
+
+namespace html {
+
+// Whether the value holds a call that means something else to another element, or is no plain value yet.
+bool needs_evaluation(const tool::value&);
+// Undefined when it refers to what isn't there and names no other value.
+tool::value evaluate_value(const tool::value&, element_context&);
+
+// rgb(…), hsl(…), oklch(…), tint(…), morph(…) and their like; undefined when the arguments make no sense.
+tool::value evaluate_color_function(const tool::value&, element_context&);
+gool::color resolve_color_value(const tool::value&, element_context&);
+size_v resolve_length_value(const tool::value&, element_context&);
+
+// A number, or a percentage of the whole.
+float number_or_share(const tool::value&, float whole, float otherwise);
+
+}  // namespace html

@@ -1,0 +1,189 @@
+#include "dom/attributes.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/text_convert.h"
+#include "style/ancestor_names.h"
+#include "style/restyle_scope.h"
+#include "view/view.h"
+
+namespace html {
+
+tool::array<tool::wchars> split_words(tool::wchars text) {
+    tool::array<tool::wchars> words;
+    while (!(text = text.trim_left()).is_empty()) {
+        size_t length = 0;
+        while (length < text.length() && !tool::uchar::is_space(text[length])) ++length;
+        words.push({text.data(), length});
+        text = text.skip(length);
+    }
+    return words;
+}
+
+namespace {
+
+bool begins_with_at(int id) { return attr::name_of_id(id).to_slice().starts_with("@"); }
+
+}  // namespace
+
+attribute_bag::attribute_bag(const attribute_bag& other) : items_(other.items_), at_count_(other.at_count_) { split_classes(); }
+
+attribute_bag& attribute_bag::operator=(attribute_bag other) noexcept {
+    items_.swap(other.items_);
+    classes_.swap(other.classes_);
+    at_count_ = other.at_count_;
+    return *this;
+}
+
+void attribute_bag::split_classes() { classes_ = split_words(get(attr::class_)); }
+
+const attribute_item* attribute_bag::find(int id) const {
+    for (const attribute_item& item : items_) {
+        if (item.id == id) return &item;
+    }
+    return nullptr;
+}
+
+const tool::ustring& attribute_bag::get(int id) const {
+    static const tool::ustring none;
+    const attribute_item* item = find(id);
+    return item ? item->value : none;
+}
+
+bool attribute_bag::get(int id, tool::ustring& out) const {
+    const attribute_item* item = find(id);
+    if (item) out = item->value;
+    return item;
+}
+
+bool attribute_bag::set(int id, tool::ustring value, uint8_t form) {
+    auto* item = const_cast<attribute_item*>(find(id));
+    if (item && item->value == value && item->form == form) return false;
+    if (item) {
+        item->value = std::move(value);
+        item->form = form;
+    } else {
+        items_.push({id, std::move(value), form});
+        if (id >= attr::built_in_count) at_count_ += begins_with_at(id);
+    }
+    if (id == attr::class_) split_classes();
+    return true;
+}
+
+bool attribute_bag::remove(int id) {
+    const attribute_item* item = find(id);
+    if (!item) return false;
+    items_.remove(int(item - items_.begin()));
+    if (id == attr::class_) classes_.clear();
+    if (id >= attr::built_in_count) at_count_ -= begins_with_at(id);
+    return true;
+}
+
+bool attribute_bag::get_bool(int id, bool otherwise) const {
+    const attribute_item* item = find(id);
+    if (!item) return otherwise;
+    return !(item->value == u"false" || item->value == u"no" || item->value == u"off");
+}
+
+int attribute_bag::get_int(int id, int otherwise) const {
+    tool::wchars text = get(id);
+    int n = 0;
+    return tool::parse_int(text, n) ? n : otherwise;
+}
+
+void attribute_bag::merge(const attribute_bag& other) {
+    for (const attribute_item& item : other.items_) set(item.id, item.value, item.form);
+}
+
+// ---- Of an element
+
+void element::init_attributes(attribute_bag bag) { attributes_ = std::move(bag); }
+
+namespace {
+
+bool moves_box(int id) { return id == attr::width || id == attr::height || id == attr::x || id == attr::y; }
+
+}  // namespace
+
+void element::attribute_changed(int id, tool::wchars before, html::view* v) {
+    if (id == attr::id || id == attr::class_) ancestor_names::forget();
+    if (id == attr::style && extras_) extras_->runtime_style = nullptr;
+    if (!v) return;
+    if (moves_box(id)) v->request_relayout(*this);
+    restyle_scope::attribute_changed(*v, *this, id, before, get_attribute(id));
+    notify_attribute_change(v, id);
+}
+
+bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t form) {
+    tool::ustring before = get_attribute(id);
+    if (!attributes_.set(id, value, form)) return false;
+    if (!is_attached() && !is_document()) return true;
+    if (id == attr::id) {
+        if (html::document* page = get_document()) page->note_id(*this, before, value);
+    }
+    on_attribute_set(id, value);
+    attribute_changed(id, before, v);
+    return true;
+}
+
+bool element::remove_attribute(int id, html::view* v) {
+    tool::ustring before = get_attribute(id);
+    if (!attributes_.remove(id)) return false;
+    if (!is_attached() && !is_document()) return true;
+    if (id == attr::id) {
+        if (html::document* page = get_document()) page->note_id(*this, before, {});
+    }
+    on_attribute_removed(id, before);
+    attribute_changed(id, before, v);
+    return true;
+}
+
+bool element::resolve_attribute(int id, tool::ustring& out) const {
+    const element* e = this;
+    // attr() may lead from one name to the next, and in a circle.
+    for (int steps = 0; steps < 16; ++steps) {
+        if (e->attributes_.get(id, out)) return true;
+        const tool::value* declared = e->used_style().custom_properties.find(id);
+        if (!declared) return false;
+        const tool::function_value* own = declared->get_function_call(u"attr");
+        const tool::function_value* above = declared->get_function_call(u"parent-attr");
+        const tool::function_value* call = own ? own : above;
+        if (!call || call->params.size() != 1 || !call->param(0).is_string()) return out = declared->to_string(), true;
+        if (e->pseudo_kind()) e = e->layout_parent();
+        if (above && e) e = e->parent();
+        if (!e) return false;
+        id = attr::id_of_name(call->param(0).get_chars());
+    }
+    return false;
+}
+
+tool::string element::base_url() const {
+    html::document* page = get_document();
+    return page ? page->resolution_url().source : tool::string();
+}
+
+tool::string element::get_url_attribute(int id) const {
+    tool::string text = tool::utf8::from_wchars(get_attribute(id).to_slice().trim());
+    return text.is_empty() || text.to_slice().starts_with("#") ? text : tool::url::combine(base_url(), text);
+}
+
+bool element::resolve_resource_url(int attribute, tool::string& url) const {
+    url = get_url_attribute(attribute);
+    return !url.is_empty();
+}
+
+int element::list_item_ordinal() const {
+    const element* list = parent();
+    int n = list ? list->attributes_.get_int(attr::start, 1) : 1;
+    if (!list) return n;
+    for (const tool::handle<node>& child : list->children()) {
+        const element* item = child->as_element();
+        if (!item || item->tag != tag) continue;
+        if (item->has_attribute(attr::value)) n = item->attributes_.get_int(attr::value, n);
+        if (item == this) return n;
+        ++n;
+    }
+    return n;
+}
+
+}  // namespace html

@@ -1,0 +1,131 @@
+#include "dom/element.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/text_convert.h"
+#include "layout/layout_flow.h"
+#include "platform/system_services.h"
+#include "style/animation/animation.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// A tree may be deeper than the stack: what dies while another element dies waits for its turn.
+thread_local tool::array<tool::handle<node>>* dying = nullptr;
+
+void release_without_recursion(tool::array<tool::handle<node>> children) {
+    if (dying) {
+        for (tool::handle<node>& child : children) dying->push(std::move(child));
+        return;
+    }
+    dying = &children;
+    while (!children.is_empty()) {
+        tool::handle<node> last = children.pop();
+    }
+    dying = nullptr;
+}
+
+}  // namespace
+
+element_extras::element_extras() = default;
+element_extras::~element_extras() = default;
+
+element::element(int tag) : element(tag, layout_flow::of(flow_code::null)) {}
+
+element::element(int tag_id, const layout_flow& flow)
+    : resource_x(kind::element),
+      tag(tag_id < 0 ? int(tag::unknown) : tag_id),
+      layout_(layout_record::none()),
+      flow_(&flow),
+      used_style_(style::empty()),
+      computed_style_(style::empty()),
+      previous_style_(style::empty()) {}
+
+element::~element() { release_without_recursion(std::move(child_list_)); }
+
+void element::finalize() {
+    for (const tool::handle<node>& child : child_list_) {
+        if (child->parent() == this) child->link(nullptr, -1);
+    }
+    resource_x::finalize();
+}
+
+tool::handle<element> element::create_synthetic(int tag) {
+    tool::handle<element> made = new element(tag);
+    made->set_flag(synthetic, true);
+    made->element_index_ = -2;
+    return made;
+}
+
+element_extras& element::extras() {
+    if (!extras_) extras_ = std::make_unique<element_extras>();
+    return *extras_;
+}
+
+std::string_view element::class_name() const { return flow().is_block() && has_layout() ? flow().class_name() : "html.element"; }
+
+tool::ustring element::node_name() const { return tool::utf8::to_wide_string(tag::name_of_id(tag).to_slice()); }
+
+tool::string element::debug_name() const {
+    tool::string name = tool::string("Element(") + tag::name_of_id(tag).to_slice();
+    auto add = [&](const char* mark, tool::wchars text) {
+        name.append(mark);
+        name.append(tool::utf8::from_wchars(text));
+    };
+    if (!get_attribute(attr::id).is_empty()) add("#", get_attribute(attr::id));
+    for (tool::wchars one : attributes_.classes()) add(".", one);
+    name.append(")");
+    return name;
+}
+
+tool::ustring element::signature() const {
+    tool::ustring text = node_name();
+    if (!get_attribute(attr::id).is_empty()) text.append(u"#"), text.append(get_attribute(attr::id));
+    if (!get_attribute(attr::class_).is_empty()) text.append(u"."), text.append(get_attribute(attr::class_));
+    return text;
+}
+
+// Both are inherited, and kept once they are known.
+tool::ustring element::lang() const {
+    if (extras_ && !extras_->lang_cache.is_empty()) return extras_->lang_cache;
+    tool::ustring own = get_attribute(attr::lang).to_lower();
+    if (!own.is_empty()) return own;
+    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : layout_parent();
+    return above ? above->lang() : tool::ustring();
+}
+
+tool::ustring element::theme() const {
+    if (extras_ && !extras_->theme_cache.is_empty()) return extras_->theme_cache;
+    tool::ustring own = get_attribute(attr::theme).to_lower();
+    if (own == u"auto") return platform::system().uses_light_theme() ? u"light" : u"dark";
+    if (!own.is_empty()) return own;
+    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : layout_parent();
+    return above ? above->theme() : tool::ustring();
+}
+
+// An element leaves its view for good: nobody finds it any more, and nothing of it runs on.
+void element::unbind(html::view* v) {
+    if (!uid()) return;
+    tool::handle<element> keep(this);
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) child->unbind(v);
+    if (v) {
+        v->element_leaving(*this, false);
+        if (animations()) v->stop_animation(*this, nullptr);
+        v->forget_element(*this);
+    }
+    detach_all_behaviors(v);
+    if (extras_) {
+        for (const tool::handle<tool::resource>& r : std::exchange(extras_->resources, {})) r->detach(v);
+        extras_->event_handlers.clear();
+        extras_->runtime_style = nullptr;
+        extras_->positioned_container.reset();
+    }
+    drop_layout(v);
+    used_style_ = computed_style_ = previous_style_ = style::empty();
+    node::unbind(v);
+}
+
+}  // namespace html

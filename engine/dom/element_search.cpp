@@ -1,0 +1,175 @@
+#include "dom/element_extras.h"
+#include "layout/layout_record.h"
+
+namespace html {
+
+element* element::first_element() const {
+    for (const tool::handle<node>& child : child_list_) {
+        if (element* e = child->as_element()) return e;
+    }
+    return nullptr;
+}
+
+element* element::last_element() const {
+    for (int i = child_list_.size(); i-- > 0;) {
+        if (element* e = child_list_[i]->as_element()) return e;
+    }
+    return nullptr;
+}
+
+element* element::next_element() const {
+    int at = index();
+    if (at < 0 || !parent()) return nullptr;
+    for (const tool::handle<node>& child : parent()->children().skip(size_t(at + 1))) {
+        if (element* e = child->as_element()) return e;
+    }
+    return nullptr;
+}
+
+element* element::prev_element() const {
+    int at = index();
+    if (at < 0 || !parent()) return nullptr;
+    while (at-- > 0) {
+        if (element* e = parent()->child_list_[at]->as_element()) return e;
+    }
+    return nullptr;
+}
+
+node* element::first_content_child() const {
+    for (const tool::handle<node>& child : child_list_) {
+        if (!child->is_space()) return child.get();
+    }
+    return nullptr;
+}
+
+node* element::last_content_child() const {
+    for (int i = child_list_.size(); i-- > 0;) {
+        if (!child_list_[i]->is_space()) return child_list_[i].get();
+    }
+    return nullptr;
+}
+
+int element::element_count() const {
+    refresh_child_indices();
+    const element* last = last_element();
+    return last ? last->element_index_ + 1 : 0;
+}
+
+element* element::element_at(int n) const {
+    refresh_child_indices();
+    for (int i = std::max(n, 0); i < child_list_.size(); ++i) {
+        if (element* e = child_list_[i]->as_element(); e && e->element_index_ == n) return e;
+    }
+    return nullptr;
+}
+
+int element::get_element_index() const {
+    if (const element* above = parent()) above->refresh_child_indices();
+    return element_index_;
+}
+
+bool element::has_child_with_tag(int tag_id) const {
+    return std::any_of(child_list_.begin(), child_list_.end(), [&](const tool::handle<node>& child) {
+        const element* e = child->as_element();
+        return e && e->tag == tag_id;
+    });
+}
+
+tool::array<tool::handle<element>> element::children_with_generated() const {
+    tool::array<tool::handle<element>> all;
+    const css_content* made = generated();
+    if (made && made->before) all.push(made->before);
+    for (const tool::handle<node>& child : child_list_) {
+        if (element* e = child->as_element()) all.push(tool::handle<element>(e));
+    }
+    if (made) {
+        for (const tool::handle<element>& e : {made->after, made->marker, made->shade}) {
+            if (e) all.push(e);
+        }
+    }
+    return all;
+}
+
+element* element::find_by_id(tool::wchars id, bool include_self) const {
+    if (include_self && get_attribute(attr::id) == id) return const_cast<element*>(this);
+    for (const tool::handle<node>& child : child_list_) {
+        const element* e = child->as_element();
+        if (!e || e->is_document()) continue;
+        if (element* found = e->find_by_id(id, true)) return found;
+    }
+    return nullptr;
+}
+
+element* element::find_by_tag(int tag_id, bool include_self) const {
+    if (include_self && tag == tag_id) return const_cast<element*>(this);
+    for (const tool::handle<node>& child : child_list_) {
+        const element* e = child->as_element();
+        if (!e || e->is_document()) continue;
+        if (element* found = e->find_by_tag(tag_id, true)) return found;
+    }
+    return nullptr;
+}
+
+element* element::find_by_uid(int wanted) const {
+    if (uid() == wanted) return const_cast<element*>(this);
+    for (int i = child_list_.size(); i-- > 0;) {
+        const element* e = child_list_[i]->as_element();
+        if (element* found = e ? e->find_by_uid(wanted) : nullptr) return found;
+    }
+    return nullptr;
+}
+
+namespace {
+
+// The nearest element that the test accepts, first below, then ever further outwards.
+template <class Test>
+element* find_outwards(const element& e, const element* exclude, Test&& test) {
+    if (test(e)) return const_cast<element*>(&e);
+    for (const tool::handle<node>& child : e.children()) {
+        const element* below = child->as_element();
+        if (!below || below == exclude) continue;
+        // Going down, it never comes back up.
+        if (element* found = find_outwards(*below, below, test)) return found;
+    }
+    return e.parent() && &e != exclude ? find_outwards(*e.parent(), &e, test) : nullptr;
+}
+
+}  // namespace
+
+element* element::find_for(tool::wchars name, const element* exclude) const {
+    return find_outwards(*this, exclude, [&](const element& e) { return e.has_attribute(attr::for_) && e.get_attribute(attr::for_) == name; });
+}
+
+element* element::find_nearest_by_id(tool::wchars name, bool also_name, const element* exclude) const {
+    return find_outwards(*this, exclude, [&](const element& e) {
+        return e.get_attribute(attr::id) == name || (also_name && e.get_attribute(attr::name) == name);
+    });
+}
+
+bool element::each_child(const std::function<bool(node&)>& visit) const {
+    if (const css_content* made = generated()) {
+        for (node* n : {static_cast<node*>(made->marker.get()), static_cast<node*>(made->shade.get()), static_cast<node*>(made->after.get()),
+                        static_cast<node*>(made->before.get()), static_cast<node*>(made->content_text.get())}) {
+            if (n && visit(*n)) return true;
+        }
+    }
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) {
+        if (visit(*child)) return true;
+    }
+    return false;
+}
+
+element* element::next_in_layout() const {
+    const element* container = layout_parent();
+    const auto* items = container ? &container->layout().items : nullptr;
+    int at = items ? layout().item_index + 1 : 0;
+    return items && at > 0 && at < items->size() ? (*items)[at].get() : nullptr;
+}
+
+element* element::prev_in_layout() const {
+    const element* container = layout_parent();
+    int at = layout().item_index - 1;
+    return container && at >= 0 && at < container->layout().items.size() ? container->layout().items[at].get() : nullptr;
+}
+
+}  // namespace html

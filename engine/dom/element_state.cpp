@@ -1,0 +1,254 @@
+#include "dom/element_state.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/name_registry.h"
+#include "foundation/text_convert.h"
+#include "style/animation/animation.h"
+#include "style/restyle_scope.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+struct named_state {
+    std::string_view name;
+    uint64_t bits;
+};
+using es = element_state;
+constexpr named_state states[] = {
+    {"link", es::link}, {"hover", es::hover}, {"active", es::active}, {"visited", es::visited}, {"focus", es::focus},
+    {"owns-focus", es::owns_focus}, {"popup", es::popup}, {"current", es::current}, {"checked", es::checked},
+    {"mixed", es::mixed}, {"selected", es::selected}, {"expanded", es::expanded}, {"collapsed", es::collapsed},
+    {"disabled", es::disabled}, {"incomplete", es::incomplete}, {"invalid", es::invalid}, {"busy", es::busy},
+    {"animating", es::animating}, {"focusable", es::focusable}, {"read-only", es::read_only}, {"readonly", es::read_only},
+    {"empty", es::empty}, {"anchor", es::anchor}, {"synthetic", es::synthetic}, {"owns-popup", es::owns_popup},
+    {"node", es::node}, {"tab-focus", es::tab_focus}, {"has-child", es::has_child}, {"has-children", es::has_children},
+    {"rtl", es::rtl}, {"ltr", es::ltr}, {"drag-over", es::drag_over}, {"drop-target", es::drop_target},
+    {"drag-source", es::drag_source}, {"drop-marker", es::drop_marker}, {"content-editable", es::content_editable},
+    {"content-non-editable", es::content_non_editable}, {"ready", es::ready}, {"window-root", es::window_root},
+    {"blur-behind", es::blur_behind},
+};
+constexpr tool::name_index<std::size(states)> state_index([](size_t i) { return states[i].name; });
+
+// Setting one takes the other away.
+constexpr uint64_t exclusive[][2] = {{es::expanded, es::collapsed},
+                                     {es::tab_stop, es::no_tab_stop},
+                                     {es::content_editable, es::content_non_editable},
+                                     {es::checked, es::mixed}};
+
+// The states that a change of these may change as well.
+uint64_t with_companions(uint64_t mask) {
+    for (uint64_t pair : {uint64_t(es::expanded | es::collapsed), uint64_t(es::checked | es::mixed)}) {
+        if (mask & pair) mask |= pair;
+    }
+    return mask;
+}
+
+}  // namespace
+
+uint64_t element_state::named(tool::chars name) {
+    int i = state_index.find(name);
+    return i < 0 ? 0 : states[i].bits;
+}
+
+void element_state::set_bits(uint64_t mask) {
+    bits_ |= mask & stored;
+    for (auto [first, second] : exclusive) {
+        if (mask & first) bits_ &= ~second;
+        else if (mask & second) bits_ &= ~first;
+    }
+}
+
+void element_state::clear_bits(uint64_t mask) {
+    uint64_t before = bits_;
+    bits_ &= ~(mask & stored);
+    // What is no longer open is closed, and the other way round.
+    constexpr uint64_t both = expanded | collapsed;
+    if ((mask & both) == both) return;
+    if (mask & expanded & before) bits_ |= collapsed;
+    if (mask & collapsed & before) bits_ |= expanded;
+}
+
+bool element_state::set_rtl(bool on) {
+    bool was_ltr = bits_ & ltr;
+    set(rtl, on);
+    if (on) set(ltr, false);
+    return was_ltr;
+}
+
+// ---- Of an element
+
+element_state element::derived_state(uint64_t mask) const {
+    element_state s = state_;
+    auto derive = [&](uint64_t bit, auto&& test) {
+        if (mask & bit) s.set(bit, test());
+    };
+    if (mask & (es::disabled | es::read_only | es::focusable)) {
+        if (!has_flag(inherited_state_known)) {
+            element_state above = parent() ? parent()->derived_state(es::disabled | es::read_only) : element_state();
+            set_flag(parent_disabled, above.has(es::disabled));
+            set_flag(parent_read_only, above.has(es::read_only));
+            set_flag(inherited_state_known, true);
+        }
+        if (has_flag(parent_disabled)) s.set(es::disabled, true);
+        if (has_flag(parent_read_only)) s.set(es::read_only, true);
+    }
+    derive(es::animating, [&] { return bool(animations()); });
+    derive(es::empty, [&] { return is_empty(); });
+    derive(es::focusable, [&] { return !s.has(es::disabled) && gool::is_set(tab_index()); });
+    derive(es::window_root, [&] { return is_view_root(); });
+    derive(es::root, [&] { return is_document(); });
+    if (mask & (es::has_child | es::has_children)) {
+        int n = element_count();
+        s.set(es::has_child, n == 1);
+        s.set(es::has_children, n > 0);
+    }
+    derive(es::node, [&] {
+        return tag == tag::option && element_count() && (state_.has(es::expanded | es::collapsed) || has_child_with_tag(tag::option));
+    });
+    return element_state(s.all() & (mask | es::stored));
+}
+
+void element::set_stored_state(uint64_t mask, bool on) { state_.set(mask & es::stored, on); }
+
+// Callers rely on this: one bit that is set already leaves all of them as they are.
+bool element::set_state(html::view* v, uint64_t mask) {
+    if (state_.has_stored(mask)) return true;
+    html::document* page = get_document();
+    set_flag(state_kept, true);
+    if (mask & es::disabled && v && page) {
+        element* focus = v->focus_element();
+        if (focus && focus->is_descendant_of(*this, true)) v->set_focus(layout_parent(), 0);
+    }
+    state_.set_bits(mask);
+    if (!v || !page) return true;
+    if (mask & es::current) {
+        event_behavior changed(this, this, behavior_code::current_state_change);
+        v->send_event(changed);
+    }
+    restyle_scope::states_changed(*v, *this, with_companions(mask));
+    if (mask & (es::expanded | es::collapsed)) v->request_full_relayout(*this);
+    if (mask & es::disabled) pass_on_state(*v, behavior_code::disabled_state_change, true);
+    if (mask & es::read_only) pass_on_state(*v, behavior_code::readonly_state_change, true);
+    return true;
+}
+
+bool element::clear_state(html::view* v, uint64_t mask) {
+    set_flag(state_kept, true);
+    html::document* page = get_document();
+    if (!v || !page) {
+        state_.clear_bits(mask);
+        return true;
+    }
+    if (mask & es::owns_popup && v->has_popup_of(*this)) mask &= ~uint64_t(es::owns_popup);
+    if (!state_.has_stored(mask)) return true;
+    if (mask & es::popup && state_.has(es::popup)) {
+        v->close_popup(*this);
+        if (mask == es::popup) return true;
+    }
+    state_.clear_bits(mask);
+    restyle_scope::states_changed(*v, *this, with_companions(mask));
+    if (mask & (es::expanded | es::collapsed)) v->request_full_relayout(*this);
+    if (mask & es::disabled) pass_on_state(*v, behavior_code::disabled_state_change, false);
+    if (mask & es::read_only) pass_on_state(*v, behavior_code::readonly_state_change, false);
+    return true;
+}
+
+// Disabled and read-only hold for everything inside.
+void element::pass_on_state(html::view& v, int event_code, bool on) {
+    set_flag(inherited_state_known, false);
+    event_behavior changed(this, this, event_code);
+    changed.data = on;
+    v.send_event(changed);
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) {
+        element* e = child->as_element();
+        if (!e) continue;
+        restyle_scope::states_changed(v, *e, event_code == behavior_code::disabled_state_change ? es::disabled : es::read_only);
+        e->pass_on_state(v, event_code, on);
+    }
+}
+
+bool element::set_state_by_behaviors(html::view* v, uint64_t mask) {
+    if (!mask) return false;
+    if (v && mask & es::focus) {
+        v->set_focus(this, 0);
+        mask &= ~uint64_t(es::focus);
+    }
+    set_flag(state_kept, true);
+    if (!v) {
+        state_.set_bits(mask);
+        return false;
+    }
+    if (mask & (es::current | es::checked)) {
+        for (element* e = this; e; e = e->layout_parent()) {
+            for (ctl* c = e->behaviors(); c; c = c->next.get()) {
+                if (c->on_state_changing(*v, *e, *this, mask)) return true;
+            }
+        }
+    }
+    return set_state(v, mask);
+}
+
+bool element::clear_state_by_behaviors(html::view* v, uint64_t mask) {
+    if (!mask) return false;
+    set_flag(state_kept, true);
+    if (!v) {
+        state_.clear_bits(mask);
+        return false;
+    }
+    if (mask & (es::current | es::checked)) {
+        for (element* e = this; e; e = e->layout_parent()) {
+            for (ctl* c = e->behaviors(); c; c = c->next.get()) {
+                if (c->on_state_clearing(*v, *e, *this, mask)) return true;
+            }
+        }
+    }
+    return clear_state(v, mask);
+}
+
+bool element::set_focus_state(html::view& v, bool by_tab) {
+    uint64_t mask = es::focus | (by_tab ? es::tab_focus : 0);
+    state_.set_bits(mask);
+    if (!get_document()) return false;
+    restyle_scope::states_changed(v, *this, mask);
+    return true;
+}
+
+bool element::clear_focus_state(html::view& v) {
+    if (!get_document()) return false;
+    constexpr uint64_t mask = es::active | es::focus | es::tab_focus;
+    uint64_t cleared = state_.all() & mask;
+    state_.clear_bits(mask);
+    restyle_scope::states_changed(v, *this, cleared);
+    return true;
+}
+
+bool element::is_empty() const {
+    for (ctl* c = behaviors(); c; c = c->next.get()) {
+        bool empty = false;
+        if (c->is_empty(const_cast<element&>(*this), empty)) return empty;
+    }
+    return std::all_of(child_list_.begin(), child_list_.end(), [](const tool::handle<node>& child) { return child->is_space(); });
+}
+
+int element::tab_index() const {
+    if (state_.has(es::no_tab_stop)) return gool::unset_int;
+    if (has_attribute(attr::tabindex)) return attributes_.get_int(attr::tabindex, 0);
+    if (state_.has(es::tab_stop)) return 0;
+    for (ctl* c = behaviors(); c; c = c->next.get()) {
+        if (c->is_focusable(const_cast<element&>(*this))) return 0;
+    }
+    return gool::unset_int;
+}
+
+bool element::is_focusable(html::view& v) const {
+    if (state_.has(es::no_tab_stop) || !is_visible_up_to(v) || is_disabled()) return false;
+    int index = tab_index();
+    if (gool::is_set(index)) return index >= 0;
+    return used_style().is_scrollable_x() || used_style().is_scrollable_y();
+}
+
+}  // namespace html

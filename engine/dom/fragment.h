@@ -1,0 +1,26 @@
+// Nodes outside any document: a container for a while, whose children move all at once.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+class detached_element : public tool::resource_x<detached_element, element> {
+public:
+    explicit detached_element(int tag) : resource_x(tag) {}
+    std::string_view class_name() const override { return "html.detached_element"; }
+};
+
+// Appended to an element, it gives its children away and stays empty.
+class document_fragment final : public tool::resource_x<document_fragment, detached_element> {
+public:
+    document_fragment() : resource_x(tag::fragment) { set_flag(synthetic, true); }
+    std::string_view class_name() const override { return "html.document_fragment"; }
+    int node_type() const override { return 11; }
+    tool::string debug_name() const override { return "DocumentFragment"; }
+    bool is_fragment() const override { return true; }
+
+    tool::array<tool::handle<node>> take_children();
+};
+
+}  // namespace html

@@ -1,0 +1,69 @@
+#include "dom/document.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+constexpr char16_t no_break_space = 0xA0;
+
+}  // namespace
+
+bool text::set_text(tool::wchars characters, html::view* v) {
+    if (characters == chars()) return false;
+    char_data_ = tool::array<char16_t>(characters);
+    marks_.clear();
+    if (element* container = v ? layout_container() : nullptr) v->request_full_relayout(*container);
+    return true;
+}
+
+void text::erase_chars(int index, int count) {
+    if (index < 0 || index >= char_data_.size()) return;
+    char_data_.remove_range(index, std::min(count, char_data_.size() - index));
+    marks_.clear();
+}
+
+void text::append_chars(tool::wchars characters) { char_data_.push_range(characters); }
+
+void text::collect_text(tool::array<char16_t>& out, html::view*, bool) const { out.push_range(chars()); }
+
+bool text::is_space() const {
+    return std::all_of(char_data_.begin(), char_data_.end(), [](char16_t c) { return c != no_break_space && tool::uchar::is_space(c); });
+}
+
+tool::handle<node> text::split(int pos, bool allow_edges, html::view* v) {
+    element* above = parent();
+    if (!above || (!allow_edges && (pos < 1 || pos >= char_data_.size()))) return nullptr;
+    pos = std::clamp(pos, 0, char_data_.size());
+    tool::handle<text> rest = new text(chars().skip(size_t(pos)));
+    char_data_.resize(pos);
+    if (!marks_.is_empty()) {
+        rest->marks_ = tool::array<mark_set>(marks_.to_slice().skip(size_t(pos)));
+        marks_.resize(pos);
+    }
+    above->insert_child(index() + 1, rest, v);
+    return rest;
+}
+
+int text::merge_next(html::view* v) {
+    tool::handle<node> next(next_sibling());
+    if (!next || !next->is_text()) return -1;
+    int length = char_data_.size();
+    if (!marks_.is_empty()) marks_.resize(length + int(next->chars().length()));
+    char_data_.push_range(next->chars());
+    next->remove();
+    if (element* above = v ? parent() : nullptr) v->request_full_relayout(*above);
+    return length;
+}
+
+mark_set text::get_marks(int i) const { return marks_.at(i); }
+
+bool text::set_marks(html::view*, int i, mark_set marks) {
+    if (i < 0 || i >= char_data_.size()) return false;
+    if (marks_.at(i) == marks) return false;
+    marks_.resize(char_data_.size());
+    marks_[i] = marks;
+    return true;
+}
+
+}  // namespace html

@@ -1,0 +1,13 @@
+// Bytes of any encoding that files and servers name.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace tool {
+
+// By a byte-order mark first, then by the name; an unknown or empty one means UTF-8. U+FFFD stands for what is no
+// character, and for NUL.
+ustring decode_text(bytes, chars encoding_name = {});
+bool is_known_encoding(chars name);
+
+}  // namespace tool

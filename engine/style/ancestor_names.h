@@ -1,0 +1,31 @@
+// The ids, classes and tags that an element's ancestors carry, as a filter: where a selector needs another one, it
+// can't match.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+class ancestor_names {
+public:
+    static uint32_t hash_of_id(tool::wchars name) { return tool::hash_text(name) * 3; }
+    static uint32_t hash_of_class(tool::wchars name) { return tool::hash_text(name); }
+    static uint32_t hash_of_tag(int tag) { return tool::hash_uint32(uint32_t(tag)); }
+
+    // Of everything above the element; a popup's owner counts too.
+    static ancestor_names above(const element&);
+    // To be called when a name or a parent has changed anywhere on this thread.
+    static void forget() { ++stamp_; }
+
+    bool may_have(uint32_t hash) const { return words_[hash >> 26 & 7] >> (hash >> 20 & 63) & 1; }
+
+private:
+    static const ancestor_names& of(const element&);  // its own and those above
+    void add(uint32_t hash) { words_[hash >> 26 & 7] |= uint64_t(1) << (hash >> 20 & 63); }
+    void add(const ancestor_names&);
+
+    inline static thread_local unsigned stamp_ = 1;
+    uint64_t words_[8] = {};
+};
+
+}  // namespace html

@@ -1,0 +1,43 @@
+// What changes an element's look over time: transitions, keyframes, effects, playing images, smooth scrolling.
+#pragma once
+
+#include "dom/element.h"
+#include "foundation/array.h"
+#include "graphics/geometry.h"
+
+#include <functional>
+
+namespace html {
+
+// An element holds its animations as a chain, the newest first. The view starts, steps and stops them; times are
+// milliseconds of its frame clock.
+class animation : public tool::resource_x<animation> {
+public:
+    virtual std::string_view name() const { return "unknown"; }
+    // For the events that tell scripts of the start and the end.
+    virtual int event_code() const { return 160; }
+    virtual tool::string properties() const { return {}; }
+    // Whether it may stop when its window is hidden.
+    virtual bool is_cancellable() const { return true; }
+    // Whether it writes on the element's used style.
+    virtual bool changes_style() const { return false; }
+
+    // Answers the milliseconds until the first step; 0 when there is nothing to animate.
+    virtual int start(view&, element&, const style& /*now*/, const style& /*before*/) { return 0; }
+    // Answers the milliseconds until the next step; 0 when it has ended.
+    virtual int step(view&, element&, int64_t /*now*/) { return 0; }
+    // Writes its values; where two animations write the same property, the older one has the last word.
+    virtual void apply(view&, element&, style&) const {}
+
+    // Each may paint in place of the element's own painting; true means that it did.
+    virtual bool paint(view&, gool::graphics&, element&, gool::point) { return false; }
+    virtual bool paint_background(view&, gool::graphics&, element&, gool::rect) { return false; }
+
+    void notify_finished(view&, element&);
+
+    int64_t start_time = 0, due_time = 0;
+    tool::array<std::function<void(view&, element&, animation&)>> finish_callbacks;
+    tool::handle<animation> next;
+};
+
+}  // namespace html

@@ -1,0 +1,140 @@
+// What follows when an attribute changes: states, caches, and who is told.
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "style/ancestor_names.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+void set_link_state(element& e) {
+    e.set_stored_state(element_state::link, !e.get_attribute(attr::href).is_empty());
+}
+
+bool is_true(tool::wchars value) { return value != u"false" && value != u"no" && value != u"off"; }
+
+// The behaviors that the style gives may depend on the type; the value survives them.
+void change_type(element& e, view& v) {
+    tool::value kept;
+    if (!e.get_value(&v, kept)) return;
+    e.restyle_now(v);
+    e.set_value(&v, kept);
+}
+
+template <class Tell>
+void tell_subtree(element& e, view* v, Tell&& tell) {
+    tell(e);
+    for (ctl* c = v ? e.behaviors() : nullptr; c;) {
+        tool::handle<ctl> keep(c);
+        tell(*c, e);
+        c = keep->next.get();
+    }
+    tool::array<tool::handle<node>> children(e.children());
+    for (const tool::handle<node>& child : children) {
+        if (element* below = child->as_element()) tell_subtree(*below, v, tell);
+    }
+}
+
+}  // namespace
+
+bool element::on_attribute_set(int id, tool::wchars value) {
+    html::view* v = view();
+    switch (id) {
+    case attr::style: set_flag(style_attribute_changed, true); return true;
+    case attr::href: set_link_state(*this); return true;
+    case attr::type:
+        if (v) change_type(*this, *v);
+        return true;
+    case attr::disabled: set_stored_state(element_state::disabled, is_true(value)); return true;
+    case attr::readonly: set_stored_state(element_state::read_only, is_true(value)); return true;
+    case attr::lang:
+    case attr::dir:
+        if (v) {
+            reset_subtree_style(v, false);
+            drop_layout(v);
+        }
+        on_language_changed(v);
+        return true;
+    case attr::theme:
+        if (v) reset_subtree_style(v, false);
+        on_theme_changed(v);
+        return true;
+    }
+    return false;
+}
+
+bool element::on_attribute_removed(int id, tool::wchars) {
+    html::view* v = view();
+    switch (id) {
+    case attr::href: set_stored_state(element_state::link, false); return true;
+    case attr::disabled: set_stored_state(element_state::disabled, false); return true;
+    case attr::readonly: set_stored_state(element_state::read_only, false); return true;
+    case attr::lang:
+        if (v) {
+            reset_subtree_style(v, false);
+            drop_layout(v);
+        }
+        on_language_changed(v);
+        return true;
+    case attr::theme:
+        if (v) reset_subtree_style(v, false);
+        on_theme_changed(v);
+        return true;
+    }
+    return false;
+}
+
+void element::on_language_changed(html::view* v) {
+    struct {
+        html::view* v;
+        void operator()(element& e) const {
+            if (e.extras_if_any()) e.extras().lang_cache = {};
+        }
+        void operator()(ctl& c, element& e) const { c.on_language_changed(*v, e); }
+    } tell{v ? v : view()};
+    tell_subtree(*this, tell.v, tell);
+}
+
+void element::on_theme_changed(html::view* v) {
+    struct {
+        html::view* v;
+        void operator()(element& e) const {
+            if (e.extras_if_any()) e.extras().theme_cache = {};
+        }
+        void operator()(ctl& c, element& e) const { c.on_theme_changed(*v, e); }
+    } tell{v ? v : view()};
+    tell_subtree(*this, tell.v, tell);
+}
+
+void element::notify_attribute_change(html::view* v, int id) {
+    if (!v) return;
+    for (ctl* c = behaviors(); c;) {
+        tool::handle<ctl> keep(c);
+        if (c->subscription & ctl::attribute_change) c->on_attribute_change(*v, *this, id);
+        c = keep->next.get();
+    }
+}
+
+void element::init_state_from_attributes() {
+    if (has_flag(state_kept)) return;
+    set_flag(state_kept, true);
+    if (tag == tag::option) {
+        bool is_leaf = !has_child_with_tag(tag::option) && !has_attribute(attr::expanded) && !has_attribute(attr::collapsed);
+        if (is_leaf)
+            state_.set(element_state::expanded | element_state::collapsed, false);
+        else if (!state_.has(element_state::expanded))
+            state_.set(element_state::collapsed, true);
+    }
+    if (attributes_.is_empty()) return;
+    state_.set(element_state::disabled, attributes_.get_bool(attr::disabled));
+    state_.set(element_state::read_only, attributes_.get_bool(attr::readonly));
+    state_.set(element_state::checked, attributes_.get_bool(attr::checked));
+    state_.set(element_state::mixed, false);
+    if (has_attribute(attr::expanded))
+        state_.set_bits(attributes_.get_bool(attr::expanded) ? element_state::expanded : element_state::collapsed);
+    if (tag::get_kind(tag) != tag::kind::none) set_link_state(*this);
+}
+
+}  // namespace html

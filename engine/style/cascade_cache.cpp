@@ -1,0 +1,86 @@
+#include "style/cascade_cache.h"
+
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+constexpr int max_entries = 4096;
+
+bool refers_to_element(const tool::value& v, int depth = 0) {
+    if (v.is(tool::value::kind::resource) || v.is(tool::value::kind::object) || depth > 8) return true;
+    if (v.is(tool::value::kind::array)) {
+        return std::any_of(v.items().begin(), v.items().end(),
+                           [&](const tool::value& item) { return refers_to_element(item, depth + 1); });
+    }
+    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
+    if (!call) return false;
+    for (const char16_t* name : {u"var", u"color", u"length", u"attr", u"parent-attr"}) {
+        if (call->name == name) return true;
+    }
+    return std::any_of(call->params.begin(), call->params.end(),
+                       [&](const auto& param) { return refers_to_element(param.value, depth + 1); });
+}
+
+}  // namespace
+
+bool style_prop_list::refers_to_element() const {
+    if (refers_ < 0) {
+        refers_ = 0;
+        for (const tool::array<declaration>* list : {&declarations, &important_declarations}) {
+            for (const declaration& d : *list) refers_ |= html::refers_to_element(d.value);
+        }
+    }
+    return refers_;
+}
+
+bool cascade_cache::is_shareable(const matched_rules& rules) {
+    return std::none_of(rules.items().begin(), rules.items().end(),
+                        [](const matched_rules::item& item) { return item.holder->refers_to_element(); });
+}
+
+uint32_t cascade_cache::hash(int tag, const matched_rules& rules) {
+    uint32_t h = tool::hash_combine(uint32_t(tag), rules.pseudo_elements);
+    for (const matched_rules::item& item : rules.items())
+        h = tool::hash_combine(h, tool::hash_uint64(uint64_t(item.holder) + item.important_only));
+    return h;
+}
+
+tool::handle<const style> cascade_cache::find(view& v, int tag, const matched_rules& rules) {
+    circumstances now{v.root() ? v.root()->used_style().font_size : size_v(), v.viewport_size(), v.pixels_per_inch()};
+    if (!(now == made_for_)) {
+        clear();
+        made_for_ = now;
+    }
+    int at = index_.find(hash(tag, rules), [&](int i) {
+        const entry& e = entries_[i];
+        return e.tag == tag && e.pseudo_elements == rules.pseudo_elements && e.items.to_slice() == rules.items();
+    });
+    return at < 0 ? nullptr : entries_[at].result;
+}
+
+void cascade_cache::add(int tag, const matched_rules& rules, tool::handle<const style> result) {
+    if (entries_.size() >= max_entries) clear();
+    entry fresh{tag, rules.pseudo_elements, tool::array<matched_rules::item>(rules.items()), {}, std::move(result)};
+    for (const matched_rules::item& item : rules.items()) fresh.owners.push(item.holder);
+    index_.add(hash(tag, rules), entries_.push(std::move(fresh)));
+}
+
+tool::handle<const style_prop_list> cascade_cache::intern(tool::handle<const style_prop_list> list) {
+    uint32_t h = 0;
+    for (const declaration& d : list->declarations) h = tool::hash_combine(h, uint32_t(d.property) ^ d.value.hash());
+    int at = list_index_.find(h, [&](int i) { return lists_[i]->declarations == list->declarations; });
+    if (at >= 0) return lists_[at];
+    list_index_.add(h, lists_.push(list));
+    return list;
+}
+
+void cascade_cache::clear() {
+    entries_.clear();
+    index_.clear();
+    lists_.clear();
+    list_index_.clear();
+}
+
+}  // namespace html

@@ -1,0 +1,46 @@
+// Cascades that have been resolved before: elements with the same parent style and the same lists get the same style.
+#pragma once
+
+#include "foundation/dictionary.h"
+#include "style/declared_properties.h"
+#include "style/matched_rules.h"
+
+namespace html {
+
+class view;
+
+class cascade_cache {
+public:
+    // Null when the cascade is a new one. Lengths were resolved for a view as it was; a changed one empties the cache.
+    tool::handle<const style> find(view&, int tag, const matched_rules&);
+    // To be called after a find that failed, for the same cascade.
+    void add(int tag, const matched_rules&, tool::handle<const style>);
+    void clear();
+    // One object for equal lists, so that the styles of the cells of a table are found again.
+    tool::handle<const style_prop_list> intern(tool::handle<const style_prop_list>);
+
+    // Whether equal lists mean equal styles: not when a value refers to variables, attributes or the element itself.
+    static bool is_shareable(const matched_rules&);
+
+private:
+    struct entry {
+        int tag;
+        unsigned pseudo_elements;
+        tool::array<matched_rules::item> items;
+        tool::array<tool::handle<const style_prop_bag>> owners;  // so that no list is freed and its address used again
+        tool::handle<const style> result;
+    };
+    struct circumstances {
+        size_v root_font_size;
+        gool::size viewport, resolution;
+        friend bool operator==(const circumstances&, const circumstances&) = default;
+    };
+    static uint32_t hash(int tag, const matched_rules&);
+
+    tool::array<entry> entries_;
+    tool::hash_index index_, list_index_;
+    tool::array<tool::handle<const style_prop_list>> lists_;
+    circumstances made_for_;
+};
+
+}  // namespace html

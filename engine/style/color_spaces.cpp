@@ -1,0 +1,106 @@
+// Colours between the ways to describe them. The Lab ones follow CSS Color Module Level 4.
+#include "style/color_value.h"
+
+#include <cmath>
+
+namespace gool {
+
+namespace {
+
+constexpr float degrees = 3.14159265f / 180;
+
+uint8_t to_byte(double n) { return uint8_t(std::clamp(std::lround(n * 255), 0l, 255l)); }
+
+float hue_of(float r, float g, float b, float max, float range) {
+    if (range <= 0) return 0;
+    float hue = 60 * (max == r ? (g - b) / range : max == g ? (b - r) / range + 2 : (r - g) / range + 4);
+    return hue < 0 ? hue + 360 : hue;
+}
+
+// The colour on the wheel, between a low and a high channel.
+color on_wheel(float hue, float low, float high, float alpha) {
+    if (hue >= 360 || hue < 0) hue = 0;
+    int sector = int(hue / 60);
+    float part = hue / 60 - float(sector), rising = low + (high - low) * part, falling = high - (high - low) * part;
+    const float all[6][3] = {{high, rising, low}, {falling, high, low}, {low, high, rising},
+                             {low, falling, high}, {rising, low, high}, {high, low, falling}};
+    const float* c = all[sector % 6];
+    return {to_byte(double(c[0])), to_byte(double(c[1])), to_byte(double(c[2])), to_byte(double(alpha))};
+}
+
+color from_linear(double r, double g, double b, float alpha) {
+    auto encode = [](double x) {
+        double n = std::abs(x), encoded = n <= 0.0031308 ? 12.92 * n : 1.055 * std::pow(n, 1 / 2.4) - 0.055;
+        return to_byte(x < 0 ? -encoded : encoded);
+    };
+    return {encode(r), encode(g), encode(b), to_byte(double(alpha))};
+}
+
+}  // namespace
+
+hsl::hsl(color c) {
+    float r = c.red() / 255.0f, g = c.green() / 255.0f, b = c.blue() / 255.0f;
+    float max = std::max({r, g, b}), min = std::min({r, g, b}), range = max - min;
+    lightness = (max + min) / 2;
+    saturation = range <= 0 ? 0 : lightness < 0.5f ? range / (max + min) : range / (2 - max - min);
+    hue = hue_of(r, g, b, max, range);
+    alpha = c.alpha() / 255.0f;
+}
+
+color hsl::to_color() const {
+    float high = lightness <= 0.5f ? lightness * (1 + saturation) : lightness + saturation - lightness * saturation;
+    return on_wheel(hue, 2 * lightness - high, high, alpha);
+}
+
+hsv::hsv(color c) {
+    float r = c.red() / 255.0f, g = c.green() / 255.0f, b = c.blue() / 255.0f;
+    float max = std::max({r, g, b}), range = max - std::min({r, g, b});
+    value = max;
+    saturation = max > 0 ? range / max : 0;
+    hue = hue_of(r, g, b, max, range);
+    alpha = c.alpha() / 255.0f;
+}
+
+color hsv::to_color() const { return on_wheel(hue, value * (1 - saturation), value, alpha); }
+
+color color_from_lab(float l, float a, float b, float alpha) {
+    auto inverse = [](double t) { return t > 6.0 / 29 ? t * t * t : (t - 4.0 / 29) * 3 * (6.0 / 29) * (6.0 / 29); };
+    double fy = (double(l) + 16) / 116;
+    double x = 0.9642956764295677 * inverse(fy + double(a) / 500), y = inverse(fy), z = 0.8251046025104602 * inverse(fy - double(b) / 200);
+    return from_linear(3.134135852900119 * x - 1.617385998018044 * y - 0.4906622179110974 * z,
+                       -0.9787954765557776 * x + 1.916254377395988 * y + 0.03344287339036688 * z,
+                       0.07195539255794736 * x - 0.2289767598151819 * y + 1.405386035113117 * z, alpha);
+}
+
+color color_from_lch(float l, float c, float h, float alpha) {
+    c = std::max(c, 0.0f);
+    return color_from_lab(l, c * std::cos(h * degrees), c * std::sin(h * degrees), alpha);
+}
+
+color color_from_oklab(float lightness, float a, float b, float alpha) {
+    auto cube = [](double n) { return n * n * n; };
+    double l = cube(double(lightness) + 0.3963377774 * double(a) + 0.2158037573 * double(b));
+    double m = cube(double(lightness) - 0.1055613458 * double(a) - 0.0638541728 * double(b));
+    double s = cube(double(lightness) - 0.0894841775 * double(a) - 1.2914855480 * double(b));
+    return from_linear(4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s,
+                       -1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s,
+                       -0.0041960863 * l - 0.7034186147 * m + 1.7076147010 * s, alpha);
+}
+
+color color_from_oklch(float l, float c, float h, float alpha) {
+    c = std::max(c, 0.0f);
+    return color_from_oklab(l, c * std::cos(h * degrees), c * std::sin(h * degrees), alpha);
+}
+
+color mix(color from, color to, float t) {
+    auto between = [t](int a, int b) { return uint8_t(float(a) + float(b - a) * t); };
+    auto channels = [&](color a, color b) {
+        return color(between(a.red(), b.red()), between(a.green(), b.green()), between(a.blue(), b.blue()),
+                     between(a.alpha(), b.alpha()));
+    };
+    bool same_color = from.with_alpha(255) == to.with_alpha(255);
+    if (from.alpha() == to.alpha() || same_color) return channels(from, to);
+    return channels(from.premultiplied(), to.premultiplied()).unpremultiplied();
+}
+
+}  // namespace gool

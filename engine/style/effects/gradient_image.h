@@ -1,0 +1,22 @@
+// A gradient wherever an image is expected. layout/paint/gradient_painting.cpp draws it.
+#pragma once
+
+#include "graphics/image.h"
+#include "style/effects/gradient.h"
+
+namespace html {
+
+class gradient_image final : public tool::resource_x<gradient_image, gool::image> {
+public:
+    explicit gradient_image(tool::handle<const gradient> g) : gradient_(std::move(g)) {}
+    std::string_view class_name() const override { return "gool.gradient_image"; }
+    gool::size get_size() const override { return {100, 100}; }
+    bool has_alpha() const override { return !gradient_->is_opaque(); }
+    tool::handle<gool::bitmap> get_bitmap(gool::graphics*, gool::size) override;
+    void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity) override;
+
+private:
+    tool::handle<const gradient> gradient_;
+};
+
+}  // namespace html

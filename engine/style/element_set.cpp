@@ -1,0 +1,77 @@
+// The style sets that elements name in their "styleset" attributes.
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/debug_output.h"
+#include "style/matched_rules.h"
+#include "style/style_bag.h"
+
+namespace html {
+
+namespace {
+
+// Loads the sheet that defines the set on first use. A set that can't be had is entered empty, so that it is asked
+// for, and complained about, once.
+style_bag* bag_of(document& page, style_set_holder& holder) {
+    if (holder.bag) return holder.bag.get();
+    if ((holder.bag = page.styles().get_style_set(holder.name))) return holder.bag.get();
+    if (holder.url.is_empty()) {
+        debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
+    } else if (!page.load_style_sheet(holder.url, {}, holder.owner)) {
+        debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
+                     holder.url);
+    } else if (!(holder.bag = page.styles().get_style_set(holder.name))) {
+        debug_printf(debug_subsystem::css, debug_severity::rejected, "@set %s not found in %s\n", holder.name,
+                     holder.url);
+    }
+    if (!holder.bag) {
+        holder.bag = new style_bag(&page.styles());
+        if (!holder.url.is_empty()) page.styles().define_style_set(holder.name, holder.bag);
+    }
+    return holder.bag.get();
+}
+
+}  // namespace
+
+style_set_holder* element::get_style_set() const {
+    for (const element* e = this; e; e = e->parent()) {
+        if (e->extras_ && e->extras_->style_set) return e->extras_->style_set.get();
+    }
+    return nullptr;
+}
+
+style_set_holder* element::set_style_set(tool::string name, tool::string url, bool important) {
+    tool::handle<style_set_holder>& own = extras().style_set;
+    if (own && own->name == name && own->url == url && own->important == important) return own.get();
+    own = new style_set_holder;
+    own->name = std::move(name), own->url = std::move(url), own->important = important, own->owner = this;
+    return own.get();
+}
+
+style_bag* element::get_style_bag() const {
+    document* page = get_document();
+    return page ? &page->styles() : nullptr;
+}
+
+int collect_enclosing_set_rules(document& page, element& e, style_set_holder* holder, matched_rules& out) {
+    struct scoped_set {
+        style_bag* bag;
+        const element* root;
+    };
+    tool::array<scoped_set> sets;
+    const element* above = e.parent();
+    while (holder && above) {
+        style_bag* bag = bag_of(page, *holder);
+        // An element below its set's own has the same holder; the outermost of them is the scope.
+        const element* root = &e;
+        for (style_set_holder* other; above; root = above, above = above->parent()) {
+            other = above->get_style_set();
+            if (!other || (other != holder && other->bag.get() != bag)) break;
+        }
+        sets.push({bag, root});
+        holder = above ? above->get_style_set() : nullptr;
+    }
+    for (int i = sets.size(); i-- > 0;) sets[i].bag->collect_matching_rules(page, e, out, sets[i].root);
+    return sets.size();
+}
+
+}  // namespace html

@@ -1,0 +1,139 @@
+// When an element's style is resolved, and what drops it. Nobody computes a style ahead: a change drops it, and the
+// next question resolves it.
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "foundation/scope.h"
+#include "style/evaluation_context.h"
+#include "style/matched_rules.h"
+#include "style/presentational_attributes.h"
+#include "style/style_bag.h"
+#include "style/style_change.h"
+#include "style/style_computation.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// What comes down the tree as states instead of properties.
+void take_states_from(element& e, const element& above) {
+    for (uint64_t writing : {element_state::ltr, element_state::rtl}) {
+        if (!above.stored_state().has(writing)) continue;
+        e.set_stored_state(element_state::ltr | element_state::rtl, false);
+        e.set_stored_state(writing, true);
+        break;
+    }
+    if (above.stored_state().has(element_state::content_editable)) e.set_stored_state(element_state::content_editable, true);
+}
+
+// Whether children of an element with the old style may look different under the new one.
+bool children_depend_on(const element& e, const style& fresh, const style& old) {
+    return e.has_flag(element::box_inherited) || !fresh.inherits_alike(old);
+}
+
+}  // namespace
+
+bool element::has_style() const { return used_style_ != style::empty(); }
+
+const style& element::used_style(html::view& v) {
+    if (!has_style() && uid()) {
+        if (html::document* page = get_document()) resolve_style(v, *page);
+    }
+    return *used_style_;
+}
+
+tool::handle<const style> element::resolve_style(html::view& v, html::document& page, bool notify, bool share) {
+    if (!uid()) return style::empty();
+    if (has_flag(resolving_style)) return used_style_;  // one of its own values asks for it
+    tool::handle<element> keep(this);
+    set_flag(resolving_style, true);
+    struct guard {
+        element& e;
+        ~guard() { e.set_flag(resolving_style, false); }
+    } done{*this};
+
+    init_state_from_attributes();
+    if (element* above = layout_parent()) {
+        above->used_style(v);
+        if (computed_style_ != style::empty()) return computed_style_;  // the parent has asked for it
+        take_states_from(*this, *above);
+    }
+    apply_state_attributes(*this);
+
+    tool::handle<const style> shared = share ? shareable_sibling_style(*this) : nullptr;
+    computed_style_ = shared ? shared : compute_style(v, page, *this);
+    used_style_ = style_with_animations(v, *this, computed_style_);
+    if (page.is_service_document()) return computed_style_;
+
+    if (previous_style_ != style::empty() && previous_style_ != computed_style_) {
+        bool flow_changed = computed_style_->flow.or_default() != previous_style_->flow.or_default() ||
+                            !(computed_style_->flow_object == previous_style_->flow_object);
+        if (flow_changed || computed_style_->display.or_default() != previous_style_->display.or_default()) drop_layout(&v);
+        if (children_depend_on(*this, *computed_style_, *previous_style_)) {
+            set_flag(box_inherited, false);
+            for (const tool::handle<node>& child : children()) {
+                if (element* e = child->as_element(); e && e->has_style()) e->reset_style(&v);
+            }
+        }
+    }
+    if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) used_style_->resolve_images(page, *this);
+    if (generated()) update_generated_content(v, *computed_style_);
+    if (notify && computed_style_ != previous_style_) on_style_changed(v, page);
+    return computed_style_;
+}
+
+void element::resolve_subtree_styles(html::view& v) {
+    used_style(v);
+    // Nothing below a hidden element is looked at until it shows.
+    if (used_style_->is_hidden() && !state_.has(element_state::popup)) return;
+    for (int i = 0; i < child_list_.size(); ++i) {
+        tool::handle<node> child = child_list_[i];
+        if (element* e = child->as_element(); e && !e->has_style()) e->resolve_subtree_styles(v);
+    }
+}
+
+void element::reset_style(html::view*) {
+    if (has_flag(style_fixed) || has_flag(resolving_style)) return;
+    set_flag(inherited_state_known, false);
+    if (extras_) extras_->theme_cache = {};
+    used_style_ = computed_style_ = style::empty();
+    if (css_content* made = generated()) {
+        for (element* e : {made->before.get(), made->after.get(), made->marker.get(), made->shade.get()}) {
+            if (e) e->reset_style();
+        }
+    }
+}
+
+void element::reset_subtree_style(html::view* v, bool force) {
+    if (!force && !has_style()) return;
+    for (const tool::handle<node>& child : children()) {
+        if (element* e = child->as_element()) e->reset_subtree_style(v, force);
+    }
+    reset_style(v);
+}
+
+void element::invalidate_style(html::view* v) {
+    if (!has_style()) return;
+    if (v)
+        v->request_restyle(*this);
+    else
+        reset_style();
+}
+
+void element::restyle_now(html::view& v) {
+    reset_style(&v);
+    used_style(v);
+}
+
+tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
+    html::document* page = get_document();
+    if (!page) return used_style_;
+    matched_rules rules;
+    page->styles().collect_matching_rules(*page, *this, rules);
+    tool::handle<style> marked = new style(used_style(v));
+    element_context context(&v, page, *this, marked.get());
+    if (!rules.apply_marked(context, *marked, marks)) return used_style_;
+    return page->styles().intern_style(*marked);
+}
+
+}  // namespace html

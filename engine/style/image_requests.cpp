@@ -1,0 +1,17 @@
+// Images are requested when an element that shows them is displayed for the first time.
+#include "dom/document.h"
+#include "style/computed_style.h"
+
+namespace html {
+
+void style::resolve_images(document& page, element& e) const {
+    auto request = [&](const gool::image_ref& image) {
+        const image_rec& record = image.record();
+        if (record.state == image_rec::progress::fresh && !record.image && !record.url.is_empty()) page.get_image(record.url, &e);
+    };
+    request(list_style_image);
+    for (const image_layer& layer : background_layers) request(layer.image);
+    for (const image_layer& layer : foreground_layers) request(layer.image);
+}
+
+}  // namespace html

@@ -1,0 +1,133 @@
+// A style that the cascade has filled is completed from its parent's.
+//
+// Text and paragraph properties come down by themselves; box properties only where the style says "inherit".
+#include "style/computed_style.h"
+#include "style/effects/shadow.h"
+#include "style/field_operations.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// Whether a field holds the mark that the "inherit" keyword leaves.
+template <const tool::keyword_table& Table>
+bool is_marked(enum_v<Table> f) { return f.is_inherit(); }
+bool is_marked(int_v f) { return int(f) == inherit_code; }
+bool is_marked(opacity_v f) { return f.is_inherit(); }
+bool is_marked(float_v f) { return f.raw() == -gool::unset_float; }
+bool is_marked(color_v f) { return f.is_inherit(); }
+bool is_marked(const size_v& f) { return f.is_inherit(); }
+bool is_marked(const tool::value& f) { return f.is_inherit(); }
+bool is_marked(const tool::string& f) { return f == "inherit"; }
+bool is_marked(const tool::ustring& f) { return f == u"inherit"; }
+bool is_marked(const tool::handle<const shadow_def>& f) { return f && f->is_inherit(); }
+bool is_marked(const tool::handle<gool::cursor>& f) { return f == gool::cursor::inherited(); }
+template <class T>
+bool is_marked(const T&) { return false; }
+
+// Whether the field took the parent's value.
+template <class T>
+bool take_marked(T& field, const T& parents) {
+    if (!is_marked(field)) return false;
+    field = parents;
+    return true;
+}
+template <class T, size_t N>
+bool take_marked(std::array<T, N>& field, const std::array<T, N>& parents) {
+    bool taken = false;
+    for (size_t i = 0; i < N; ++i) taken |= take_marked(field[i], parents[i]);
+    return taken;
+}
+bool take_marked(shared_group<interaction_style>& group, const shared_group<interaction_style>& parents) {
+    if (!group.is_set()) return false;
+    bool any = false;
+#define IS_ANY_MARKED(type, name) any |= is_marked(group->name);
+    INTERACTION_STYLE_FIELDS(IS_ANY_MARKED)
+    if (!any) return false;
+    interaction_style& own = group.edit();
+#define TAKE_FROM_GROUP(type, name) take_marked(own.name, parents->name);
+    INTERACTION_STYLE_FIELDS(TAKE_FROM_GROUP)
+    return true;
+}
+
+template <class T>
+void take(T& field, const T& parents) {
+    if (!fields::is_set(field) || is_marked(field)) field = parents;
+}
+void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_style>& parents) {
+    if (!parents.is_set() || group.is_same_block(parents)) return;
+    if (!group.is_set()) {
+        group = parents;
+        return;
+    }
+    svg_paint_style& own = group.edit();
+#define TAKE_PAINT(type, name) take(own.name, parents->name);
+    SVG_PAINT_FIELDS(TAKE_PAINT)
+}
+// Ten groups of three bits; 0 isn't set, 1 inherits.
+void take(count_v& mapping, const count_v& parents) {
+    unsigned bits = unsigned(int(mapping));
+    for (int shift = 0; shift < 30; shift += 3) {
+        if ((bits >> shift & 7) <= 1) bits = (bits & ~(7u << shift)) | (unsigned(int(parents)) & 7u << shift);
+    }
+    mapping = int(bits);
+}
+
+size_v inherited_font_size(const size_v& declared, view& v, const element& e, const size_v& parents) {
+    if (!declared.is_defined() || declared.is_inherit()) return parents;
+    if (declared.unit() == length_unit::rem) {
+        // The root's own style isn't finished while its font size is looked for.
+        const element* root = e.get_document();
+        if (!root || root == &e) return resolve_font_size(declared, v, &e, v.root_style()->font_size);
+        return resolve_font_size(declared, v, &e, root->used_style().font_size);
+    }
+    // A digit is half as wide as the font is high, near enough, and the font isn't known before its size.
+    if (declared.unit() == length_unit::ch) return resolve_font_size(size_v(length_unit::em, declared.value() / 2), v, &e, parents);
+    return resolve_font_size(declared, v, &e, parents);
+}
+
+// Relative to the font, so that it comes down as a length; only a plain number comes down as it is.
+void resolve_against_font(size_v& length, view& v, const element& e, const size_v& font_size) {
+    bool relative = length.unit() == length_unit::em || length.unit() == length_unit::ex || length.is_percent();
+    if (relative) length = resolve_font_size(length, v, &e, font_size);
+}
+
+}  // namespace
+
+bool style::inherit_from(view& v, const element& e, const style& parent) {
+    hash_ = 0;
+    font_size = inherited_font_size(font_size, v, e, parent.font_size);
+    resolve_against_font(line_height, v, e, font_size);
+    resolve_against_font(letter_spacing, v, e, font_size);
+#define TAKE(type, name) take(name, parent.name);
+    CHAR_STYLE_FIELDS(TAKE)
+
+    take(text_align, parent.text_align);
+    take(list_style_position, parent.list_style_position);
+    take(list_style_type, parent.list_style_type);
+    take(list_marker_style, parent.list_marker_style);
+    take(list_marker_color, parent.list_marker_color);
+    take(list_marker_size, parent.list_marker_size);
+    take(content_isolate, parent.content_isolate);
+    take(style_set, parent.style_set);
+    take(style_set_base, parent.style_set_base);
+    take(vertical_scrollbar, parent.vertical_scrollbar);
+    take(horizontal_scrollbar, parent.horizontal_scrollbar);
+    take_marked(text_indent, parent.text_indent);
+    take_marked(appearance, parent.appearance);
+
+    bool took_box = false;
+    if (display == display::inline_ && parent.display == display::inline_) {
+        took_box = parent.background_color.is_defined() || parent.vertical_align.is_set();
+        take(background_color, parent.background_color);
+        if (!vertical_align.is_set()) vertical_align = parent.vertical_align.or_default() ? parent.vertical_align : vertical_align::baseline;
+    }
+#define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name);
+    RECT_STYLE_FIELDS(TAKE_MARKED)
+    return took_box;
+}
+
+}  // namespace html

@@ -1,0 +1,54 @@
+#include "style/matched_rules.h"
+
+namespace html {
+
+void matched_rules::take_settings(const style_prop_bag& holder) {
+    holder.get_style_set(style_set);
+    holder.get_style_set_base(style_set_base);
+    holder.get_content_isolate(content_isolate);
+    holder.get_appearance(appearance);
+}
+
+void matched_rules::add_inherited(const style& parent) {
+    wants_private |= parent.private_copy;
+    items_.push({&parent, merge_parts::text | merge_parts::paragraph});
+    take_settings(parent);
+}
+
+void matched_rules::add_rule(const style_prop_bag& holder, bool important_only) {
+    items_.push({&holder, merge_parts::all, important_only});
+    take_settings(holder);
+    important_count_ += holder.has_important();
+}
+
+void matched_rules::merge(const matched_rules& other) {
+    items_.push_range(other.items_);
+    marked_.push_range(other.marked_);
+    wants_private |= other.wants_private;
+    pseudo_elements |= other.pseudo_elements;
+    important_count_ += other.important_count_;
+    if (!other.style_set.is_empty()) style_set = other.style_set;
+    if (other.content_isolate >= 0) content_isolate = other.content_isolate;
+}
+
+void matched_rules::apply_to(element_context& context, style& s) const {
+    for (const item& i : items_) {
+        if (!i.important_only) i.holder->apply(context, s, i.parts, false);
+    }
+    if (important_count_) {
+        for (const item& i : items_) i.holder->apply(context, s, i.parts, true);
+    }
+    s.pseudo_element_flags = pseudo_elements;
+}
+
+bool matched_rules::apply_marked(element_context& context, style& s, mark_set marks) const {
+    for (const item& i : marked_) i.holder->apply_if_marked(context, s, i.parts, marks);
+    constexpr int selection = 1;
+    if (marks.index_of(selection)) {
+        if (s.text_selection_background_color.is_defined()) s.background_color = s.text_selection_background_color;
+        if (s.text_selection_color.is_defined()) s.color = s.text_selection_color;
+    }
+    return has_marked() || marks.index_of(selection);
+}
+
+}  // namespace html

@@ -1,0 +1,284 @@
+#include "style/presentational_attributes.h"
+
+#include "css/css_parser.h"
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "style/color_value.h"
+#include "style/length.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+namespace {
+
+using id = css_property_id;
+using tool::value;
+
+// The list is made when the first declaration comes.
+class attribute_styles {
+public:
+    explicit attribute_styles(const element& e) : e_(e) {}
+
+    void add(id property, value v) {
+        if (v.is_undefined()) return;
+        if (!list) list = new style_prop_list;
+        list->add_declaration(property, std::move(v));
+    }
+    void add_code(id property, int code, const tool::keyword_table& table) {
+        add(property, value::make_enumeration(code, table));
+    }
+    void add_keyword(id property, int attribute, const tool::keyword_table& table) {
+        int code = 0;
+        if (e_.has_attribute(attribute) && parse_keyword(e_.get_attribute(attribute), table, code))
+            add(property, keyword_to_value(code, table));
+    }
+    void add_color(id property, int attribute) {
+        if (!e_.has_attribute(attribute)) return;
+        if (color_v color = parse_color_text(e_.get_attribute(attribute)); color.is_defined())
+            add(property, color.to_value());
+    }
+    void add_length(id property, int attribute) {
+        if (!e_.has_attribute(attribute)) return;
+        add(property, parse_length(e_.get_attribute(attribute), bare_number::dips).to_value());
+    }
+    // A share of the free space where a table says percent.
+    void add_table_size(id property, int attribute) {
+        size_v size = parse_length(e_.get_attribute(attribute), bare_number::dips);
+        if (size.is_percent()) size = size_v::of(size.number() / 100, length_unit::flex);
+        if (size.value()) add(property, size.to_value());
+    }
+    void add_border(int dips) {
+        for (id side : {id::border_left_style, id::border_top_style, id::border_right_style, id::border_bottom_style})
+            add_code(side, border_style::solid, css_keywords::border_style);
+        for (id side : {id::border_left_width, id::border_top_width, id::border_right_width, id::border_bottom_width})
+            add(side, value::make_length(int(length_unit::dip), dips));
+    }
+    void add_float() {
+        int side = 0;
+        parse_keyword(e_.get_attribute(attr::align), css_keywords::text_align, side);
+        if (side == text_align::left) add_code(id::float_, float_side::left, css_keywords::float_side);
+        if (side == text_align::right) add_code(id::float_, float_side::right, css_keywords::float_side);
+    }
+
+    tool::handle<style_prop_list> list;
+
+private:
+    const element& e_;
+};
+
+bool parse_whole_int(const tool::ustring& text, int& out) {
+    tool::wchars rest = text;
+    return tool::parse_int(rest, out) && rest.is_empty();
+}
+
+// How wide the border of a table is; false without the attribute.
+bool get_border(const element& table, int& dips) {
+    if (!table.has_attribute(attr::border)) return false;
+    const tool::ustring& text = table.get_attribute(attr::border);
+    dips = 1;
+    return text.is_empty() || parse_whole_int(text, dips);
+}
+
+void add_cell(attribute_styles& styles, const element& cell) {
+    const element* table = &cell;
+    while (table && table->tag != tag::table) table = table->parent();
+    if (!table) return;
+    int dips = 0;
+    if (get_border(*table, dips)) styles.add_border(dips);
+    if (parse_whole_int(table->get_attribute(attr::cellspacing), dips)) {
+        for (id side : {id::padding_left, id::padding_top, id::padding_right, id::padding_bottom})
+            styles.add(side, value::make_length(int(length_unit::dip), dips));
+    }
+    styles.add_color(id::background_color, attr::bgcolor);
+    if (cell.attributes().get_bool(attr::nowrap)) styles.add_code(id::white_space, white_space::nowrap, css_keywords::white_space);
+    styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+    styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
+}
+
+void add_list(attribute_styles& styles, const element& list) {
+    int depth = 0;
+    for (const element* e = &list; e; e = e->parent()) depth += e->tag == tag::ul || e->tag == tag::ol || e->tag == tag::dir;
+    if (depth > 1) {
+        styles.add(id::margin_top, value::make_length(int(length_unit::px), 0));
+        styles.add(id::margin_bottom, value::make_length(int(length_unit::px), 0));
+        if (list.tag == tag::ul)
+            styles.add_code(id::list_style_type, depth == 2 ? list_style_type::circle : list_style_type::square,
+                            css_keywords::list_style_type);
+    }
+
+    constexpr struct {
+        const char16_t* type;
+        int code;
+    } types[] = {{u"1", list_style_type::decimal},     {u"a", list_style_type::lower_alpha},
+                 {u"A", list_style_type::upper_alpha}, {u"i", list_style_type::lower_roman},
+                 {u"I", list_style_type::upper_roman}, {u"disc", list_style_type::disc},
+                 {u"circle", list_style_type::circle}, {u"square", list_style_type::square}};
+    for (auto [type, code] : types) {
+        if (list.get_attribute(attr::type) == type) styles.add_code(id::list_style_type, code, css_keywords::list_style_type);
+    }
+}
+
+void add_font(attribute_styles& styles, const element& font) {
+    if (const tool::ustring& face = font.get_attribute(attr::face); !face.is_empty()) styles.add(id::font_family, value(face));
+    if (tool::wchars size = font.get_attribute(attr::size); !size.is_empty()) {
+        bool relative = size[0] == '-' || size[0] == '+';
+        int n = 0;
+        tool::parse_int(size, n);
+        // 1 to 7 are xx-small to xx-large.
+        styles.add(id::font_size, relative ? value::make_length_raw(int(length_unit::size_step), n)
+                                           : value::make_length_raw(int(length_unit::keyword), std::clamp(n, 1, 7) + 1));
+    }
+    styles.add_color(id::color, attr::color);
+    styles.add_color(id::background_color, attr::bgcolor);
+}
+
+void add_svg(attribute_styles& styles, const attribute_bag& attributes, document& page) {
+    constexpr struct {
+        int attribute;
+        id property;
+    } same[] = {{attr::fill, id::fill},
+                {attr::fill_opacity, id::fill_opacity},
+                {attr::fill_rule, id::fill_rule},
+                {attr::stroke, id::stroke},
+                {attr::stroke_width, id::stroke_width},
+                {attr::stroke_linecap, id::stroke_linecap},
+                {attr::stroke_linejoin, id::stroke_linejoin},
+                {attr::stroke_miterlimit, id::stroke_miterlimit},
+                {attr::stroke_dasharray, id::stroke_dasharray},
+                {attr::stroke_dashoffset, id::stroke_dashoffset},
+                {attr::stroke_opacity, id::stroke_opacity},
+                {attr::stop_color, id::stop_color},
+                {attr::stop_opacity, id::stop_opacity},
+                {attr::opacity, id::opacity},
+                {attr::transform, id::transform},
+                {attr::gradienttransform, id::transform}};
+    for (const attribute_item& item : attributes.items()) {
+        for (auto [attribute, property] : same) {
+            if (item.id != attribute) continue;
+            if (!styles.list) styles.list = new style_prop_list;
+            set_style_property_text(*styles.list, int(property), &page, page.url().source, item.value);
+        }
+        if (item.id != attr::alignment_baseline && item.id != attr::dominant_baseline) continue;
+        constexpr struct {
+            const char16_t* text;
+            int code;
+        } baselines[] = {{u"auto", vertical_align::auto_},       {u"middle", vertical_align::middle},
+                         {u"central", vertical_align::middle},   {u"hanging", vertical_align::text_top},
+                         {u"text-top", vertical_align::text_top}, {u"text-bottom", vertical_align::text_bottom}};
+        int code = vertical_align::baseline;
+        for (auto [text, meant] : baselines) {
+            if (item.value == text) code = meant;
+        }
+        styles.add_code(id::vertical_align, code, css_keywords::vertical_align);
+    }
+}
+
+// A USE element has the attributes of what it refers to over its own.
+void add_use(attribute_styles& styles, const element& use, document& page) {
+    static const int href = attr::id_of_name("xlink:href");
+    tool::wchars target = use.get_attribute(href);
+    if (!target.starts_with(u"#")) return;
+    const element* referenced = page.find_by_id(target.sub(1));
+    if (!referenced) return;
+    attribute_bag merged = use.attributes();
+    merged.merge(referenced->attributes());
+    add_svg(styles, merged, page);
+}
+
+void add_for_tag(attribute_styles& styles, element& e, document& page) {
+    int dips = 0;
+    switch (e.tag) {
+    case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
+        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+        break;
+    case tag::text:
+        if (e.is_synthetic() || !e.is_inside_svg()) break;
+        styles.add(id::width, value::make_length_raw(int(length_unit::keyword), int(length_keyword::max_content)));
+        [[fallthrough]];
+    case tag::g: case tag::path: case tag::rect: case tag::circle: case tag::ellipse: case tag::line:
+    case tag::polyline: case tag::polygon: case tag::switch_: case tag::radialgradient: case tag::lineargradient:
+    case tag::stop:
+        add_svg(styles, e.attributes(), page);
+        break;
+    case tag::use: add_use(styles, e, page); break;
+    case tag::ul: case tag::ol: add_list(styles, e); break;
+    case tag::font: add_font(styles, e); break;
+    case tag::body:
+        styles.add_color(id::background_color, attr::bgcolor);
+        static const int text = attr::id_of_name("text");
+        styles.add_color(id::color, text);
+        break;
+    case tag::table:
+        if (get_border(e, dips)) styles.add_border(dips);
+        styles.add_table_size(id::width, attr::width);
+        styles.add_table_size(id::height, attr::height);
+        styles.add_float();
+        break;
+    case tag::td: case tag::th: add_cell(styles, e); break;
+    case tag::tbody: case tag::thead: case tag::tfoot:
+        if (!e.parent()) break;
+        styles.add(id::border_spacing_x, value::make_inherit());
+        styles.add(id::border_spacing_y, value::make_inherit());
+        break;
+    case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
+    case tag::img: case tag::picture: case tag::icon: case tag::video: case tag::canvas:
+        styles.add_length(id::width, attr::width);
+        styles.add_length(id::height, attr::height);
+        styles.add_float();
+        styles.add_color(id::background_color, attr::bgcolor);
+        break;
+    }
+}
+
+void open_or_close_option(element& e) {
+    constexpr uint64_t toggled = element_state::expanded | element_state::collapsed;
+    if (e.stored_state().has(toggled)) return;
+    bool has_attribute = e.has_attribute(attr::expanded);
+    if (!has_attribute && !e.has_child_with_tag(tag::option)) return;
+    e.set_stored_state(e.attributes().get_bool(attr::expanded) ? element_state::expanded : element_state::collapsed, true);
+}
+
+}  // namespace
+
+tool::handle<style_prop_list> presentational_style(element& e, document& page) {
+    attribute_styles styles(e);
+    if (!e.attributes().is_empty() || e.tag == tag::ul || e.tag == tag::ol || tag::get_kind(e.tag) == tag::kind::table_cell ||
+        tag::get_kind(e.tag) == tag::kind::table_body)
+        add_for_tag(styles, e, page);
+
+    element_state state = e.stored_state();
+    if (state.has(element_state::popup)) styles.add(id::cursor, value::make_symbol("default"));
+    const tool::ustring& dir = e.get_attribute(attr::dir);
+    if (dir == u"ltr") styles.add_code(id::direction, direction::ltr, css_keywords::direction);
+    if (dir == u"rtl") styles.add_code(id::direction, direction::rtl, css_keywords::direction);
+    if (state.has(element_state::ltr | element_state::rtl))
+        styles.add_code(id::horizontal_align, text_align::start, css_keywords::text_align);
+    return styles.list;
+}
+
+void apply_state_attributes(element& e) {
+    if (e.tag == tag::option || e.tag == tag::options) open_or_close_option(e);
+
+    const tool::ustring& dir = e.get_attribute(attr::dir);
+    if (dir == u"ltr" || dir == u"rtl") {
+        bool rtl = dir == u"rtl";
+        e.set_stored_state(element_state::rtl, rtl);
+        e.set_stored_state(element_state::ltr, !rtl);
+    }
+
+    if (!e.has_attribute(attr::styleset)) return;
+    tool::string url = e.get_url_attribute(attr::styleset);
+    int hash = url.to_slice().index_of('#');
+    if (hash < 0) return;
+    tool::chars name = url.to_slice().sub(hash + 1);
+    bool important = false;
+    for (tool::chars ending : {tool::chars("!important"), tool::chars("!")}) {
+        if (!name.ends_with(ending)) continue;
+        name = name.sub(0, name.length() - ending.length());
+        important = true;
+        break;
+    }
+    e.set_style_set(name, url.to_slice().sub(0, hash), important);
+}
+
+}  // namespace html

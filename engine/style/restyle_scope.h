@@ -1,0 +1,33 @@
+// Whose style a changed class, attribute or state can change: the selectors of the document tell.
+#pragma once
+
+#include "dom/document.h"
+#include "style/style_rule.h"
+
+namespace html {
+
+class restyle_scope {
+public:
+    void add_rules(tool::slice<tool::handle<style_def>>);
+
+    // Drops the styles that the change can touch, and asks the view to resolve them again.
+    static void attribute_changed(view&, element&, int id, tool::wchars before, tool::wchars now);
+    static void states_changed(view&, element&, uint64_t changed);
+
+private:
+    // What a selector that has the name somewhere can match, seen from the element with the name.
+    struct reach {
+        bool self = false, descendants = false, siblings = false;
+        bool anything = false;              // below or beside the element: the selector names nobody
+        tool::array<uint32_t> names;        // otherwise, one of these
+        void merge(const reach&);
+    };
+    static const restyle_scope& of(document&);
+    static void drop(view&, element&, const reach&);
+
+    tool::dictionary<uint32_t, reach> by_name_;      // ids and classes
+    tool::dictionary<int, reach> by_attribute_;
+    tool::dictionary<int, reach> by_state_;          // by the number of the bit
+};
+
+}  // namespace html

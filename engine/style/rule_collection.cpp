@@ -1,0 +1,94 @@
+// Which rules of a bag match an element.
+#include "css/media_query.h"
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "style/evaluation_context.h"
+#include "style/matched_rules.h"
+#include "style/rule_index.h"
+#include "style/style_bag.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+void style_bag::make_index() const { index_ = std::make_unique<rule_index>(rules_); }
+
+int style_bag::collect_matching_rules(document& page, element& e, matched_rules& out, const element* scope,
+                                      bool important_only) const {
+    if (rules_.is_empty()) return 0;
+    if (!index_) make_index();
+
+    // Kept for its memory; taken out, since a match may ask for another element's style.
+    static thread_local tool::array<int> kept;
+    tool::array<int> found = std::exchange(kept, {});
+    found.clear();
+    // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
+    index_->for_each_candidate(e, ancestor_names::above(e), [&](int position) {
+        const style_def& rule = *rules_[position];
+        if (rule.condition && !rule.condition->evaluate(page)) return;
+        if (e.matches(rule, scope)) found.push(position);
+    });
+    std::sort(found.begin(), found.end());
+    found.resize(int(std::unique(found.begin(), found.end()) - found.begin()));  // two classes may share a name
+
+    bool is_generated = e.pseudo_kind();
+    for (int position : found) {
+        const style_def& rule = *rules_[position];
+        if (rule.pseudo_element && !is_generated)
+            out.pseudo_elements |= rule.pseudo_element;
+        else if (!rule.marks.is_empty())
+            out.add_marked(rule);
+        else
+            out.add_rule(rule, important_only);
+    }
+    int count = found.size();
+    kept = std::move(found);
+    return count;
+}
+
+bool style_bag::collect_style_set_rules(document& page, element& e, matched_rules& out, const tool::string& name) const {
+    bool any = false, isolated = false;
+    tool::string wanted = name;
+    const element* scope = &e;
+    const element* above = e.parent();
+    while (!wanted.is_empty()) {
+        for (; above && above->computed_style()->get_style_set_name() == wanted; above = above->parent()) scope = above;
+        if (tool::handle<style_bag> set = get_style_set(wanted)) {
+            set->collect_matching_rules(page, e, out, scope, isolated);
+            any = true;
+        }
+        if (!above) break;
+        // What lies outside an isolated element reaches into it with its important declarations only.
+        isolated |= scope->computed_style()->content_isolate == content_isolate::isolate;
+        wanted = above->computed_style()->get_style_set_name();
+    }
+    return any;
+}
+
+tool::handle<const style> style_bag::style_for_class(tool::wchars class_name, uint64_t states, view& v, element& e) {
+    matched_rules rules;
+    for (const tool::handle<style_def>& rule : rules_) {
+        uint64_t tested = rule->state_masks[0] | uint64_t(rule->state_masks[1]) << 32;
+        const attribute_test& test = rule->attribute_tests.at(0);
+        if (test.op == '~' && test.attribute_id == attr::class_ && test.value == class_name && (states & tested) == tested)
+            rules.add_rule(*rule->declarations);
+    }
+    if (rules.items().is_empty()) return nullptr;
+    style s;
+    element_context context(&v, e.get_document(), e, &s);
+    rules.apply_to(context, s);
+    return intern_style(s);
+}
+
+bool style_bag::update_conditions(document& page) {
+    bool changed = false;
+    for (const tool::handle<style_def>& rule : rules_) changed |= rule->condition && rule->condition->has_changed(page);
+    for (const auto& named : style_sets_) {
+        for (const auto& set : named.value) {
+            changed |= set.condition && set.condition->has_changed(page);
+            changed |= set.definition->update_conditions(page);
+        }
+    }
+    return changed;
+}
+
+}  // namespace html

@@ -1,0 +1,36 @@
+#include "style/rule_index.h"
+
+namespace html {
+
+namespace {
+
+// The compound's names, the rarest kind first.
+template <class Callback>
+void for_each_name(const style_def& compound, Callback&& found) {
+    if (!compound.id.is_empty()) found(ancestor_names::hash_of_id(compound.id));
+    for (const attribute_test& test : compound.attribute_tests) {
+        if (test.attribute_id == attr::class_ && test.op == '~') found(ancestor_names::hash_of_class(test.value));
+    }
+    if (compound.tag > 0) found(ancestor_names::hash_of_tag(compound.tag));
+}
+
+}  // namespace
+
+rule_index::rule_index(tool::slice<tool::handle<style_def>> rules) {
+    needs_.resize(int(rules.size()));
+    for (int i = 0; i < int(rules.size()); ++i) {
+        uint32_t key = 0;
+        for_each_name(*rules[i], [&](uint32_t name) { key = key ? key : name; });
+        (key ? by_name_[key] : unnamed_).push(i);
+
+        int count = 0;
+        for (const style_def* compound = rules[i]->next.get(); compound; compound = compound->next.get()) {
+            if (compound->before != style_def::sibling::none) continue;
+            for_each_name(*compound, [&](uint32_t name) {
+                if (count < 4) needs_[i].names[count++] = name;
+            });
+        }
+    }
+}
+
+}  // namespace html

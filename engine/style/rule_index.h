@@ -1,0 +1,54 @@
+// Finds the rules of a bag that an element may match, by the rarest name that their last compound asks for.
+#pragma once
+
+#include "dom/element.h"
+#include "style/ancestor_names.h"
+#include "style/style_rule.h"
+
+namespace html {
+
+class rule_index {
+public:
+    explicit rule_index(tool::slice<tool::handle<style_def>> rules);
+
+    // Calls with the position of every rule that may match, in no order.
+    template <class Callback>
+    void for_each_candidate(const element& e, const ancestor_names& above, Callback&& found) const {
+        auto offer = [&](const tool::array<int>* positions) {
+            if (!positions) return;
+            for (int position : *positions) {
+                if (may_match(position, above)) found(position);
+            }
+        };
+        offer(&unnamed_);
+        offer_named(e, offer);
+        // The names of a generated element are its owner's.
+        if (const element* owner = e.pseudo_kind() ? e.parent() : nullptr) offer_named(*owner, offer);
+    }
+
+private:
+    // The names that ancestors must have; 0 ends them.
+    struct needs {
+        uint32_t names[4] = {};
+    };
+
+    template <class Offer>
+    void offer_named(const element& e, Offer& offer) const {
+        offer(by_name_.find(ancestor_names::hash_of_tag(e.tag)));
+        if (const attribute_item* id = e.attributes().find(attr::id)) offer(by_name_.find(ancestor_names::hash_of_id(id->value)));
+        for (tool::wchars name : e.attributes().classes()) offer(by_name_.find(ancestor_names::hash_of_class(name)));
+    }
+    bool may_match(int position, const ancestor_names& above) const {
+        for (uint32_t name : needs_[position].names) {
+            if (!name) return true;
+            if (!above.may_have(name)) return false;
+        }
+        return true;
+    }
+
+    tool::dictionary<uint32_t, tool::array<int>> by_name_;
+    tool::array<int> unnamed_;
+    tool::array<needs> needs_;
+};
+
+}  // namespace html

@@ -1,0 +1,67 @@
+// The declarations of one element alone, from its "style" attribute, scripts and the host, and its variables.
+#include "css/css_parser.h"
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "style/evaluation_context.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+style_prop_map* element::runtime_style() const { return extras_ ? extras_->runtime_style.get() : nullptr; }
+
+bool element::adopt_style_attribute() {
+    const attribute_item* text = attributes_.find(attr::style);
+    if (!text) return false;
+    tool::handle<style_prop_map> own = new style_prop_map;
+    html::document* page = get_document();
+    parse_style_declarations(*own, page, page ? page->resolution_url().source : tool::string(), text->value);
+    extras().runtime_style = own;
+    attributes_.remove(attr::style);
+    return true;
+}
+
+bool element::edit_runtime_style(html::view* v, const std::function<bool(style_prop_map&)>& edit, bool only_if_present) {
+    bool adopted = adopt_style_attribute();
+    if (!runtime_style()) {
+        if (only_if_present) return adopted;
+        extras().runtime_style = new style_prop_map;
+    }
+    tool::handle<style_prop_map> own = runtime_style();
+    if (!edit(*own)) return false;
+    if (!v) {
+        reset_style();
+        return true;
+    }
+    invalidate_style(v);
+    v->request_update(*this, int(own->max_change_level));
+    return true;
+}
+
+bool element::set_variable(html::view* v, int name, tool::value new_value) {
+    if (!extras().variables.set(name, std::move(new_value))) return false;
+    // Whatever refers to the variable may lie below.
+    reset_subtree_style(v, false);
+    if (v) v->request_restyle(*this);
+    return true;
+}
+
+bool element::get_variable(element_context& context, int name, tool::value& out, const style* being_computed) {
+    auto take = [&](const tool::value* found) {
+        if (found) out = *found;
+        return found != nullptr;
+    };
+    auto take_from = [&](const style& s) { return s.variables && take(s.variables->list.find(name)); };
+    html::view* v = context.view();
+    for (element* e = this; e; e = e->layout_parent()) {
+        for (ctl* c = e->behaviors(); c; c = c->next.get()) {
+            if (v && c->get_variable(*v, *e, name, out)) return true;
+        }
+        if (e->extras_ && take(e->extras_->variables.find(name))) return true;
+        if (e == this && being_computed && take_from(*being_computed)) return true;
+        if (take_from(e == this || !v ? e->used_style() : e->used_style(*v))) return true;
+    }
+    return false;
+}
+
+}  // namespace html

@@ -1,0 +1,91 @@
+#include "style/style_adjustments.h"
+
+#include "layout/layout_flow.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+namespace {
+
+// The groups of the mapping property, three bits each.
+enum class group { margin = 0, padding = 3, border = 6, background = 9, foreground = 15 };
+constexpr int mirrored = 3, transposed = 4;
+
+// Sides are left, top, right and bottom: mirroring changes two of them, transposing moves each to the next.
+template <class Sides>
+void map_sides(Sides& sides, int how) {
+    if (how == mirrored) std::swap(sides[0], sides[2]);
+    if (how == transposed) std::rotate(sides.begin(), sides.begin() + 3, sides.end());
+}
+
+void map_box(style& s) {
+    auto how = [&](group g) { return int(s.mapping) >> int(g) & 7; };
+    int borders = how(group::border);
+    map_sides(s.border_color, borders);
+    map_sides(s.border_width, borders);
+    map_sides(s.border_style, borders);
+    corner_lengths& radius = s.border_radius;
+    if (borders == mirrored) {
+        std::swap_ranges(&radius[0], &radius[2], &radius[2]);
+        std::swap_ranges(&radius[4], &radius[6], &radius[6]);
+    } else if (borders == transposed) {
+        std::rotate(radius.begin(), radius.begin() + 6, radius.end());
+    }
+    map_sides(s.margin, how(group::margin));
+    if (how(group::margin) && s.interaction.is_set()) map_sides(s.interaction.edit().hit_margin, how(group::margin));
+    map_sides(s.padding, how(group::padding));
+    if (!s.background_layers.is_empty()) map_sides(s.background_layers[0].position, how(group::background));
+    if (!s.foreground_layers.is_empty()) map_sides(s.foreground_layers[0].position, how(group::foreground));
+}
+
+int flexible_flow(const style& s) {
+    int direction = s.flex_direction.or_default(), wrap = s.flex_wrap.or_default();
+    if (direction == flex_direction::row && wrap == flex_wrap::nowrap) return flow_code::horizontal;
+    if (direction == flex_direction::row && wrap == flex_wrap::wrap) return flow_code::horizontal_wrap;
+    if (direction == flex_direction::column && wrap == flex_wrap::wrap) return flow_code::vertical_wrap;
+    return flow_code::vertical;
+}
+
+void adjust_for_tag(const element& e, style& s) {
+    auto become = [&](int display_code) {
+        if (s.display == display::block) s.display = display_code;
+    };
+    switch (e.tag) {
+    case tag::text: s.flow = flow_code::text; break;
+    case tag::ul: case tag::ol: case tag::dir: case tag::menu: case tag::dd: {
+        // The indent belongs on the side where the text begins.
+        bool mapped = int(s.mapping) >> int(group::padding) & 7;
+        if (s.direction == direction::rtl && !s.padding[2].is_defined() && !mapped) std::swap(s.padding[0], s.padding[2]);
+        break;
+    }
+    case tag::html: {
+        if (s.overflow_x.is_set() || s.overflow_y.is_set()) break;
+        const element* parent = e.parent();
+        if (parent && (parent->used_style().overflow_x.is_set() || parent->used_style().overflow_y.is_set())) break;
+        s.overflow_x = s.overflow_y = overflow::auto_;
+        if (!parent) s.background_layer(0).clip = clip::content_box;
+        break;
+    }
+    case tag::table: become(display::table); break;
+    case tag::td: become(display::table_cell); break;
+    case tag::tr: become(display::table_row); break;
+    case tag::tbody: s.overflow_x = overflow::none; [[fallthrough]];
+    case tag::thead: case tag::tfoot: become(display::table_row_group); break;
+    }
+}
+
+}  // namespace
+
+void adjust_style(const element& e, style& s) {
+    adjust_for_tag(e, s);
+    if (s.mapping) map_box(s);
+    if (s.border_collapse == border_collapse::collapse) s.border_spacing_x = s.border_spacing_y = size_v::ppx(0);
+    // Two automatic margins share what space is left, after everything that is flexible in earnest.
+    for (int side : {0, 2}) {
+        if (s.margin[side].is_auto()) s.margin[side] = size_v(length_unit::flex, 10);
+    }
+    constexpr int flexible = 20;  // set by display: flex
+    if (s.flow == flexible) s.flow = flexible_flow(s);
+}
+
+}  // namespace html

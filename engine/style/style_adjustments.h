@@ -1,0 +1,10 @@
+// What some tags, mirrored boxes and flexible boxes make of the declared values, before the style is completed.
+#pragma once
+
+#include "style/computed_style.h"
+
+namespace html {
+
+void adjust_style(const element&, style&);
+
+}  // namespace html

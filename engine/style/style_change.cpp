@@ -1,0 +1,80 @@
+#include "style/style_change.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "style/field_operations.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+bool is_rendered(const style& s) {
+    return s.display.or_default() != display::none && s.visibility != visibility::none;
+}
+
+// What moves boxes or text without a size, a position or a font of its own being another one.
+bool arrangement_differs(const style& a, const style& b) {
+    using fields::equal;
+    return !(equal(a.text_align, b.text_align) && equal(a.direction, b.direction) && equal(a.box_sizing, b.box_sizing) &&
+             equal(a.vertical_align, b.vertical_align) && equal(a.content_vertical_align, b.content_vertical_align) &&
+             equal(a.horizontal_align, b.horizontal_align) && equal(a.content_horizontal_align, b.content_horizontal_align) &&
+             equal(a.align_items, b.align_items) && equal(a.justify_items, b.justify_items) && equal(a.flex, b.flex) &&
+             equal(a.grid, b.grid) && equal(a.clear, b.clear) && equal(a.baseline_shift, b.baseline_shift) &&
+             equal(a.border_collapse, b.border_collapse) && equal(a.word_wrap, b.word_wrap) &&
+             equal(a.word_break, b.word_break) && equal(a.tab_size, b.tab_size) && equal(a.text_overflow, b.text_overflow) &&
+             equal(a.list_style_type, b.list_style_type) && equal(a.list_style_position, b.list_style_position) &&
+             equal(a.zoom, b.zoom));
+}
+
+void reattach_behaviors(view& v, element& e, const style& before, const style& now) {
+    if (before.behavior == now.behavior && is_rendered(before) == is_rendered(now) &&
+        before.display.or_default() == now.display.or_default())
+        return;
+    if (before.behavior.is_empty() && now.behavior.is_empty() && !e.behaviors()) return;
+    bool was_attaching = e.has_flag(element::attaching_behaviors);
+    e.set_flag(element::attaching_behaviors, true);
+    struct guard {
+        element& e;
+        bool was;
+        ~guard() { e.set_flag(element::attaching_behaviors, was); }
+    } done{e, was_attaching};
+    e.reconcile_behaviors(v, before.behavior, now.behavior);
+    v.behaviors_changed(e, before.behavior, now.behavior);
+}
+
+}  // namespace
+
+change_level style_change_level(const style& fresh, const style& old) {
+    if (&fresh == &old) return change_level::none;
+    if (fresh.layout_differs(old)) return change_level::full_relayout;
+    if (fresh.text_or_box_differs(old) || arrangement_differs(fresh, old)) return change_level::relayout;
+    if (fresh.position_differs(old)) return change_level::position;
+    return fresh.equals(old) ? change_level::none : change_level::restyle;
+}
+
+void element::on_style_changed(html::view& v, html::document&) {
+    tool::handle<const style> now = computed_style_, before = previous_style_;
+    bool is_first = before == style::empty();
+    previous_style_ = now;
+
+    reattach_behaviors(v, *this, *before, *now);
+    if (!is_attached()) return;
+    if (now->pseudo_element_flags || now->content.is_defined() || generated()) update_generated_content(v, *now);
+
+    change_level level = is_first ? change_level::none : style_change_level(*now, *before);
+    switch (level) {
+    case change_level::none: break;
+    case change_level::restyle: v.request_repaint(*this); break;
+    case change_level::position:
+    case change_level::relayout: v.request_relayout(*this); break;
+    case change_level::full_relayout: v.request_full_relayout(*this); break;
+    }
+    if (!is_first && is_rendered(*before) != is_rendered(*now)) {
+        if (element* above = layout_parent()) v.request_full_relayout(*above);
+    }
+    if (!is_document()) state_.set(element_state::ready, true);
+}
+
+}  // namespace html

@@ -1,0 +1,119 @@
+#include "style/style_computation.h"
+
+#include "dom/element_extras.h"
+#include "style/cascade_cache.h"
+#include "style/evaluation_context.h"
+#include "style/matched_rules.h"
+#include "style/presentational_attributes.h"
+#include "style/style_adjustments.h"
+#include "style/style_bag.h"
+#include "style/style_codes.h"
+#include "style/tag_defaults.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// What the document, its sets and the sets of enclosing elements say. They come after the master sheet.
+void collect_document_rules(document& page, element& e, matched_rules& master, const style& parent, bool with_document_rules,
+                            matched_rules& out) {
+    doc_style_bag& sheets = page.styles();
+    style_set_holder* holder = e.get_style_set();
+    out.style_set = master.style_set;
+    if (holder && !holder->important) collect_enclosing_set_rules(page, e, holder, out);
+    if (with_document_rules) {
+        bool isolated = !master.style_set.is_empty() && master.content_isolate == content_isolate::isolate;
+        sheets.collect_matching_rules(page, e, out, nullptr, isolated);
+    }
+    if (!out.style_set.is_empty()) sheets.collect_style_set_rules(page, e, out, out.style_set);
+
+    int appearance = out.appearance ? out.appearance : parent.appearance.or_default();
+    if (!master.style_set.is_empty() && master.style_set == out.style_set && !sheets.get_style_set(master.style_set)) {
+        bool use_base = appearance == appearance::none && !master.style_set_base.is_empty();
+        tool::string set = use_base ? master.style_set_base : master.style_set;
+        sheets.master().collect_style_set_rules(page, e, master, set);
+    }
+    if (holder && holder->important) collect_enclosing_set_rules(page, e, holder, out);
+    master.resets_appearance = appearance == appearance::none && !out.style_set.is_empty();
+}
+
+}  // namespace
+
+tool::handle<const style> compute_style(view& v, document& page, element& e, bool with_document_rules) {
+    element* above = e.layout_parent();
+    tool::handle<const style> parent = above ? (above->used_style(v), above->used_style_handle()) : v.root_style();
+    cascade_cache& known = page.styles().cascades();
+
+    matched_rules rules;
+    rules.add_inherited(*parent);
+    if (const style_prop_list* defaults = default_style_of(e.tag, page.is_svg_document())) rules.add_rule(*defaults);
+    rules.style_set_base = {};
+    tool::handle<const style_prop_list> attributes;
+    if (!e.is_fragment()) {
+        if (tool::handle<style_prop_list> list = presentational_style(e, page)) {
+            attributes = known.intern(list);
+            rules.add_rule(*attributes);
+        }
+        page.styles().master().collect_matching_rules(page, e, rules);
+        matched_rules of_document;
+        collect_document_rules(page, e, rules, *parent, with_document_rules, of_document);
+        rules.merge(of_document);
+    }
+    if (page.style_attributes_are_runtime) e.adopt_style_attribute();
+    const style_prop_map* runtime = e.runtime_style();
+    const element_extras* extras = e.extras_if_any();
+    const named_value_list* variables = extras && !extras->variables.is_empty() ? &extras->variables : nullptr;
+
+    bool shareable = !runtime && !variables && !e.is_view_root() && cascade_cache::is_shareable(rules);
+    if (shareable) {
+        if (tool::handle<const style> same = known.find(v, e.tag, rules)) return same;
+    }
+
+    if (runtime) rules.add_rule(*runtime);
+    tool::handle<style> fresh = new style;
+    element_context context(&v, &page, e, fresh.get());
+    for (const matched_rules::item& item : rules.items()) item.holder->apply_variables(context, *fresh);
+    if (variables) {
+        for (const named_value_list::item& own : variables->items()) fresh->set_variable(own.name, own.value);
+    }
+    rules.apply_to(context, *fresh);
+    adjust_style(e, *fresh);
+    if (rules.resets_appearance) fresh->appearance = {};
+    if (fresh->inherit_from(v, e, *parent) && above) above->set_flag(element::box_inherited, true);
+
+    // An element's own declarations rarely give a style that another has too.
+    if (runtime) {
+        fresh->private_copy = true;
+        return fresh;
+    }
+    tool::handle<const style> pooled = page.styles().intern_style(*fresh);
+    if (shareable) known.add(e.tag, rules, pooled);
+    return pooled;
+}
+
+tool::handle<const style> shareable_sibling_style(element& e) {
+    if (!e.parent() || e.tag <= 0 || e.is_synthetic()) return nullptr;
+    const element* sibling = e.prev_element();
+    if (!sibling || sibling->tag != e.tag || !sibling->has_style() || sibling->has_position_dependency() || e.has_position_dependency())
+        return nullptr;
+    const element_extras *ours = e.extras_if_any(), *theirs = sibling->extras_if_any();
+    for (const element_extras* extras : {ours, theirs}) {
+        if (extras && (extras->runtime_style || extras->animations || extras->behaviors || !extras->variables.is_empty()))
+            return nullptr;
+    }
+    // Only the sibling has been made ready; what is derived, as :empty, counts where a selector asked for it.
+    constexpr uint64_t compared = ~uint64_t(element_state::ready);
+    uint64_t derived = sibling->state_dependency() & ~element_state::stored;
+    if (((e.stored_state().all() ^ sibling->stored_state().all()) & compared) || !(e.attributes() == sibling->attributes()) ||
+        !(e.derived_state(derived) == sibling->derived_state(derived)))
+        return nullptr;
+    if ((ours && ours->style_set) != (theirs && theirs->style_set)) return nullptr;
+    if (ours && ours->style_set && ours->style_set->bag != theirs->style_set->bag) return nullptr;
+    if (sibling->used_style().private_copy) return nullptr;
+
+    e.note_state_dependency(sibling->state_dependency());
+    return sibling->used_style_handle();
+}
+
+}  // namespace html

@@ -1,0 +1,16 @@
+// The cascade of one element: its declarations in order, resolved into a style.
+#pragma once
+
+#include "dom/document.h"
+#include "style/computed_style.h"
+
+namespace html {
+
+// Pooled, or the element's own where it has a runtime style. Also tells the parent when the element takes box
+// properties from it.
+tool::handle<const style> compute_style(view&, document&, element&, bool with_document_rules = true);
+
+// The style of the element that another would get in the same place; null when it can't be told without resolving.
+tool::handle<const style> shareable_sibling_style(element&);
+
+}  // namespace html
