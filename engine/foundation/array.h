@@ -128,6 +128,11 @@ public:
     // New items get their default value. Shrinking keeps the capacity.
     void resize(int size) {
         if (size > capacity()) grow(size);
+        if constexpr (std::is_trivially_copyable_v<T>) {
+            if (size > this->size()) std::uninitialized_value_construct(end(), begin() + size);
+            if (block_) block_->size = size;
+            return;
+        }
         while (this->size() < size) {
             new (end()) T();
             ++block_->size;

@@ -23,10 +23,24 @@ void encode_codepoint(char32_t c, array<byte>& out) {
     }
 }
 
+// Most text is ASCII for the most part: whole runs are copied. Answers whether there was one.
+template <class From, class To>
+static bool copy_ascii(slice<From>& text, array<To>& out) {
+    size_t length = 0;
+    while (length < text.length() && text[length] < 0x80) ++length;
+    int before = out.size();
+    out.resize(before + int(length));
+    std::copy_n(text.begin(), length, out.begin() + before);
+    text = text.skip(length);
+    return length;
+}
+
 void encode(wchars text, array<byte>& out, bool with_bom) {
     out.reserve(out.size() + int(text.length()) + 3);
     if (with_bom) encode_codepoint(0xFEFF, out);
-    while (!text.is_empty()) encode_codepoint(text.pop_codepoint(), out);
+    while (!text.is_empty()) {
+        if (!copy_ascii(text, out)) encode_codepoint(text.pop_codepoint(), out);
+    }
 }
 
 string from_wchars(wchars text) {
@@ -61,6 +75,7 @@ bool decode(bytes text, array<char16_t>& out, bool strict) {
     bool starts_empty = out.is_empty(), malformed = false;
     out.reserve(out.size() + int(text.length()));
     while (!text.is_empty()) {
+        if (copy_ascii(text, out)) continue;
         char32_t c = pop_codepoint(text, &malformed);
         if (malformed && strict) return false;
         if (c == 0xFEFF && starts_empty && out.is_empty()) {
