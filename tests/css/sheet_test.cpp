@@ -1,7 +1,12 @@
+#include "css/master_sheet.h"
 #include "css/sheet_parser.h"
 #include "foundation/text_convert.h"
+#include "style/animation/keyframes.h"
 
 #include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
 
 namespace {
 
@@ -31,11 +36,12 @@ struct messages final : html::debug_output {
 };
 
 struct sheet {
-    explicit sheet(tool::wchars text) {
+    explicit sheet(tool::wchars text, const char* url = "s") {
         html::set_thread_debug_output(&heard);
         html::sheet_source source;
-        source.url = "s";
+        source.url = url;
         html::sheet_parser(bag, nullptr, source, text).read_sheet();
+        bag.sort_rules();
         html::set_thread_debug_output(nullptr);
     }
     messages heard;
@@ -72,6 +78,96 @@ TEST(Sheets, AFailureCostsItsOwnStatement) {
         EXPECT_EQ(describe(read.bag), row.rules) << name;
         EXPECT_EQ(read.heard.all, row.heard) << name;
     }
+}
+
+TEST(Sheets, DefineWhatTheirRulesName) {
+    sheet read(
+        uR"(
+        @const two: 2, three: 3;
+        @const two: 9;
+        @mixin inner { z-index: @three }
+        @mixin sized(Size) { zoom: Size; @inner }
+        a { @sized(7); tab-size: @two }
+        b { @sized(@two) }
+        c { @unknown(1); zoom: 1; @sized(1, 2) }
+        @set base { a { zoom: 1 }  @set nested { i { zoom: 5 } } }
+        @set derived < base { b { zoom: 2 }  @import "x"; }
+        @keyframes k { 50%, to { zoom: 2 } from { zoom: 1; no-such: 1 } 50% { zoom: 3 } }
+        @keyframes bad { 0 { zoom: 1 } }
+    )");
+    EXPECT_EQ(describe(read.bag), "a{zoom:7;z-index:3;tab-size:2;} b{zoom:2;z-index:3;} c{zoom:1;zoom:1;z-index:3;} ");
+    auto derived = read.bag.get_style_set("derived");
+    ASSERT_TRUE(derived);
+    EXPECT_EQ(describe(*derived), "a{zoom:1;} b{zoom:2;} ");
+    EXPECT_EQ(describe(*derived->get_style_set("nested")), "i{zoom:5;} ");
+    std::string frames;
+    for (const auto& frame : read.bag.find_keyframes("k")->frames)
+        frames += tool::format("%g %s ", frame.position, describe(*frame.declarations)).view();
+    EXPECT_EQ(frames, "0 zoom:1; 0.5 zoom:2; 0.5 zoom:3; 1 zoom:2; ");
+    EXPECT_FALSE(read.bag.find_keyframes("bad"));
+    EXPECT_EQ(read.heard.all,
+              "unknown mixin 'unknown' at (s(8))\n"
+              "too many mixin parameters at (s(8))\n"
+              "AT-rule is not acceptable in this context, at (s(10))\n"
+              "keyframes: unknown property at (s(11))\n"
+              "keyframes: unrecognized position value at (s(12))\n");
+}
+
+// Real sheets keep every rule whose selector is understood.
+TEST(Sheets, OfTheWebKeepTheirRules) {
+    const struct {
+        const char* name;
+        int rules, conditional, refused;
+        const char16_t* last;
+    } rows[] = {
+        {"/normalize.css", 43, 0, 5, u"[hidden]"},
+        {"/dist/css/bootstrap.css", 2843, 1466, 72, u".d-print-none"},
+        {"/dist/css/bootstrap.min.css", 2843, 1466, 72, u".d-print-none"},
+    };
+    for (const auto& row : rows) {
+        std::ifstream file(std::string(WEB_SHEETS) + row.name);
+        std::string text{std::istreambuf_iterator<char>(file), {}};
+        sheet read(tool::utf8::to_wide_string(tool::chars(text)));
+        auto rules = read.bag.rules();
+        EXPECT_EQ(rules.size(), size_t(row.rules)) << row.name;
+        EXPECT_EQ(std::count_if(rules.begin(), rules.end(), [](auto& r) { return bool(r->condition); }),
+                  row.conditional);
+        auto last =
+            std::max_element(rules.begin(), rules.end(), [](auto& a, auto& b) { return a->sequence < b->sequence; });
+        EXPECT_EQ((*last)->selector_text, row.last);
+
+        int refused = 0;
+        std::istringstream lines(read.heard.all);
+        for (std::string line; std::getline(lines, line);) {
+            refused += line.starts_with("unrecognized css selector");
+            EXPECT_FALSE(line.starts_with("unrecognized property")) << line;
+        }
+        EXPECT_EQ(refused, row.refused) << row.name;
+    }
+}
+
+TEST(Sheets, TheBuiltInOneIsUnderstood) {
+    sheet read(tool::utf8::to_wide_string(html::built_in_sheet("ux-master.css")), "fenlow:ux-master.css");
+    EXPECT_EQ(read.heard.all, "");
+    // Scroll bars take their parts from there; "a:link" comes from the sheet that it imports.
+    for (const char* set : {"std-v-scrollbar", "std-h-scrollbar"}) EXPECT_TRUE(read.bag.get_style_set(set)) << set;
+    EXPECT_NE(describe(read.bag).find("a:link{"), std::string::npos);
+}
+
+TEST(Sheets, ImportsSortWhereTheyStand) {
+    sheet read(
+        uR"(
+        li { z-index: 1 }
+        @import "fenlow:master-base.css";
+        li { z-index: 3 }
+        @import "s.css";
+    )",
+        "http://h/s.css");
+    std::string rules = describe(read.bag);
+    size_t first = rules.find("li{z-index:1;}"), second = rules.find("li{text-align"),
+           third = rules.find("li{z-index:3;}");
+    EXPECT_TRUE(first < second && second < third && third != std::string::npos) << rules;
+    EXPECT_EQ(read.heard.all, "@import of http://h/s.css inside itself at (http://h/s.css(5))\n");
 }
 
 }  // namespace
