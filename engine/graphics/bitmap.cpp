@@ -1,30 +1,103 @@
 #include "graphics/bitmap.h"
 
-#include "graphics/drawing_interface.h"
+#include "foundation/scope.h"
+#include "graphics/image_codec.h"
 #include "graphics/image_filter.h"
+
+#include <cstring>
+#include <vector>
 
 namespace gool {
 
 namespace {
 
-uint32_t premultiplied(color c) { return uint32_t(c.premultiplied().to_argb()); }
+std::atomic<int> last_serial{0};
+
+// All bitmaps that have pixels, under the global lock. Never destroyed: bitmaps may outlive it.
+tool::l2elem<bitmap>& all_bitmaps() {
+    static auto& head = *new tool::l2elem<bitmap>;
+    return head;
+}
+
+constexpr uint32_t opaque_black = 0xFF000000;
 
 }  // namespace
 
+pixel_store::pixel_store(size_t count)
+    : data_(static_cast<uint32_t*>(std::calloc(std::max(count, size_t(1)), sizeof(uint32_t)))) {
+    if (!data_) throw std::bad_alloc();
+}
+
+pixel_store::~pixel_store() { std::free(data_); }
+
 bitmap::bitmap(gool::size size, bool has_alpha, argb background)
-    : size_{std::max(size.width, 0), std::max(size.height, 0)}, has_alpha_(has_alpha) {
-    pixels_.resize_fill(size_.width * size_.height, premultiplied(color(background)));
+    : serial(++last_serial), size_{std::max(size.width, 0), std::max(size.height, 0)}, has_alpha_(has_alpha) {
+    if (background != argb::none)
+        std::fill_n(get_store()->data(), count(), uint32_t(color(background).premultiplied().to_argb()));
+    link();
+}
+
+bitmap::bitmap(const bitmap& other)
+    : resource_x(other),
+      l2elem(),
+      serial(++last_serial),
+      size_(other.size_),
+      has_alpha_(other.has_alpha_),
+      pixels_(other.pixels_) {
+    link();
+}
+
+bitmap::bitmap(const image_data& data) : bitmap(gool::size{data.width, data.height}, true) {
+    if (set_pixels(data.pixels)) {
+        swap_red_blue();
+        premultiply_or_opaque();
+    }
+}
+
+bitmap::~bitmap() {
+    std::lock_guard guard(tool::global_lock());
+    unlink();
+}
+
+void bitmap::link() {
+    if (!size_.width || !size_.height) return;
+    std::lock_guard guard(tool::global_lock());
+    link_before(all_bitmaps());
+}
+
+void bitmap::drop_all_caches() {
+    // Released after the lock: they may hold the last reference to a bitmap, which then unlinks itself.
+    std::vector<std::unique_ptr<derived_copies>> copies;
+    std::vector<tool::handle<tool::resource>> backend_images;
+    std::lock_guard guard(tool::global_lock());
+    for (bitmap* b = all_bitmaps().next(); b != &all_bitmaps(); b = b->next()) {
+        copies.push_back(std::move(b->copies_));
+        backend_images.push_back(std::move(b->backend_image));
+    }
+}
+
+const tool::handle<pixel_store>& bitmap::get_store() const {
+    if (!pixels_) {
+        pixels_ = new pixel_store(count());
+        if (!has_alpha_) std::fill_n(pixels_->data(), count(), opaque_black);
+    }
+    return pixels_;
 }
 
 uint32_t* bitmap::mutable_pixels() {
-    ++generation_;
-    mirrored_ = transposed_ = nullptr;
-    return pixels_.data();
+    pixels_changed();
+    if (get_store()->ref_count() > 1) {
+        tool::handle<pixel_store> own = new pixel_store(count());
+        std::copy_n(pixels_->data(), count(), own->data());
+        pixels_ = own;
+    }
+    return pixels_->data();
 }
 
-void bitmap::fill(color c) {
-    uint32_t pixel = premultiplied(c);
-    std::fill_n(mutable_pixels(), pixels_.size(), pixel);
+void bitmap::pixels_changed() {
+    drop_caches();
+    file_bytes.release();
+    generation_.fetch_add(1, std::memory_order_relaxed);
 }
 
 color bitmap::get_pixel(int x, int y) const {
@@ -32,52 +105,153 @@ color bitmap::get_pixel(int x, int y) const {
     return color(argb(row(y)[x])).unpremultiplied();
 }
 
-bool bitmap::is_uniform_color(const rect& area, color& out) const {
-    rect inside = area.intersect({0, 0, size_.width, size_.height});
-    if (inside.is_empty()) return false;
-    uint32_t first = row(inside.top)[inside.left];
-    for (int y = inside.top; y < inside.bottom; ++y) {
-        for (int x = inside.left; x < inside.right; ++x) {
-            if (row(y)[x] != first) return false;
-        }
-    }
-    out = get_pixel(inside.left, inside.top);
+bool bitmap::set_pixels(tool::slice<tool::byte> bytes) {
+    if (bytes.size() != count() * sizeof(uint32_t)) return false;
+    pixels_changed();
+    if (!pixels_ || pixels_->ref_count() > 1) pixels_ = new pixel_store(count());
+    std::memcpy(pixels_->data(), bytes.data(), bytes.size());
     return true;
 }
 
-void bitmap::draw(graphics& g, const rectf& to, const rect& from, int opacity) {
-    g.blit_image(*this, to, from, opacity);
+bool bitmap::is_uniform_color(const rect& area, color& out) const {
+    rect r = area.intersect(rect::at({}, size_));
+    out = {};
+    if (r.is_empty()) return true;
+    uint32_t first = row(r.top)[r.left];
+    for (int y = r.top; y < r.bottom; ++y) {
+        for (int x = r.left; x < r.right; ++x) {
+            if (row(y)[x] != first) return false;
+        }
+    }
+    out = color(argb(first));
+    return true;
 }
 
-void bitmap::draw_tiled(graphics& g, const rect& area, const rect& tile, point offset, gool::size tile_size) {
-    g.tile_image(*this, area, tile, offset, tile_size);
+tool::handle<image> bitmap::create_compatible(gool::size size) { return new bitmap(size, has_alpha_); }
+
+void bitmap::fill(color c) { std::fill_n(mutable_pixels(), count(), uint32_t(c.premultiplied().to_argb())); }
+
+tool::slice<tool::byte> bitmap::get_bytes() {
+    if (file_bytes.is_empty() || format == file_format::none) {
+        file_bytes = encode_png(*this);
+        format = file_format::png;
+    }
+    return file_bytes;
+}
+
+bitmap::derived_copies& bitmap::copies() {
+    if (!copies_) copies_ = std::make_unique<derived_copies>();
+    return *copies_;
 }
 
 tool::handle<image> bitmap::filtered(tool::handle<image_filter> filter) {
-    if (!filter) return tool::handle<image>(this);
-    tool::handle<bitmap> copy = new bitmap(size_, has_alpha_);
-    std::copy(pixels_.begin(), pixels_.end(), copy->mutable_pixels());
-    for (const image_filter* f = filter.get(); f; f = f->next.get()) f->apply(*copy);
-    return copy;
+    if (!filter) return this;
+    auto& cache = copies().filtered;
+    for (int i = 0; i < cache.size(); ++i) {
+        if (cache.recent(i).filter->equals(*filter)) return cache.recent(i).result;
+    }
+    tool::handle<bitmap> result = new bitmap(*this);
+    for (const image_filter* f = filter.get(); f; f = f->next.get()) f->apply(*result);
+    cache.push({filter, result});
+    return result;
 }
 
 tool::handle<image> bitmap::mirrored() {
-    if (mirrored_) return mirrored_;
-    tool::handle<bitmap> copy = new bitmap(size_, has_alpha_);
-    uint32_t* to = copy->mutable_pixels();
-    for (int y = 0; y < size_.height; ++y)
-        std::reverse_copy(row(y), row(y) + size_.width, to + ptrdiff_t(y) * size_.width);
-    return mirrored_ = copy;
+    if (!copies().mirrored) {
+        tool::handle<bitmap> result = new bitmap(*this);
+        result->mirror_rows();
+        copies().mirrored = result;
+    }
+    return copies_->mirrored;
 }
 
 tool::handle<image> bitmap::transposed() {
-    if (transposed_) return transposed_;
-    tool::handle<bitmap> copy = new bitmap({size_.height, size_.width}, has_alpha_);
-    uint32_t* to = copy->mutable_pixels();
-    for (int y = 0; y < size_.height; ++y) {
-        for (int x = 0; x < size_.width; ++x) to[ptrdiff_t(x) * size_.height + y] = row(y)[x];
+    if (!copies().transposed) {
+        tool::handle<bitmap> result = new bitmap(*this);
+        result->transpose();
+        copies().transposed = result;
     }
-    return transposed_ = copy;
+    return copies_->transposed;
+}
+
+void bitmap::drop_caches() {
+    copies_.reset();
+    backend_image.reset();
+}
+
+void bitmap::transpose() {
+    tool::handle<pixel_store> turned = new pixel_store(count());
+    for (int y = 0; y < size_.height; ++y) {
+        uint32_t* column = turned->data() + y;
+        for (int x = 0; x < size_.width; ++x, column += size_.height) *column = row(y)[x];
+    }
+    pixels_changed();
+    pixels_ = turned;
+    std::swap(size_.width, size_.height);
+}
+
+void bitmap::mirror_rows() {
+    uint32_t* row = mutable_pixels();
+    for (int y = 0; y < size_.height; ++y, row += size_.width) std::reverse(row, row + size_.width);
+}
+
+void bitmap::flip_rows() {
+    uint32_t* pixels = mutable_pixels();
+    for (int y = 0; y < size_.height / 2; ++y) {
+        uint32_t* row = pixels + ptrdiff_t(y) * size_.width;
+        std::swap_ranges(row, row + size_.width, pixels + ptrdiff_t(size_.height - 1 - y) * size_.width);
+    }
+}
+
+void bitmap::swap_red_blue() {
+    uint32_t* pixels = mutable_pixels();
+    for (uint32_t* p = pixels; p != pixels + count(); ++p)
+        *p = (*p & 0xFF00FF00) | (*p >> 16 & 0xFF) | (*p & 0xFF) << 16;
+}
+
+void bitmap::premultiply_or_opaque() {
+    uint32_t* pixels = mutable_pixels();
+    for (uint32_t* p = pixels; p != pixels + count(); ++p)
+        *p = has_alpha_ ? uint32_t(color(argb(*p)).premultiplied().to_argb()) : *p | opaque_black;
+}
+
+template <class Combine>
+void bitmap::combine_from(point to, const bitmap& source, rect from, Combine&& combine) {
+    rect cut = from.intersect(rect::at({}, source.size_));
+    to = to + cut.origin() - from.origin();
+    rect area = rect::at(to, cut.size()).intersect(rect::at({}, size_));
+    if (cut.is_empty() || area.is_empty()) return;
+    point shift = cut.origin() - to;
+    tool::handle<pixel_store> kept = source.get_store();  // a bitmap may be its own source
+    uint32_t* pixels = mutable_pixels();
+    for (int y = area.top; y < area.bottom; ++y) {
+        uint32_t* out = pixels + ptrdiff_t(y) * size_.width + area.left;
+        const uint32_t* in = kept->data() + ptrdiff_t(y + shift.y) * source.size_.width + area.left + shift.x;
+        combine(out, in, area.width());
+    }
+}
+
+void bitmap::copy_from(point to, const bitmap& source, const rect& from) {
+    combine_from(to, source, from, [](uint32_t* out, const uint32_t* in, int count) { std::copy_n(in, count, out); });
+}
+
+void bitmap::blend_from(point to, const bitmap& source, const rect& from) {
+    combine_from(to, source, from, [](uint32_t* out, const uint32_t* in, int count) {
+        for (int i = 0; i < count; ++i) {
+            color s{argb(in[i])}, d{argb(out[i])};
+            auto over = [rest = 255 - s.alpha()](int s, int d) { return uint8_t(std::min(s + d * rest / 255, 255)); };
+            out[i] = uint32_t(color(over(s.red(), d.red()), over(s.green(), d.green()), over(s.blue(), d.blue()),
+                                    over(s.alpha(), d.alpha()))
+                                  .to_argb());
+        }
+    });
+}
+
+void bitmap::fill_rect(const rect& area, uint32_t word) {
+    rect r = area.intersect(rect::at({}, size_));
+    if (r.is_empty()) return;
+    uint32_t* pixels = mutable_pixels();
+    for (int y = r.top; y < r.bottom; ++y) std::fill_n(pixels + ptrdiff_t(y) * size_.width + r.left, r.width(), word);
 }
 
 }  // namespace gool

@@ -1,46 +1,104 @@
-// Pixels in memory: 32 bits each, premultiplied, blue first.
+// Pictures made of pixels, which decoders fill, filters change and the drawing interface paints into.
 #pragma once
 
+#include "foundation/linked_list.h"
+#include "foundation/ring_buffer.h"
 #include "graphics/image.h"
+
+#include <atomic>
+#include <memory>
 
 namespace gool {
 
-class bitmap final : public tool::resource_x<bitmap, image> {
+// The pixels of a bitmap and of its unchanged copies.
+class pixel_store final : public tool::resource {
 public:
+    explicit pixel_store(size_t count);  // all 0; throws std::bad_alloc
+    ~pixel_store() override;
+    uint32_t* data() const { return data_; }
+
+private:
+    uint32_t* data_;
+};
+
+// One word for each pixel, 0xAARRGGBB with colours multiplied by alpha, row after row from the top.
+// Copies share their pixels until one of them is written to.
+class bitmap final : public tool::resource_x<bitmap, image>, public tool::l2elem<bitmap> {
+public:
+    // Without alpha, all is opaque black at first where no background is given.
     bitmap(gool::size, bool has_alpha, argb background = argb::none);
+    explicit bitmap(const image_data&);
+    bitmap(const bitmap&);
+    ~bitmap() override;
 
     std::string_view class_name() const override { return "gool.bitmap"; }
     gool::size get_size() const override { return size_; }
-    bool is_bitmap() const override { return true; }
     bool has_alpha() const override { return has_alpha_; }
+    bool is_bitmap() const override { return true; }
+    int generation() const override { return generation_.load(std::memory_order_relaxed); }
+    // The colour comes as the pixels have it, multiplied by alpha.
     bool is_uniform_color(const rect&, color&) const override;
-    tool::handle<bitmap> get_bitmap(graphics*, gool::size) override { return tool::handle<bitmap>(this); }
-    tool::handle<image> create_compatible(gool::size size) override { return new bitmap(size, has_alpha_); }
-    void draw(graphics&, const rectf& to, const rect& from, int opacity = 255) override;
-    void draw_tiled(graphics&, const rect& area, const rect& tile, point offset, gool::size tile_size) override;
+    tool::handle<bitmap> get_bitmap(graphics*, gool::size) override { return this; }
+    tool::handle<image> get_drawable(graphics*, gool::size) override { return this; }
+    tool::handle<image> create_compatible(gool::size) override;
+    void fill(color) override;
+    tool::slice<tool::byte> get_bytes() override;
+
+    // Kept until the pixels change or the caches are dropped.
     tool::handle<image> filtered(tool::handle<image_filter>) override;
     tool::handle<image> mirrored() override;
     tool::handle<image> transposed() override;
-    void fill(color) override;
-    int generation() const override { return generation_; }
+    void drop_caches() override;
+    static void drop_all_caches();
 
-    const uint32_t* row(int y) const { return pixels_.data() + ptrdiff_t(y) * size_.width; }
-    tool::slice<uint32_t> pixels() const { return pixels_; }
-    // For writing; what was made from the pixels before is out of date.
+    const uint32_t* row(int y) const { return get_store()->data() + ptrdiff_t(y) * size_.width; }
+    tool::slice<uint32_t> pixels() const { return {get_store()->data(), count()}; }
+    // For writing: the bitmap's own from here on, and everything derived from the old ones is dropped.
     uint32_t* mutable_pixels();
-    // Straight alpha, as colours have it.
+    // Straight alpha, as colours have it; no colour outside.
     color get_pixel(int x, int y) const;
+    // Rows of words as above; false when the length isn't that of the bitmap.
+    bool set_pixels(tool::slice<tool::byte>);
+    const tool::handle<pixel_store>& get_store() const;
 
-    // What the drawing back end made of the pixels; it looks at the generation.
+    void transpose();
+    void mirror_rows();
+    void flip_rows();
+    void swap_red_blue();
+    // Brings straight pixels into the form above; without alpha they become opaque.
+    void premultiply_or_opaque();
+
+    // Both are cut to the two bitmaps.
+    void copy_from(point to, const bitmap& source, const rect& from);
+    void blend_from(point to, const bitmap& source, const rect& from);
+    void fill_rect(const rect&, uint32_t word);
+
+    const int serial;
+    // What the back end made of the pixels.
     mutable tool::handle<tool::resource> backend_image;
-    mutable int backend_generation = -1;
 
 private:
+    struct filtered_copy {
+        tool::handle<image_filter> filter;
+        tool::handle<bitmap> result;
+    };
+    struct derived_copies {
+        tool::ring_buffer<filtered_copy> filtered{8};
+        tool::handle<bitmap> mirrored, transposed;
+    };
+
+    size_t count() const { return size_t(size_.width) * size_t(size_.height); }
+    void link();
+    void pixels_changed();
+    derived_copies& copies();
+    template <class Combine>
+    void combine_from(point to, const bitmap& source, rect from, Combine&&);
+
     gool::size size_;
     bool has_alpha_;
-    tool::array<uint32_t> pixels_;
-    int generation_ = 0;
-    tool::handle<image> mirrored_, transposed_;
+    std::atomic<int> generation_{0};
+    mutable tool::handle<pixel_store> pixels_;
+    std::unique_ptr<derived_copies> copies_;
 };
 
 }  // namespace gool

@@ -1,6 +1,5 @@
 #include "graphics/path.h"
 
-#include <cmath>
 #include <numbers>
 
 namespace gool {
@@ -9,134 +8,126 @@ namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 
+float length(pointf v) { return std::hypot(v.x, v.y); }
+
 }  // namespace
 
 corner_radii corner_radii::fitted(float width, float height) const {
     float factor = 1;
-    auto fit = [&](float side, float sum) {
-        if (sum > side && sum > 0) factor = std::min(factor, side / sum);
+    auto fit = [&factor](float room, float sum) {
+        if (sum != 0) factor = std::min(factor, room / sum);
     };
     fit(width, top_left.x + top_right.x);
-    fit(width, bottom_left.x + bottom_right.x);
+    fit(width, bottom_right.x + bottom_left.x);
     fit(height, top_left.y + bottom_left.y);
     fit(height, top_right.y + bottom_right.y);
+    if (factor >= 1) return *this;
     auto scaled = [factor](pointf r) { return pointf{r.x * factor, r.y * factor}; };
     return {scaled(top_left), scaled(top_right), scaled(bottom_right), scaled(bottom_left)};
 }
 
 bool path::query_interface(std::string_view name, void** out) {
-    if (name != "path.gool") return resource::query_interface(name, out);
-    if (out) *out = this;
+    if (name == "gool.path" || name == "path.gool") {
+        if (out) *out = this;
+        return true;
+    }
+    if (name != interface_name) return false;
+    if (out) *out = static_cast<script_expando_interface*>(this);
     return true;
 }
 
 int path::stroke_contains(float, float, float) const { return 255; }
 
-// The elliptical arc of SVG, by way of its centre.
-void path::arc_to(float x, float y, float rx, float ry, float rotation, bool large, bool clockwise, bool relative) {
-    pointf from = current_point();
-    if (relative) x += from.x, y += from.y;
-    rx = std::abs(rx), ry = std::abs(ry);
-    if (rx == 0 || ry == 0 || (from.x == x && from.y == y)) return line_to(x, y);
-    float sine = std::sin(rotation), cosine = std::cos(rotation);
-    float dx = (from.x - x) / 2, dy = (from.y - y) / 2;
-    float px = cosine * dx + sine * dy, py = -sine * dx + cosine * dy;
-    float excess = px * px / (rx * rx) + py * py / (ry * ry);
-    if (excess > 1) rx *= std::sqrt(excess), ry *= std::sqrt(excess);
-    float numerator = rx * rx * ry * ry - rx * rx * py * py - ry * ry * px * px;
-    float k =
-        std::sqrt(std::max(0.0f, numerator / (rx * rx * py * py + ry * ry * px * px))) * (large == clockwise ? -1 : 1);
-    float cx = k * rx * py / ry, cy = -k * ry * px / rx;
-    float center_x = cosine * cx - sine * cy + (from.x + x) / 2, center_y = sine * cx + cosine * cy + (from.y + y) / 2;
-    float start = std::atan2((py - cy) / ry, (px - cx) / rx), end = std::atan2((-py - cy) / ry, (-px - cx) / rx);
-    float sweep = end - start;
-    if (clockwise && sweep < 0) sweep += 2 * pi;
-    if (!clockwise && sweep > 0) sweep -= 2 * pi;
-
-    int parts = std::max(1, int(std::ceil(std::abs(sweep) / (pi / 2) - 0.001f)));
-    float step = sweep / float(parts), handle = 4.0f / 3 * std::tan(step / 4);
-    for (int i = 0; i < parts; ++i) {
-        float a = start + step * float(i), b = a + step;
-        auto place = [&](float u, float v) {
-            return pointf{center_x + cosine * rx * u - sine * ry * v, center_y + sine * rx * u + cosine * ry * v};
-        };
-        pointf c1 = place(std::cos(a) - handle * std::sin(a), std::sin(a) + handle * std::cos(a));
-        pointf c2 = place(std::cos(b) + handle * std::sin(b), std::sin(b) - handle * std::cos(b));
-        pointf to = i + 1 == parts ? pointf{x, y} : place(std::cos(b), std::sin(b));
-        bezier_to(to.x, to.y, c1.x, c1.y, c2.x, c2.y);
-    }
-}
-
-void path::horizontal_line_to(float x, bool relative) {
-    pointf at = current_point();
-    line_to(relative ? at.x + x : x, at.y);
-}
-void path::vertical_line_to(float y, bool relative) {
-    pointf at = current_point();
-    line_to(at.x, relative ? at.y + y : y);
-}
+void path::horizontal_line_to(float x, bool relative) { line_to(x, relative ? 0 : current_point().y, relative); }
+void path::vertical_line_to(float y, bool relative) { line_to(relative ? 0 : current_point().x, y, relative); }
 
 void path::add_polygon(tool::slice<pointf> points, bool even_odd) {
-    if (points.is_empty()) return;
     set_fill_rule(even_odd);
-    move_to(points[0].x, points[0].y);
-    for (const pointf& p : points.skip(1)) line_to(p.x, p.y);
+    if (points.is_empty()) return;
+    start_figure(points[0].x, points[0].y);
+    for (pointf p : points.skip(1)) line_to(p.x, p.y);
     close();
 }
 
 void path::add_polygon_with_hole(tool::slice<pointf> outer, tool::slice<pointf> inner) {
+    if (outer.is_empty()) return;
     add_polygon(outer, true);
-    add_polygon(inner, true);
+    if (inner.is_empty()) return;
+    move_to(inner[0].x, inner[0].y);
+    for (pointf p : inner.skip(1)) line_to(p.x, p.y);
+    close();
 }
 
 void path::add_rect(const rectf& r) {
-    const pointf corners[] = {{r.left, r.top}, {r.right, r.top}, {r.right, r.bottom}, {r.left, r.bottom}};
-    move_to(corners[0].x, corners[0].y);
-    for (int i = 1; i < 4; ++i) line_to(corners[i].x, corners[i].y);
+    start_figure(r.left, r.top);
+    line_to(r.right, r.top);
+    line_to(r.right, r.bottom);
+    line_to(r.left, r.bottom);
     close();
 }
 
 void path::add_rounded_rect(const rectf& r, const corner_radii& radii) {
-    corner_radii c = radii.fitted(r.width(), r.height());
-    if (c.is_zero()) return add_rect(r);
-    // How far the controls of a quarter of a circle lie from its corner.
-    constexpr float k = 1 - 0.5522848f;
-    move_to(r.left, r.top + c.top_left.y);
-    line_to(r.left, r.bottom - c.bottom_left.y);
-    bezier_to(r.left + c.bottom_left.x, r.bottom, r.left, r.bottom - k * c.bottom_left.y, r.left + k * c.bottom_left.x,
-              r.bottom);
-    line_to(r.right - c.bottom_right.x, r.bottom);
-    bezier_to(r.right, r.bottom - c.bottom_right.y, r.right - k * c.bottom_right.x, r.bottom, r.right,
-              r.bottom - k * c.bottom_right.y);
-    line_to(r.right, r.top + c.top_right.y);
-    bezier_to(r.right - c.top_right.x, r.top, r.right, r.top + k * c.top_right.y, r.right - k * c.top_right.x, r.top);
-    line_to(r.left + c.top_left.x, r.top);
-    bezier_to(r.left, r.top + c.top_left.y, r.left + k * c.top_left.x, r.top, r.left, r.top + k * c.top_left.y);
+    constexpr float k = 0.44771522f;  // how far a control point stays from the corner: 1 − 4/3·(√2 − 1)
+    auto [tl, tr, br, bl] = radii;
+    move_to(r.left, r.top + tl.y);
+    line_to(r.left, r.bottom - bl.y);
+    bezier_to(r.left + bl.x, r.bottom, r.left, r.bottom - k * bl.y, r.left + k * bl.x, r.bottom);
+    line_to(r.right - br.x, r.bottom);
+    bezier_to(r.right, r.bottom - br.y, r.right - k * br.x, r.bottom, r.right, r.bottom - k * br.y);
+    line_to(r.right, r.top + tr.y);
+    bezier_to(r.right - tr.x, r.top, r.right, r.top + k * tr.y, r.right - k * tr.x, r.top);
+    line_to(r.left + tl.x, r.top);
+    bezier_to(r.left, r.top + tl.y, r.left + k * tl.x, r.top, r.left, r.top + k * tl.y);
     close();
 }
 
 void path::add_arc_by_quarters(float start, float cx, float cy, float rx, float ry, float sweep) {
-    sweep = std::clamp(sweep, -2 * pi, 2 * pi);
-    start_figure(cx + rx * std::cos(start), cy + ry * std::sin(start));
-    while (std::abs(sweep) > 1e-4f) {
-        float part = std::clamp(sweep, -pi / 2, pi / 2);
-        arc(cx, cy, rx, ry, start, part);
-        start += part;
-        sweep -= part;
-    }
+    bool is_point = rx < 1e-5f || ry < 1e-5f;
+    pointf first = is_point ? pointf{cx, cy} : pointf{cx + std::cos(start) * rx, cy + std::sin(start) * ry};
+    if (is_empty())
+        move_to(first.x, first.y);
+    else
+        line_to(first.x, first.y);
+    if (is_point) return;
+
+    float quarter = sweep < 0 ? -pi / 2 : pi / 2;
+    float turns = std::trunc(sweep / quarter);
+    float rest = sweep - turns * quarter;
+    for (int i = int(std::min(turns, 4.0f)); i > 0; --i, start += quarter) arc(cx, cy, rx, ry, start, quarter);
+    arc(cx, cy, rx, ry, start, rest);
 }
 
 void path::arc_to_tangent(float x1, float y1, float x2, float y2, float radius) {
-    pointf from = current_point();
-    float ax = from.x - x1, ay = from.y - y1, bx = x2 - x1, by = y2 - y1;
-    float la = std::hypot(ax, ay), lb = std::hypot(bx, by), cross = ax * by - ay * bx;
-    if (la == 0 || lb == 0 || radius <= 0 || std::abs(cross) < 1e-6f) return line_to(x1, y1);
-    float half = std::acos(std::clamp((ax * bx + ay * by) / (la * lb), -1.0f, 1.0f)) / 2,
-          distance = radius / std::tan(half);
-    pointf start{x1 + ax / la * distance, y1 + ay / la * distance},
-        end{x1 + bx / lb * distance, y1 + by / lb * distance};
-    line_to(start.x, start.y);
-    arc_to(end.x, end.y, radius, radius, 0, false, cross < 0);
+    if (is_empty()) start_figure(0, 0);
+    const pointf corner{x1, y1};
+    pointf back = current_point() - corner, ahead = pointf{x2, y2} - corner;
+    float back_length = length(back), ahead_length = length(ahead);
+    if (back_length == 0 || ahead_length == 0 || radius == 0) return line_to(x1, y1);
+    back = {back.x / back_length, back.y / back_length};
+    ahead = {ahead.x / ahead_length, ahead.y / ahead_length};
+
+    // Angles this flat or this sharp have no tangent points within the range of a float.
+    constexpr float straight = 1 - 1e-6f;
+    float cosine = back.x * ahead.x + back.y * ahead.y;
+    if (cosine <= -straight) return line_to(x1, y1);
+    if (cosine >= straight) {
+        constexpr float far_away = 65535;
+        pointf from = current_point();
+        return line_to(from.x + back.x * far_away, from.y + back.y * far_away);
+    }
+
+    float half_angle = std::acos(cosine) / 2;
+    float distance = radius / std::tan(half_angle);
+    pointf first{x1 + back.x * distance, y1 + back.y * distance};
+    pointf last{x1 + ahead.x * distance, y1 + ahead.y * distance};
+    pointf middle{back.x + ahead.x, back.y + ahead.y};
+    float to_center = radius / std::sin(half_angle) / length(middle);
+    pointf center{x1 + middle.x * to_center, y1 + middle.y * to_center};
+
+    float start = std::atan2(first.y - center.y, first.x - center.x);
+    float sweep = std::remainder(std::atan2(last.y - center.y, last.x - center.x) - start, 2 * pi);
+    line_to(first.x, first.y);
+    arc(center.x, center.y, radius, radius, start, sweep);
 }
 
 }  // namespace gool

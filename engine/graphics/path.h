@@ -36,7 +36,7 @@ public:
     virtual void bezier_to(float x, float y, float c1x, float c1y, float c2x, float c2y, bool relative = false) = 0;
     virtual void arc(float cx, float cy, float rx, float ry, float start, float sweep) = 0;
     virtual void arc_to(float x, float y, float rx, float ry, float rotation, bool large, bool clockwise,
-                        bool relative = false);
+                        bool relative = false) = 0;
     virtual void close() = 0;
     virtual void set_fill_rule(bool even_odd) = 0;
 

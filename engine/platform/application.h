@@ -17,6 +17,8 @@ public:
     virtual tool::handle<font> create_font(const font_description&) = 0;
     tool::handle<font> default_font();
     virtual tool::handle<path> create_path() = 0;
+    // Bitmaps are filled with the background first, unless it is this one. Nothing for images that can't be drawn on.
+    static constexpr color keep_pixels{0xAF, 0xAF, 0, 0};
     virtual tool::handle<graphics> create_graphics_for_image(image&, color background) = 0;
     virtual tool::handle<image> create_drawing_image(size) = 0;  // a recording, where the back end has them
     virtual void register_font_asset(const tool::ustring& family, const tool::string& url) = 0;
@@ -59,6 +61,8 @@ public:
     virtual tool::handle<view> create_offscreen_view() = 0;
 
 protected:
+    application();
+    ~application() override;
     tool::dictionary<tool::ustring, tool::value> media_vars_;
 
 private:

@@ -1,0 +1,71 @@
+#include "graphics/image_codec.h"
+
+#include "include/core/SkPixmap.h"
+#include "include/core/SkStream.h"
+#include "include/encode/SkJpegEncoder.h"
+#include "include/encode/SkPngEncoder.h"
+#include "include/encode/SkWebpEncoder.h"
+
+#include <vector>
+
+namespace gool {
+
+namespace {
+
+class array_stream final : public SkWStream {
+public:
+    explicit array_stream(tool::array<tool::byte>& out) : out_(out) {}
+    bool write(const void* data, size_t length) override {
+        out_.push_range({static_cast<const tool::byte*>(data), length});
+        return true;
+    }
+    size_t bytesWritten() const override { return size_t(out_.size()); }
+
+private:
+    tool::array<tool::byte>& out_;
+};
+
+bool encode_jpeg(SkWStream& out, const SkPixmap& pixels, int quality) {
+    // The format has no alpha. The colours are written as they are without it, not darkened by it.
+    SkImageInfo straight = pixels.info().makeAlphaType(kUnpremul_SkAlphaType);
+    std::vector<uint32_t> words(straight.computeMinByteSize() / 4);
+    if (!pixels.readPixels(straight, words.data(), straight.minRowBytes())) return false;
+    SkJpegEncoder::Options options;
+    options.fQuality = std::clamp(quality, 1, 100);
+    return SkJpegEncoder::Encode(
+        &out, SkPixmap(straight.makeAlphaType(kOpaque_SkAlphaType), words.data(), straight.minRowBytes()), options);
+}
+
+tool::array<tool::byte> encode(const bitmap& picture, image::file_format format, int quality) {
+    auto [width, height] = picture.get_size();
+    if (width <= 0 || height <= 0) return {};
+    SkPixmap pixels(SkImageInfo::Make(width, height, kBGRA_8888_SkColorType, kPremul_SkAlphaType),
+                    picture.pixels().data(), size_t(width) * 4);
+    tool::array<tool::byte> bytes;
+    array_stream out(bytes);
+    bool written = false;
+    if (format == image::file_format::png) {
+        written = SkPngEncoder::Encode(&out, pixels, {});
+    } else if (format == image::file_format::jpeg) {
+        written = encode_jpeg(out, pixels, quality);
+    } else if (format == image::file_format::webp) {
+        SkWebpEncoder::Options options;
+        options.fCompression = quality ? SkWebpEncoder::Compression::kLossy : SkWebpEncoder::Compression::kLossless;
+        // For lossless files the quality is the effort to make them small.
+        options.fQuality = quality ? float(std::clamp(quality, 0, 100)) : 75;
+        written = SkWebpEncoder::Encode(&out, pixels, options);
+    }
+    if (!written) bytes.clear();
+    return bytes;
+}
+
+}  // namespace
+
+tool::array<tool::byte> encode_png(const bitmap& picture) { return encode(picture, image::file_format::png, 0); }
+
+tool::array<tool::byte> encode_image(image& source, image::file_format format, int quality) {
+    tool::handle<bitmap> picture = source.get_bitmap(nullptr, {});
+    return picture ? encode(*picture, format, quality) : tool::array<tool::byte>();
+}
+
+}  // namespace gool

@@ -1,0 +1,25 @@
+#include "graphics/skia/skia_application.h"
+
+#include "graphics/skia/bitmap_drawing.h"
+#include "graphics/skia/skia_path.h"
+
+gool::application& gool::application::instance() { return xskia::application::instance(); }
+
+namespace xskia {
+
+application& application::instance() {
+    // Never destroyed: views and bitmaps of other static objects may still ask for it.
+    static tool::handle<application>& the_one = *new tool::handle<application>(new application);
+    return *the_one;
+}
+
+tool::handle<gool::path> application::create_path() { return new path; }
+
+tool::handle<gool::graphics> application::create_graphics_for_image(gool::image& image, gool::color background) {
+    if (auto* pixels = tool::as<gool::bitmap>(&image)) return new bitmap_graphics(pixels, background);
+    return nullptr;
+}
+
+tool::handle<gool::image> application::create_drawing_image(gool::size size) { return new gool::bitmap(size, true); }
+
+}  // namespace xskia

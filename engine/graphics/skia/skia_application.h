@@ -1,0 +1,25 @@
+// The application object of the Skia back end.
+#pragma once
+
+#include "platform/application.h"
+
+namespace xskia {
+
+// Made on the first call, on the thread that is to be the user interface's; lives as long as the process.
+class application final : public tool::resource_x<application, html::application> {
+public:
+    static application& instance();
+
+    tool::handle<gool::path> create_path() override;
+    tool::handle<gool::graphics> create_graphics_for_image(gool::image&, gool::color background) override;
+    tool::handle<gool::image> create_drawing_image(gool::size) override;
+
+    tool::handle<gool::font> create_font(const gool::font_description&) override;
+    void register_font_asset(const tool::ustring& family, const tool::string& url) override;
+    tool::handle<html::view> create_offscreen_view() override;
+
+private:
+    application() = default;
+};
+
+}  // namespace xskia

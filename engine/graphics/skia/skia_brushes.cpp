@@ -1,0 +1,96 @@
+#include "graphics/skia/skia_brushes.h"
+
+#include "graphics/bitmap.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/skia/skia_access.h"
+
+#include "include/core/SkImage.h"
+#include "include/core/SkShader.h"
+#include "include/effects/SkGradient.h"
+
+#include <numbers>
+#include <vector>
+
+namespace xskia {
+
+namespace {
+
+constexpr float degrees = 180 / std::numbers::pi_v<float>;
+
+class kept_shader final : public tool::resource_x<kept_shader> {
+public:
+    explicit kept_shader(sk_sp<SkShader> shader) : shader(std::move(shader)) {}
+    const sk_sp<SkShader> shader;
+};
+
+sk_sp<SkShader> radial_gradient(const gool::radial_brush& brush, const SkGradient& gradient, SkMatrix matrix) {
+    float radius = std::max(brush.rx, brush.ry);
+    if (brush.rx != brush.ry && radius > 0)
+        matrix.preScale(brush.rx / radius, brush.ry / radius, brush.center.x, brush.center.y);
+    return SkShaders::RadialGradient(to_sk(brush.center), radius, gradient, &matrix);
+}
+
+sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
+    std::vector<SkColor4f> colors;
+    std::vector<float> positions;
+    for (const gool::gradient_stop& stop : brush.stops) {
+        colors.push_back(SkColor4f::FromColor(to_sk(stop.color)));
+        positions.push_back(stop.position == gool::unset_float ? 0 : stop.position);
+    }
+    if (colors.empty()) return nullptr;
+    SkTileMode tiling = brush.get_kind() == gool::brush::kind::linear ? SkTileMode::kMirror : SkTileMode::kClamp;
+    SkGradient gradient({colors, positions, tiling}, SkGradient::Interpolation::FromFlags(1));
+    SkMatrix matrix = brush.transform.is_identity() ? SkMatrix::I() : to_sk(brush.transform);
+    switch (brush.get_kind()) {
+        case gool::brush::kind::linear: {
+            const auto& linear = static_cast<const gool::linear_brush&>(brush);
+            const SkPoint ends[] = {to_sk(linear.from), to_sk(linear.to)};
+            return SkShaders::LinearGradient(ends, gradient, &matrix);
+        }
+        case gool::brush::kind::radial:
+            return radial_gradient(static_cast<const gool::radial_brush&>(brush), gradient, matrix);
+        default: {
+            const auto& conic = static_cast<const gool::conic_brush&>(brush);
+            matrix.preRotate(conic.start * degrees - 90, conic.center.x, conic.center.y);
+            return SkShaders::SweepGradient(to_sk(conic.center), gradient, &matrix);
+        }
+    }
+}
+
+// One pixel of the image covers one of the device, whatever its scale. Not kept with the brush: scale, sampling and
+// the image's pixels change.
+sk_sp<SkShader> make_pattern(gool::image& image, gool::graphics& g, const SkSamplingOptions& sampling) {
+    tool::handle<gool::bitmap> pixels = image.get_bitmap(&g, image.get_natural_size());
+    sk_sp<SkImage> picture = pixels ? image_of(*pixels) : nullptr;
+    if (!picture) return nullptr;
+    SkMatrix matrix = SkMatrix::Scale(1 / g.device_scale().x, 1 / g.device_scale().y);
+    return picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling, &matrix);
+}
+
+}  // namespace
+
+bool apply_brush(const gool::brush& brush, gool::graphics& g, const SkSamplingOptions& sampling, float opacity,
+                 SkPaint& paint) {
+    // As a colour shader, fills would take several times as long on the CPU.
+    if (brush.get_kind() == gool::brush::kind::solid) {
+        paint.setShader(nullptr);
+        paint.setColor(to_sk(static_cast<const gool::solid_brush&>(brush).color));
+        paint.setAlphaf(paint.getAlphaf() * opacity);
+        return true;
+    }
+    sk_sp<SkShader> shader;
+    if (brush.get_kind() == gool::brush::kind::image) {
+        shader = make_pattern(*static_cast<const gool::image_brush&>(brush).image, g, sampling);
+    } else {
+        if (!brush.backend_shader)
+            brush.backend_shader = new kept_shader(make_gradient(static_cast<const gool::gradient_brush&>(brush)));
+        shader = static_cast<const kept_shader&>(*brush.backend_shader).shader;
+    }
+    if (!shader) return false;
+    paint.setShader(std::move(shader));
+    paint.setColor(SK_ColorBLACK);
+    paint.setAlphaf(opacity);
+    return true;
+}
+
+}  // namespace xskia

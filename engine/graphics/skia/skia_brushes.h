@@ -1,0 +1,15 @@
+// Brushes as Skia paints.
+#pragma once
+
+#include "graphics/brush.h"
+
+#include "include/core/SkPaint.h"
+#include "include/core/SkSamplingOptions.h"
+
+namespace xskia {
+
+// Sets the paint's colour or shader. False when the brush paints nothing: a gradient without stops, an image without
+// pixels.
+bool apply_brush(const gool::brush&, gool::graphics&, const SkSamplingOptions&, float opacity, SkPaint&);
+
+}  // namespace xskia

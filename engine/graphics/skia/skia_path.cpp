@@ -1,0 +1,152 @@
+#include "graphics/skia/skia_path.h"
+
+#include "include/core/SkPaint.h"
+#include "include/core/SkPathUtils.h"
+#include "include/pathops/SkPathOps.h"
+
+#include <numbers>
+
+namespace xskia {
+
+namespace {
+
+constexpr float degrees = 180 / std::numbers::pi_v<float>;
+
+gool::pointf to_point(SkPoint p) { return {p.x(), p.y()}; }
+
+}  // namespace
+
+path::path(const SkPath& source) : builder_(source) {
+    // Where the last figure begins: relative segments after its end start there.
+    SkPath::RawIter iterator(source);
+    SkPoint points[4];
+    for (SkPath::Verb verb; (verb = iterator.next(points)) != SkPath::kDone_Verb;) {
+        if (verb == SkPath::kMove_Verb) figure_start_ = points[0];
+    }
+}
+
+SkPathBuilder& path::edit() {
+    built_.reset();
+    return builder_;
+}
+
+bool path::is_closed() const { return !builder_.isEmpty() && builder_.verbs().back() == SkPathVerb::kClose; }
+
+SkPoint path::origin_of(bool relative) const {
+    if (!relative) return {0, 0};
+    gool::pointf p = current_point();
+    return {p.x, p.y};
+}
+
+const SkPath& path::sk_path() const {
+    if (!built_) built_ = builder_.snapshot();
+    return *built_;
+}
+
+void path::reset() {
+    edit().reset();
+    figure_start_ = {0, 0};
+}
+
+void path::move_to(float x, float y, bool relative) {
+    figure_start_ = origin_of(relative) + SkPoint{x, y};
+    edit().moveTo(figure_start_);
+}
+
+void path::line_to(float x, float y, bool relative) { edit().lineTo(origin_of(relative) + SkPoint{x, y}); }
+
+void path::quadratic_to(float x, float y, float cx, float cy, bool relative) {
+    SkPoint origin = origin_of(relative);
+    edit().quadTo(origin + SkPoint{cx, cy}, origin + SkPoint{x, y});
+}
+
+void path::bezier_to(float x, float y, float c1x, float c1y, float c2x, float c2y, bool relative) {
+    SkPoint origin = origin_of(relative);
+    edit().cubicTo(origin + SkPoint{c1x, c1y}, origin + SkPoint{c2x, c2y}, origin + SkPoint{x, y});
+}
+
+void path::arc(float cx, float cy, float rx, float ry, float start, float sweep) {
+    // Skia would compare the arc's start with the last point before the close.
+    if (is_closed()) edit().moveTo(figure_start_);
+    bool is_first = is_empty();
+    edit().arcTo({cx - rx, cy - ry, cx + rx, cy + ry}, start * degrees, sweep * degrees, false);
+    if (is_first && !is_empty()) figure_start_ = builder_.points()[0];
+}
+
+void path::arc_to(float x, float y, float rx, float ry, float rotation, bool large, bool clockwise, bool relative) {
+    edit().arcTo({rx, ry}, rotation * degrees, large ? SkPathBuilder::kLarge_ArcSize : SkPathBuilder::kSmall_ArcSize,
+                 clockwise ? SkPathDirection::kCW : SkPathDirection::kCCW, origin_of(relative) + SkPoint{x, y});
+}
+
+void path::close() { edit().close(); }
+
+void path::set_fill_rule(bool even_odd) {
+    edit().setFillType(even_odd ? SkPathFillType::kEvenOdd : SkPathFillType::kWinding);
+}
+
+gool::rectf path::bounds() const {
+    const SkRect& r = sk_path().getBounds();
+    return {r.left(), r.top(), r.right(), r.bottom()};
+}
+
+gool::pointf path::current_point() const {
+    if (is_empty()) return {};
+    return to_point(is_closed() ? figure_start_ : builder_.points().back());
+}
+
+bool path::fill_contains(float x, float y) const { return sk_path().contains(x, y); }
+
+int path::stroke_contains(float x, float y, float width) const {
+    if (!sk_path().getBounds().makeOutset(width, width).contains(x, y)) return 0;
+    SkPaint paint;
+    paint.setStyle(SkPaint::kStroke_Style);
+    paint.setStrokeWidth(width);
+    return skpathutils::FillPathWithPaint(sk_path(), paint).contains(x, y);
+}
+
+tool::array<path::segment> path::segments() const {
+    tool::array<segment> result;
+    SkPath::RawIter iterator(sk_path());
+    SkPoint p[4];
+    for (SkPath::Verb verb; (verb = iterator.next(p)) != SkPath::kDone_Verb;) {
+        switch (verb) {
+            case SkPath::kMove_Verb: result.push({segment_kind::move, {to_point(p[0])}}); break;
+            case SkPath::kLine_Verb: result.push({segment_kind::line, {to_point(p[1])}}); break;
+            case SkPath::kQuad_Verb: result.push({segment_kind::quadratic, {to_point(p[1]), to_point(p[2])}}); break;
+            case SkPath::kConic_Verb: {
+                // Four quadratics follow an arc within a hundredth of its radius.
+                constexpr int power = 2;
+                SkPoint quads[1 + 2 * (1 << power)];
+                int count = SkPath::ConvertConicToQuads(p[0], p[1], p[2], iterator.conicWeight(), quads, power);
+                for (int i = 0; i < count; ++i)
+                    result.push({segment_kind::quadratic, {to_point(quads[2 * i + 1]), to_point(quads[2 * i + 2])}});
+                break;
+            }
+            case SkPath::kCubic_Verb:
+                result.push({segment_kind::cubic, {to_point(p[1]), to_point(p[2]), to_point(p[3])}});
+                break;
+            default: result.push({segment_kind::close, {}}); break;
+        }
+    }
+    return result;
+}
+
+void path::offset(float dx, float dy) {
+    edit().offset(dx, dy);
+    figure_start_.offset(dx, dy);
+}
+
+tool::handle<gool::path> path::combine(boolean_operation operation, const gool::path& other) const {
+    SkPathOp code = operation == boolean_operation::intersect  ? kIntersect_SkPathOp
+                    : operation == boolean_operation::exclude  ? kXOR_SkPathOp
+                    : operation == boolean_operation::subtract ? kDifference_SkPathOp
+                                                               : kUnion_SkPathOp;
+    return new path(Op(sk_path(), xskia::sk_path(other), code).value_or(SkPath()));
+}
+
+tool::handle<gool::path> path::scaled(float sx, float sy) const {
+    SkMatrix matrix = SkMatrix::Scale(sx, sy);
+    return new path(builder_.snapshot(&matrix));
+}
+
+}  // namespace xskia

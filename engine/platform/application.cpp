@@ -1,0 +1,39 @@
+#include "platform/application.h"
+
+#include "dom/document.h"
+#include "graphics/bitmap.h"
+#include "platform/system_services.h"
+#include "style/style_bag.h"
+
+namespace gool {
+
+application::application() : dispatch_(tool::async::dispatch::current()) {}
+application::~application() = default;
+
+tool::handle<font> application::default_font() {
+    if (!default_font_) {
+        platform::system_font f = platform::system().default_font();
+        float pixels = f.size * float(platform::system().screen_resolution().height) / 72;
+        default_font_ = create_font({f.family, pixels, f.weight, f.italic});
+    }
+    return default_font_;
+}
+
+color application::get_system_color(int index) const { return platform::system().system_color(index); }
+void application::drop_bitmap_caches() { bitmap::drop_all_caches(); }
+
+void application::run_on_gui_thread(std::function<void()> call) {
+    if (dispatch_->is_own_thread())
+        call();
+    else
+        dispatch_->post(std::move(call));
+}
+
+}  // namespace gool
+
+namespace html {
+
+application::application() = default;
+application::~application() = default;
+
+}  // namespace html
