@@ -23,7 +23,7 @@ class view : public tool::resource_x<view>,
              public gool::resolution_provider,
              public event_handler {
 public:
-    explicit view(tool::handle<html::application>);
+    explicit view(html::application* = nullptr);  // without one, that of the process
     ~view() override;
     std::string_view class_name() const override { return "html.view"; }
 

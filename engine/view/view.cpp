@@ -1,0 +1,72 @@
+#include "view/view.h"
+
+#include "platform/application.h"
+#include "platform/system_services.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+namespace {
+
+thread_local view* current_view;
+
+}  // namespace
+
+view::view(html::application* application) : parts_(std::make_unique<parts>()) {
+    parts_->application = application;
+    parts_->thread_dispatch = tool::async::dispatch::current();
+    parts_->dispatch = new tool::async::dispatch(nullptr, parts_->thread_dispatch.get());
+    if (application) parts_->media_vars = application->media_vars();
+}
+
+view::~view() = default;
+
+void view::finalize() { close(); }
+
+html::application& view::application() const {
+    return parts_->application ? *parts_->application : html::application::instance();
+}
+
+document* view::root() const { return parts_->root.get(); }
+tool::async::dispatch& view::dispatch() const { return *parts_->dispatch; }
+gool::size view::client_size() const { return parts_->client_size; }
+
+void view::on_size(gool::size size) {
+    if (size == parts_->client_size) return;
+    parts_->client_size = size;
+    if (document* page = root()) request_relayout(*page);
+    invalidate();
+}
+
+bool view::is_closing() const { return parts_->closing; }
+void view::close() { parts_->closing = true; }
+
+// ---- The resolution provider
+
+void view::set_pixels_per_inch(gool::size ppi) { parts_->pixels_per_inch = ppi; }
+
+gool::size view::pixels_per_inch() const {
+    if (!parts_->pixels_per_inch.width) const_cast<view*>(this)->refresh_resolution();
+    return parts_->pixels_per_inch;
+}
+
+void view::refresh_resolution() { parts_->pixels_per_inch = platform::system().screen_resolution(); }
+bool view::scales_values() const { return platform::system().scales_by_resolution(); }
+int view::system_metric(int length_keyword) const { return platform::system().system_metric(length_keyword); }
+gool::size view::viewport_size() const { return parts_->client_size; }
+
+// ---- The current view
+
+view* view::current() { return current_view; }
+
+current_view_scope::current_view_scope(view& v) : previous_(current_view), previous_output_(thread_debug_output()) {
+    current_view = &v;
+}
+
+current_view_scope::~current_view_scope() {
+    // A view that only this scope still holds has died meanwhile.
+    current_view = previous_ && previous_->ref_count() > 1 ? previous_.get() : nullptr;
+    set_thread_debug_output(current_view ? previous_output_ : nullptr);
+}
+
+}  // namespace html
