@@ -16,7 +16,9 @@ void read_sheet(benchmark::State& state, const char* name) {
     source.url = name;
     for (auto _ : state) {
         html::style_bag bag;
-        html::sheet_parser(bag, nullptr, source, tool::utf8::to_wide_string(tool::chars(text))).read_sheet();
+        tool::array<char16_t> wide;
+        tool::utf8::decode({reinterpret_cast<const tool::byte*>(text.data()), text.size()}, wide);
+        html::sheet_parser(bag, nullptr, source, wide).read_sheet();
         bag.sort_rules();
         benchmark::DoNotOptimize(bag.rules().size());
     }

@@ -133,10 +133,11 @@ bool css_lexer::scan_escape() {
 }
 
 bool css_lexer::scan_name(name_form form) {
+    // Besides what all names may hold.
     char16_t extra = form == name_form::property    ? u'!'
                      : form == name_form::value     ? u'.'
                      : form == name_form::attribute ? u'@'
-                                                    : u'_';
+                                                    : u'\0';
     char16_t first = current();
     bool begins = is(first, letter | name_mark) || first == '\\' || (form == name_form::attribute && first == '@');
     text_ = {at_, 0};
@@ -144,7 +145,9 @@ bool css_lexer::scan_name(name_form form) {
 
     auto pass_run = [&] {
         const char16_t* start = at_;
-        while (at_ < end_ && (is(*at_, letter | digit | name_mark) || *at_ == extra)) ++at_;
+        do {
+            while (at_ < end_ && is(*at_, letter | digit | name_mark)) ++at_;
+        } while (extra && current() == extra && ++at_);
         return tool::wchars(start, size_t(at_ - start));
     };
     text_ = pass_run();

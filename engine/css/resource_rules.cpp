@@ -71,7 +71,9 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
-    parse_style_sheet(bag, owner, source, tool::utf8::to_wide_string(arrived.data_bytes()));
+    tool::array<char16_t> text;
+    tool::utf8::decode(arrived.data_bytes(), text);
+    parse_style_sheet(bag, owner, source, text);
 }
 
 // ---- @include

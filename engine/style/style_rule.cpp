@@ -51,7 +51,10 @@ uint64_t style_def::specificity() const {
 bool style_def::less(const style_def& a, const style_def& b) {
     if (uint64_t x = a.specificity(), y = b.specificity(); x != y) return x < y;
     if (a.level != b.level) return a.level < b.level;
-    if (int order = a.origin.view().compare(b.origin.view())) return order < 0;
+    // The rules of one sheet share the text of their key.
+    if (a.origin.c_str() != b.origin.c_str()) {
+        if (int order = a.origin.view().compare(b.origin.view())) return order < 0;
+    }
     return a.sequence < b.sequence;
 }
 
