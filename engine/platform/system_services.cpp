@@ -8,6 +8,11 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <thread>
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -97,6 +102,16 @@ public:
             case folder::program: return u"/usr/bin";
         }
         return {};
+    }
+
+    bool open(const tool::string& address) override {
+        std::string program = "xdg-open", file(address.view());
+        if (file.empty() || file[0] == '-') return false;  // it would be an option
+        char* arguments[] = {program.data(), file.data(), nullptr};
+        pid_t child;
+        if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
+        std::thread([child] { waitpid(child, nullptr, 0); }).detach();
+        return true;
     }
 };
 

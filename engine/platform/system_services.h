@@ -39,6 +39,8 @@ public:
     virtual int utc_offset_minutes(int64_t unix_ms) const = 0;  // that was valid at this time
 
     virtual tool::ustring folder_path(folder) const = 0;
+    // With the program that the desktop has for a file or an address; false when it can't be started.
+    virtual bool open(const tool::string& address) = 0;
 };
 
 // The services in use: the desktop's, until others are set.
@@ -60,8 +62,10 @@ public:
     int64_t unix_time_ms() const override { return 1'700'000'000'000 + int64_t(now_ms); }
     int utc_offset_minutes(int64_t) const override { return 0; }
     tool::ustring folder_path(folder) const override;
+    bool open(const tool::string& address) override { return opened = address, true; }
 
     double now_ms = 0;
+    tool::string opened;  // the last address
 };
 
 }  // namespace platform

@@ -42,6 +42,10 @@ struct behavior_code {
         image_load = 30,
         image_error = 31,
         size_change = 33,
+        focus_request = 34,
+        navigate = 127,  // its data: {url, target}
+        hyperlink_click = 128,
+        scroll_request = 146,
         document_complete = 152,
         animation = 160,
         transition = 161,
@@ -57,6 +61,8 @@ struct behavior_code {
 
 struct scroll_code {
     enum : int {
+        home = 0,
+        end = 1,
         step_plus = 2,
         step_minus = 3,
         page_plus = 4,
@@ -124,6 +130,7 @@ public:
 
 class event_key final : public tool::resource_x<event_key, event> {
 public:
+    enum : int { down = 0, up = 1, character = 2 };
     event_key(tool::handle<element> target, int code, int key, unsigned modifiers);
     std::string_view class_name() const override { return "html.event_key"; }
     tool::handle<event> clone() const override { return new event_key(*this); }

@@ -1,0 +1,148 @@
+// What a page does with events that no element of it has handled: links, commands, scrolling by keys.
+#include "dom/document_events.h"
+
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "platform/system_services.h"
+#include "view/view.h"
+
+namespace html {
+namespace {
+
+// In document order; null when the test accepts none.
+template <class Test>
+element* find_element(element& root, Test&& test) {
+    for (const tool::handle<node>& child : root.children()) {
+        element* e = child->as_element();
+        if (!e) continue;
+        if (test(*e)) return e;
+        // Another page has names of its own.
+        if (element* below = e->is_document() ? nullptr : find_element(*e, test)) return below;
+    }
+    return nullptr;
+}
+
+bool is_called(const element& e, tool::wchars name) {
+    return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
+}
+
+// The frame may be one of this page, or of a page around it.
+element* find_frame(document& page, tool::wchars name) {
+    auto is_meant = [&](const element& e) {
+        return (e.tag == tag::frame || e.tag == tag::iframe) && is_called(e, name);
+    };
+    if (element* frame = find_element(page, is_meant)) return frame;
+    const element* host = page.host_element();
+    return host && host->get_document() ? find_frame(*host->get_document(), name) : nullptr;
+}
+
+// Programs of the desktop. A page from the network may only point them at the network.
+bool open_outside(const document& page, const tool::string& address) {
+    tool::url url(address);
+    bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
+    if (page.is_remote() && !is_harmless) return false;
+    return platform::system().open(address);
+}
+
+bool navigate(document& page, view& view, const event_behavior& e) {
+    tool::string address = e.data.get_item(u"url").to_string_utf8();
+    tool::ustring target = e.data.get_item(u"target").to_string();
+    if (address.is_empty() || address == "#") return false;
+
+    tool::url url(address);
+    if (url.is_anchor_only()) {
+        tool::ustring name = tool::url::unescape_wide(url.anchor);
+        if (element* anchor = find_element(page, [&](const element& one) { return is_called(one, name); })) {
+            view.bring_into_view(*anchor);
+            return true;
+        }
+    }
+    if (target.is_empty()) return false;
+    if (target == u"@system" || target == u"system") return open_outside(page, address);
+    if (target == u"window") return view.load_url(address);
+    if (target[0] == '_') return false;
+
+    element* frame = find_frame(page, target);
+    if (!frame) return false;
+    tool::handle<request> load = new request(address, request::data_type::html);
+    load->initiator = frame;
+    view.issue_request(load);
+    return true;
+}
+
+// A click on a link says where it leads; who doesn't want that handles the event.
+bool follow_link(view& view, const event_behavior& click) {
+    element& link = *click.target;
+    tool::ustring target;
+    link.resolve_attribute(attr::target, target);
+    event_behavior request(&link, &link, behavior_code::navigate, click.cause);
+    request.data.set_item(u"url", tool::value::make_utf8(link.get_url_attribute(attr::href)));
+    request.data.set_item(u"target", tool::value(target));
+    return view.send_event(request);
+}
+
+bool scroll_by_key(document& page, view& view, const event_key& key) {
+    static constexpr struct {
+        int key, command;
+        bool vertical;
+    } keys[] = {
+        {262, scroll_code::step_plus, false}, {263, scroll_code::step_minus, false},
+        {264, scroll_code::step_plus, true},  {265, scroll_code::step_minus, true},
+        {266, scroll_code::page_minus, true}, {267, scroll_code::page_plus, true},
+        {268, scroll_code::home, true},       {269, scroll_code::end, true},
+    };
+    if (key.code() != event_key::down || page.host_element()) return false;
+    for (const auto& row : keys) {
+        if (row.key != key.key_code) continue;
+        element* target = view.focus_element() ? view.focus_element() : &page;
+        event_scroll scroll(target, row.command, row.vertical, 0, 0, 0);
+        return view.send_event(scroll);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool exec_command(view& view, element& source, element& target, const tool::ustring& command,
+                  const tool::value& parameter) {
+    event_command query(&target, &source, event_command::check);
+    query.command = command;
+    query.parameter = parameter;
+    if (!view.send_event(query) || query.is_default_prevented()) return false;
+    event_command order(&target, &source, event_command::execute);
+    order.command = command;
+    order.parameter = parameter;
+    return view.send_event(order);
+}
+
+command_state query_command(view& view, element& source, element& target, const tool::ustring& command,
+                            const tool::value& parameter) {
+    event_command query(&target, &source, event_command::check);
+    query.command = command;
+    query.parameter = parameter;
+    if (!view.send_event(query)) return {};
+    return {true, query.is_default_prevented() ? tool::value(command_state::disabled) : query.parameter};
+}
+
+bool document::handle_event(html::view& view, event& e) {
+    if (element::handle_event(view, e)) return true;
+    if (e.is_sinking() || !e.target) return false;
+    if (e.group() == event_group::key) return scroll_by_key(*this, view, static_cast<event_key&>(e));
+    if (e.group() != event_group::behavior) return false;
+
+    const auto& notice = static_cast<event_behavior&>(e);
+    switch (notice.code()) {
+        case behavior_code::hyperlink_click: return notice.source() && follow_link(view, notice);
+        case behavior_code::navigate: return navigate(*this, view, notice);
+        case behavior_code::click: {
+            const tool::ustring& command = notice.target->get_attribute(attr::command);
+            return notice.source() && !command.is_empty() &&
+                   exec_command(view, *notice.target, *notice.source(), command, {});
+        }
+        case behavior_code::focus_request: view.set_focus(notice.target.get(), 0); return true;
+        case behavior_code::scroll_request: view.bring_into_view(*notice.target); return true;
+        default: return false;
+    }
+}
+
+}  // namespace html
