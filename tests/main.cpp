@@ -8,8 +8,10 @@
 
 namespace {
 
+// As names are compared: a page's dashes are underscores in the name of its test.
 std::string lower(std::string text) {
-    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    std::transform(text.begin(), text.end(), text.begin(),
+                   [](unsigned char c) { return c == '-' ? '_' : char(std::tolower(c)); });
     return text;
 }
 

@@ -3,7 +3,8 @@
 
 namespace tests {
 
-// One test for each page and expectation. With accept, what the pages give becomes what they must give.
+// One test for each page and expectation. With accept, what the pages give becomes what they must give; for a new
+// expectation, make an empty file first.
 void register_pages(bool accept);
 
 }  // namespace tests

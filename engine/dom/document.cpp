@@ -1,7 +1,6 @@
 #include "dom/document.h"
 
 #include "dom/document_tables.h"
-#include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "net/request.h"
@@ -14,135 +13,240 @@ namespace html {
 document::tables::tables() = default;
 document::tables::~tables() = default;
 
+// Until its markup names a root element, the page only implies one.
 document::document(tool::chars url, int tag_id)
-    : resource_x(tag_id, layout_flow::of(flow_code::vertical)), url_(url), tables_(std::make_unique<tables>()) {
-    styles_ = new doc_style_bag(application::instance().get_master_style_bag());
+    : resource_x(tag_id, layout_flow::of(flow_code::vertical)), url_(url), tables_(new tables) {
     style_attributes_are_runtime = true;
     set_flag(synthetic, true);
 }
 
-document::~document() = default;
+document::~document() {
+    if (tables_->dispatch) tables_->dispatch->close();
+}
+
+doc_style_bag& document::styles() const {
+    if (!styles_) styles_ = new doc_style_bag(application::instance().get_master_style_bag());
+    return *styles_;
+}
 
 tool::string document::debug_name() const {
-    tool::string name = element::debug_name();
-    return tool::string("Document") + name.to_slice().skip(7);
+    constexpr size_t kind = std::string_view("Element").size();
+    return tool::string("Document") + element::debug_name().to_slice().skip(kind);
 }
 
-view* document::view() const {
-    const element* host = host_element();
-    return host ? host->view() : view_.get();
-}
-
-element* document::host_element() const { return sandboxed || !parent() ? nullptr : parent(); }
-
-void document::attach_view(html::view* v) { view_ = v; }
-
+// A page of its own, with the same address and entities.
 tool::handle<node> document::clone() const {
     tool::handle<document> copy = new document(url_.source, tag);
-    copy->copy_children_from(nullptr, *this);
+    copy->base_url_ = base_url_;
+    copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
+    copy->set_flag(synthetic, is_synthetic());
+    copy->copy_children_from(nullptr, *this);
+    if (html::view* same = view_.get()) copy->attach_view(same);
     return copy;
 }
 
-void document::unbind(html::view* v) {
-    load_state = progress::unloaded;
-    element::unbind(v);
-    clear();
-    *tables_ = {};
-    styles_->clear();
-    view_.reset();
-}
+// ---- the view
 
-const tool::url& document::resolution_url() const { return base_url_.source.is_empty() ? url_ : base_url_; }
-void document::set_base_url(tool::chars url) { base_url_.parse(url); }
-tool::string document::resolve_url(tool::chars relative) const { return tool::url::combine(resolution_url().source, relative); }
-bool document::is_remote() const { return url_.is_remote(); }
+element* document::host_element() const { return sandboxed ? nullptr : parent(); }
 
-namespace {
-
-element& child_of_tag(document& page, int tag_id) {
-    for (const tool::handle<node>& child : page.children()) {
-        if (element* e = child->as_element(); e && e->tag == tag_id) return *e;
-    }
-    tool::handle<element> made = new element(tag_id);
-    page.append_child(made);
-    return *made;
-}
-
-}  // namespace
-
-element& document::get_body() { return child_of_tag(*this, tag::body); }
-element& document::get_head() { return child_of_tag(*this, tag::head); }
-
-// ---- Ids
-
-// Of several elements with one id, the first in the document is meant; it is looked for when the known one has gone.
-element* document::find_by_id(tool::wchars id) const {
-    tool::weak_handle<element>* known = tables_->ids.find(tool::ustring(id));
-    if (!known) return nullptr;
-    element* e = known->get();
-    if (e && e->get_attribute(attr::id) == id && e->get_document() == this) return e;
-    e = element::find_by_id(id);
-    *known = e;
-    return e;
-}
-
-element* document::find_by_uid(int uid) const { return element::find_by_uid(uid); }
-
-void document::note_id(element& e, tool::wchars, tool::wchars fresh) {
-    if (fresh.is_empty()) return;
-    tool::weak_handle<element>& known = tables_->ids[tool::ustring(fresh)];
-    if (!known.get()) known = &e;
-}
-
-void document::note_attached(element& e) {
-    if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
-    for (const tool::handle<node>& child : e.children()) {
-        if (element* below = child->as_element()) note_attached(*below);
-    }
-}
-
-// Ids are checked when they are asked for; a removed element only has to be found no more.
-void document::note_detached(element&) {}
-
-// ---- Entities, archives, media, evaluations
-
-bool document::resolve_entity(tool::chars name, tool::ustring& out) const { return tables_->entities.get(name, out); }
-
-void document::define_entity(const tool::string& name, tool::ustring value) {
-    if (!tables_->entities.find(name)) tables_->entities.set(name, std::move(value));
-}
-
-bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {
-    if (tables_->media_variables.get(name, out)) return true;
-    if (const document* outer = host_element() ? host_element()->get_document() : nullptr) return outer->get_media_variable(name, out);
-    if (const html::view* v = view()) return v->media_vars().get(name, out);
-    return application::instance().media_vars().get(name, out);
-}
-
-int document::media_vars_generation_total() const {
+view* document::view() const {
     const element* host = host_element();
-    const document* outer = host ? host->get_document() : nullptr;
-    return media_vars_generation + (outer ? outer->media_vars_generation_total() : 0);
+    return host && host->view() ? host->view() : view_.get();
+}
+
+void document::attach_view(html::view* view) {
+    view_ = view;
+    if (tables_->dispatch) tables_->dispatch->close();
+    tables_->dispatch = view ? new tool::async::dispatch(tables_.get(), &view->dispatch()) : nullptr;
+}
+
+void document::unbind(html::view* view) {
+    load_state = progress::unloaded;
+    element::unbind(view);
+    clear();
+    if (styles_) styles_->clear();
+    tables_->being_evaluated.clear();
+    tables_->images.clear();
+    tables_->image_maps.clear();
+    tables_->cursors.clear();
+}
+
+tool::async::dispatch* document::dispatch() const { return tables_->dispatch.get(); }
+
+// Timers on a document's loop belong to its elements.
+bool document::tables::on_timer(const tool::async::timer_def_t& timer) {
+    tool::handle<element> owner = static_cast<element*>(timer.owner.get());
+    html::view* view = owner ? owner->view() : nullptr;
+    bool goes_on = false;
+    if (!view) return false;
+    for (tool::handle<ctl> behavior = owner->behaviors(); behavior; behavior = behavior->next) {
+        if (behavior->subscription & ctl::timer) goes_on |= behavior->on_timer(*view, *owner, timer.id1);
+    }
+    return goes_on;
 }
 
 bool document::is_debug_mode() const {
     if (debug_mode) return true;
-    if (const element* host = host_element()) return host->get_document() && host->get_document()->is_debug_mode();
+    if (const element* host = host_element()) return host->get_document()->is_debug_mode();
     return view() && view()->is_debug();
 }
 
-tool::async::dispatch* document::dispatch() const { return view() ? &view()->dispatch() : nullptr; }
+// ---- addresses
+
+const tool::url& document::resolution_url() const { return base_url_.source.is_empty() ? url_ : base_url_; }
+
+void document::set_base_url(tool::chars url) { base_url_.parse(url); }
+
+tool::string document::resolve_url(tool::chars relative) const {
+    return tool::url::combine(resolution_url().source, relative);
+}
+
+// A page that came along in an address is as trusted as the page that names it.
+bool document::is_remote() const {
+    if (url_.is_remote()) return true;
+    const element* host = parent();
+    return url_.scheme == "data" && host && host->get_document() && host->get_document()->is_remote();
+}
+
+// ---- elements
+
+namespace {
+
+element& find_or_make(document& page, tool::weak_handle<element>& known, int tag) {
+    element* found = known.get();
+    if (!found || found->parent() != &page) {
+        found = page.first_element();
+        while (found && found->tag != tag) found = found->next_element();
+    }
+    if (!found) page.append_child(found = new element(tag));
+    known = found;
+    return *found;
+}
+
+// In document order, by the children of their nearest common ancestor that they are or stand in.
+bool precedes(const node& a, const node& b) {
+    auto way_up = [](const node* n) {
+        std::vector<const node*> way;
+        for (; n; n = n->parent()) way.push_back(n);
+        return way;
+    };
+    std::vector<const node*> to_a = way_up(&a), to_b = way_up(&b);
+    while (!to_a.empty() && !to_b.empty() && to_a.back() == to_b.back()) {
+        to_a.pop_back();
+        to_b.pop_back();
+    }
+    if (to_a.empty() || to_b.empty()) return to_a.empty();
+    return to_a.back()->index() < to_b.back()->index();
+}
+
+}  // namespace
+
+element& document::get_body() { return find_or_make(*this, tables_->body, tag::body); }
+element& document::get_head() { return find_or_make(*this, tables_->head, tag::head); }
+
+element* document::find_by_id(tool::wchars id) const {
+    auto entry = tables_->ids.find(tool::ustring(id));
+    if (entry == tables_->ids.end()) return nullptr;
+    element* first = nullptr;
+    for (const auto& one : entry->second) {
+        element* e = one.get();
+        if (e && (!first || precedes(*e, *first))) first = e;
+    }
+    return first;
+}
+
+void document::note_id(element& e, tool::wchars old, tool::wchars fresh) {
+    if (!old.is_empty()) {
+        auto entry = tables_->ids.find(tool::ustring(old));
+        if (entry != tables_->ids.end()) {
+            std::erase_if(entry->second, [&](const auto& one) { return !one.get() || one == &e; });
+            if (entry->second.empty()) tables_->ids.erase(entry);
+        }
+    }
+    if (!fresh.is_empty()) tables_->ids[tool::ustring(fresh)].push_back(&e);
+}
+
+namespace {
+
+// The element and those below it, but for other pages.
+template <class Note>
+void for_subtree(element& top, Note&& note) {
+    note(top);
+    if (!top.has_children()) return;
+    tool::array<element*> waiting = {&top};
+    while (!waiting.is_empty()) {
+        for (const tool::handle<node>& child : waiting.pop()->children()) {
+            element* e = child->as_element();
+            if (!e || e->is_document()) continue;
+            note(*e);
+            if (e->has_children()) waiting.push(e);
+        }
+    }
+}
+
+}  // namespace
+
+element* document::find_by_uid(int uid) const {
+    if (!tables_->uids_known) {
+        tables_->uids_known = true;
+        for_subtree(const_cast<document&>(*this), [this](element& e) { tables_->uids[e.uid()] = &e; });
+    }
+    auto entry = tables_->uids.find(uid);
+    element* found = entry == tables_->uids.end() ? nullptr : entry->second.get();
+    return found && found->uid() == uid ? found : nullptr;
+}
+
+void document::note_attached(element& top) {
+    for_subtree(top, [this](element& e) {
+        if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
+        if (tables_->uids_known) tables_->uids[e.uid()] = &e;
+    });
+}
+
+void document::note_detached(element& top) {
+    for_subtree(top, [this](element& e) {
+        if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
+        if (tables_->uids_known) tables_->uids.erase(e.uid());
+    });
+}
+
+// ---- entities, media variables, evaluation
+
+void document::define_entity(const tool::string& name, tool::ustring value) {
+    if (!tables_->entities.find(name)) tables_->entities.push(name, std::move(value));
+}
+
+bool document::resolve_entity(tool::chars name, tool::ustring& out) const {
+    if (tables_->entities.get(tool::string(name), out)) return true;
+    if (const element* host = host_element()) return host->get_document()->resolve_entity(name, out);
+    // How the keys of commands are called on this system.
+    if (name == tool::chars("platform-cmd-mod")) return out = u"Ctrl", true;
+    if (name == tool::chars("platform-shift-mod")) return out = u"Shift", true;
+    return false;
+}
+
+bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {
+    if (tables_->media_variables.get(name, out)) return true;
+    if (const element* host = host_element()) return host->get_document()->get_media_variable(name, out);
+    const html::view* v = view();
+    return v ? v->media_vars().get(name, out) : application::instance().media_vars().get(name, out);
+}
+
+int document::media_vars_generation_total() const {
+    const element* host = host_element();
+    return media_vars_generation + (host ? host->get_document()->media_vars_generation_total() : 0);
+}
 
 bool document::begin_evaluation(const element& e) {
-    if (tables_->evaluating.contains(&e)) return false;
-    tables_->evaluating.push(&e);
+    if (tables_->being_evaluated.contains(&e)) return false;
+    tables_->being_evaluated.push(&e);
     return true;
 }
 
 void document::end_evaluation(const element& e) {
-    int at = tables_->evaluating.index_of(&e);
-    if (at >= 0) tables_->evaluating.remove(at);
+    int at = tables_->being_evaluated.index_of(&e);
+    if (at >= 0) tables_->being_evaluated.remove(at);
 }
 
 }  // namespace html

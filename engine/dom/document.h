@@ -67,13 +67,18 @@ public:
     bool begin_evaluation(const element&);
     void end_evaluation(const element&);
 
-    // ---- dom/document_resources.cpp
-    doc_style_bag& styles() const { return *styles_; }
+    // ---- dom/document_sheets.cpp
+    doc_style_bag& styles() const;  // made when the first sheet or style needs it
     style_bag* find_style_set(const tool::string& name) const;
     void process_style_element(element&);
+    void wait_for_sheets();               // until those that are on their way are read
     void forget_style_element(element&);  // its sheet no longer counts
     void restyle_all();                   // after sheets have come or gone
     bool load_style_sheet(tool::chars url, tool::wchars media, element* initiator);
+    // A script's text is asked for as soon as the script is seen; it runs when its turn comes.
+    void request_script(element&);
+
+    // ---- dom/document_resources.cpp
     gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
     gool::image_ref get_image(tool::chars url, element* initiator = nullptr);
     gool::image_ref get_path_image(tool::wchars path_data);
@@ -88,7 +93,7 @@ public:
     // Every image, sheet and cursor is counted once; "load" comes when none is outstanding.
     void request_issued(const request&);
     void request_finished(const request&);
-    bool is_loading() const { return pending_requests_ > 0; }
+    bool is_loading() const;
     void report_load_if_complete();
 
     // ---- dom/document_events.cpp
@@ -107,13 +112,14 @@ public:
 
 private:
     struct tables;  // dom/document_tables.h
-    void image_arrived(html::view&, const gool::image_ref&);
+    bool read_ready_sheets();
+    void sheet_arrived(request&);
+    void image_arrived(html::view&, request&);
 
     tool::url url_, base_url_;
     tool::weak_handle<html::view> view_;
-    tool::handle<doc_style_bag> styles_;
+    mutable tool::handle<doc_style_bag> styles_;
     std::unique_ptr<tables> tables_;
-    int pending_requests_ = 0;
     bool load_reported_ = false;
 };
 

@@ -1,26 +1,49 @@
-// What a document finds by name.
+// What a document keeps for its page, for the files that define html::document.
 #pragma once
 
 #include "dom/document.h"
+#include "foundation/dispatch.h"
 #include "graphics/cursor.h"
+#include "net/request.h"
 #include "style/effects/image_map.h"
+
+#include <unordered_map>
+#include <vector>
 
 namespace html {
 
-struct document::tables {
+struct document::tables final : tool::async::timer_cb {
     tables();
     ~tables();
-    tables& operator=(tables&&) = default;
+    bool on_timer(const tool::async::timer_def_t&) override;
 
-    tool::dictionary<tool::ustring, tool::weak_handle<element>> ids;
+    tool::handle<tool::async::dispatch> dispatch;  // while there is a view
+    tool::weak_handle<element> head, body;
+
+    // Elements by their "id", all that have it; by their number only once somebody has asked.
+    struct text_hash {
+        size_t operator()(const tool::ustring& text) const { return text.hash(); }
+    };
+    std::unordered_map<tool::ustring, std::vector<tool::weak_handle<element>>, text_hash> ids;
+    std::unordered_map<int, tool::weak_handle<element>> uids;
+    bool uids_known = false;
+
     tool::dictionary<tool::string, tool::ustring> entities;
     tool::dictionary<tool::ustring, tool::value> media_variables;
+    tool::array<const element*> being_evaluated;
+
     tool::dictionary<tool::string, tool::handle<image_rec>> images;
     tool::dictionary<tool::string, tool::handle<gool::cursor>> cursors;
     tool::dictionary<tool::ustring, tool::handle<image_map>> image_maps;
-    tool::dictionary<int, tool::string> sheet_keys;  // of style elements, by their uid
-    tool::array<const element*> evaluating;
+    tool::array<tool::handle<image_rec>> image_parts;  // "picture.svg#part", while the whole is on its way
+
+    struct sheet {
+        tool::handle<element> from;
+        tool::handle<request> load;  // none for text in the page
+    };
+    tool::array<sheet> sheets;  // not read yet, in the order of the page
     int sheet_count = 0;
+    tool::array<tool::weak_handle<request>> outstanding;  // what "load" waits for
 };
 
 }  // namespace html

@@ -39,6 +39,8 @@ public:
     named_value_list variables;
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
+    int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
+    tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
     unsigned pending_updates = 0;
     // A size that behaviors and popups force on the element; unset where they don't.
     int forced_width = gool::unset_int, forced_height = gool::unset_int;

@@ -1,11 +1,27 @@
 #include "dom/fragment.h"
 
+#include "dom/element_extras.h"
+
 namespace html {
 
 tool::array<tool::handle<node>> document_fragment::take_children() {
     tool::array<tool::handle<node>> all(children());
     remove_children(0, child_count());
     return all;
+}
+
+void set_template_content(element& holder) {
+    tool::handle<document_fragment> content = new document_fragment;
+    content->insert_children_at(0, holder.children());
+    holder.extras().resources.push(content);
+}
+
+const document_fragment* template_content(const element& holder) {
+    if (holder.tag != tag::template_ || !holder.extras_if_any()) return nullptr;
+    for (const tool::handle<tool::resource>& one : holder.extras_if_any()->resources) {
+        if (auto* content = tool::as<document_fragment>(one.get())) return content;
+    }
+    return nullptr;
 }
 
 }  // namespace html

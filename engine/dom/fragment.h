@@ -23,4 +23,8 @@ public:
     tool::array<tool::handle<node>> take_children();
 };
 
+// What stands in a TEMPLATE lies outside of the page, in a fragment that the element holds.
+void set_template_content(element& holder);
+const document_fragment* template_content(const element&);  // null when it has none
+
 }  // namespace html

@@ -11,8 +11,19 @@ struct markup_source {
     int line = 1;
 };
 
-// Reads markup into the target, a document or an element; never fails.
-void parse_markup(element& target, tool::bytes, const markup_source&, view* = nullptr);
+// Where an editor has marked the selection in a text, with U+0086 before it and U+0087 behind it.
+struct marked_selection {
+    bookmark start, end;
+};
+
+// Reads markup into the target, a document or an element; never fails. With a view, what the markup names is loaded.
+void parse_markup(element& target, tool::bytes, const markup_source&, view* = nullptr, marked_selection* = nullptr);
+// Whether the markup is an SVG page, which needs a document of its own kind.
+bool is_svg_markup(tool::bytes, const markup_source&);
+
+enum class markup_place { content = 0, first = 1, last = 2, replacement = 3, before = 4, after = 5 };
+// Reads markup into an element's content, or around the element. Answers an element that was made, if any.
+tool::handle<element> insert_markup(element&, markup_place, tool::bytes, const markup_source&, view&);
 
 // Receives the text of nodes that write themselves.
 class ostream {

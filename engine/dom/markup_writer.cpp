@@ -1,151 +1,181 @@
-#include "dom/element_extras.h"
+// Nodes write themselves as markup that reads as the same nodes again.
 #include "dom/fragment.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 
-namespace html {
+#include <algorithm>
+#include <string>
+#include <vector>
 
+namespace html {
 namespace {
 
-class text_stream final : public ostream {
+class ustring_stream final : public ostream {
 public:
-    void write(tool::wchars text) override { out.push_range(text); }
+    void write(tool::wchars text) override { characters.push_range(text); }
     void write_ascii(std::string_view text) override {
-        for (char c : text) out.push(char16_t(static_cast<unsigned char>(c)));
+        for (char c : text) characters.push(static_cast<unsigned char>(c));
     }
-    tool::array<char16_t> out;
+    tool::array<char16_t> characters;
 };
 
-// What holds its own end tag is kept apart from it.
-void write_raw(ostream& out, tool::wchars text) {
-    bool needs_section = text.index_of(tool::wchars(u"</")) >= 0 || text.index_of(tool::wchars(u"<![CDATA[")) >= 0;
-    if (!needs_section) return out.write(text);
-    // The end of a section can't stand in it: it is cut in two.
-    while (!text.is_empty()) {
-        int end = text.index_of(tool::wchars(u"]]>"));
-        tool::wchars part = end < 0 ? text : text.sub(0, end + 2);
-        out.write_ascii("<![CDATA[");
-        out.write(part);
-        out.write_ascii("]]>");
-        text = text.skip(part.length());
+void write_name(ostream& out, const tool::string& name) {
+    bool is_ascii = std::all_of(name.begin(), name.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
+    if (is_ascii)
+        out.write_ascii(name.view());
+    else
+        out.write(tool::utf8::to_wide_string(name.to_slice()));
+}
+
+bool is_raw(const element* e) { return e && tag::get_content(e->tag) == tag::content::raw; }
+
+// As it is. What the reader would take for more than text goes into a section; "]]>" ends one, so it is divided.
+void write_raw(ostream& out, tool::wchars text, int tag) {
+    tool::ustring lower = tool::ustring(text).to_lower();
+    tool::ustring end_tag = u"</" + tool::utf8::to_wide_string(tag::name_of_id(tag).to_slice());
+    if (lower.to_slice().index_of(end_tag.to_slice()) < 0 && lower.to_slice().index_of(tool::wchars(u"<![cdata[")) < 0)
+        return out.write(text);
+    out.write_ascii("<![CDATA[");
+    for (int at; (at = text.index_of(tool::wchars(u"]]>"))) >= 0; text = text.skip(size_t(at) + 2)) {
+        out.write({text.data(), size_t(at) + 2});
+        out.write_ascii("]]><![CDATA[");
+    }
+    out.write(text);
+    out.write_ascii("]]>");
+}
+
+void write_head(ostream& out, const element& e) {
+    out.write_ascii("<");
+    write_name(out, tag::name_of_id(e.tag));
+    for (const attribute_item& item : e.attributes().items()) {
+        out.write_ascii(" ");
+        write_name(out, attr::name_of_id(item.id));
+        if (item.value.is_empty()) continue;
+        out.write_ascii("=\"");
+        out.write_escaped(item.value);
+        out.write_ascii("\"");
     }
 }
 
-const document_fragment* template_content(const element& e) {
-    if (e.tag != tag::template_ || !e.extras_if_any()) return nullptr;
-    for (const tool::handle<tool::resource>& r : e.extras_if_any()->resources) {
-        if (auto* content = tool::as<document_fragment>(r.get())) return content;
-    }
-    return nullptr;
-}
-
-void write_children(ostream& out, const element& e) {
-    bool raw = tag::get_content(e.tag) == tag::content::raw;
-    if (const document_fragment* content = template_content(e)) write_children(out, *content);
+void write_content(ostream& out, const element& e) {
+    if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
+    bool first = true;
     for (const tool::handle<node>& child : e.children()) {
-        if (raw && child->is_text())
-            write_raw(out, child->chars());
-        else
+        // The lines of a PLAINTEXT are elements.
+        if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
+            if (!first) out.write_ascii("\n");
+            write_raw(out, line->get_text_content(), e.tag);
+        } else {
             child->emit_markup(out);
+        }
+        first = false;
     }
 }
 
 }  // namespace
 
 void ostream::write_escaped(tool::wchars text) {
+    constexpr std::u16string_view special = u"\"&<>\u00A0\r";
+    constexpr std::string_view references[] = {"&quot;", "&amp;", "&lt;", "&gt;", "&nbsp;", "&#13;"};
     while (!text.is_empty()) {
-        size_t plain = 0;
-        const char* escape = nullptr;
-        for (; plain < text.length() && !escape; ++plain) {
-            switch (text[plain]) {
-            case '"': escape = "&quot;"; break;
-            case '&': escape = "&amp;"; break;
-            case '<': escape = "&lt;"; break;
-            case '>': escape = "&gt;"; break;
-            case 0xA0: escape = "&nbsp;"; break;
-            }
-        }
-        write(text.sub(0, int(plain - (escape != nullptr))));
-        if (escape) write_ascii(escape);
-        text = text.skip(plain);
+        size_t length = std::min(text.view().find_first_of(special), text.length());
+        if (length) write({text.data(), length});
+        if (length == text.length()) return;
+        write_ascii(references[special.find(text[length])]);
+        text = text.skip(length + 1);
     }
 }
 
-void text::emit_markup(ostream& out) const { out.write_escaped(chars()); }
+void text::emit_markup(ostream& out) const {
+    if (is_raw(parent()))
+        write_raw(out, chars(), parent()->tag);
+    else
+        out.write_escaped(chars());
+}
 
+// Readers know no references here, so only what would end the comment early is written as one.
 void comment::emit_markup(ostream& out) const {
     out.write_ascii("<!--");
-    out.write(chars());
+    tool::wchars text = chars();
+    if (text.starts_with(tool::wchars(u">")) || text.starts_with(tool::wchars(u"->"))) out.write_ascii(" ");
+    for (int at; (at = text.index_of(tool::wchars(u"-->"))) >= 0; text = text.skip(size_t(at) + 3)) {
+        out.write({text.data(), size_t(at) + 2});
+        out.write_ascii("&gt;");
+    }
+    out.write(text);
     out.write_ascii("-->");
 }
 
 void element::emit_markup(ostream& out) const {
-    if (is_synthetic() || state_.has(element_state::synthetic)) return write_children(out, *this);
-    tool::string name = tag::name_of_id(tag);
-    out.write_ascii("<");
-    out.write(tool::utf8::to_wide_string(name.to_slice()));
-    for (const attribute_item& item : attributes_.items()) {
-        out.write_ascii(" ");
-        out.write(attr::wide_name_of_id(item.id));
-        if (item.value.is_empty()) continue;
-        out.write_ascii("=\"");
-        out.write_escaped(item.value);
-        out.write_ascii("\"");
-    }
+    // What was only implied is implied again.
+    if (is_synthetic() || state_.has_stored(element_state::synthetic)) return write_content(out, *this);
+    write_head(out, *this);
     if (tag::get_content(tag) == tag::content::void_) return out.write_ascii("/>");
     out.write_ascii(">");
-    write_children(out, *this);
+    write_content(out, *this);
     out.write_ascii("</");
-    out.write(tool::utf8::to_wide_string(name.to_slice()));
+    write_name(out, tag::name_of_id(tag));
     out.write_ascii(">");
 }
 
 tool::ustring outer_markup(const node& n) {
-    text_stream out;
+    ustring_stream out;
     n.emit_markup(out);
-    return tool::ustring(tool::wchars(out.out.to_slice()));
+    return tool::ustring(out.characters.to_slice());
 }
 
 tool::ustring inner_markup(const element& e) {
-    text_stream out;
-    write_children(out, e);
-    return tool::ustring(tool::wchars(out.out.to_slice()));
+    ustring_stream out;
+    write_content(out, e);
+    return tool::ustring(out.characters.to_slice());
 }
+
+// ---- for people and tests
 
 namespace {
 
-void dump(const node& n, int depth, tool::string& out) {
-    tool::string indent;
-    for (int i = 0; i < depth; ++i) indent.append("  ");
-    out.append(indent);
-    if (n.is_comment()) {
-        out.append("<!--"), out.append(tool::utf8::from_wchars(n.chars())), out.append("-->\n");
-    } else if (n.is_text()) {
-        out.append("\""), out.append(tool::utf8::from_wchars(n.chars())), out.append("\"\n");
-    } else {
-        const element& e = *n.as_element();
-        out.append("<"), out.append(tag::name_of_id(e.tag)), out.append(">\n");
-        std::vector<std::pair<std::string, std::string>> attributes;
-        for (const attribute_item& item : e.attributes().items())
-            attributes.emplace_back(attr::name_of_id(item.id).to_slice().view(), tool::utf8::from_wchars(item.value).to_slice().view());
-        std::sort(attributes.begin(), attributes.end());
-        for (const auto& [name, value] : attributes) {
-            out.append(indent), out.append("  ");
-            out.append(tool::chars(name + "=\"" + value + "\"\n"));
-        }
-        if (const document_fragment* content = template_content(e)) {
-            for (const tool::handle<node>& child : content->children()) dump(*child, depth + 1, out);
-        }
-        for (const tool::handle<node>& child : e.children()) dump(*child, depth + 1, out);
+std::string quoted(tool::wchars text) {
+    std::string out = "\"";
+    for (char c : tool::utf8::from_wchars(text)) {
+        if (c == '\n')
+            out += "\\n";
+        else if (c == '"' || c == '\\')
+            out += '\\', out += c;
+        else
+            out += c;
     }
+    return out + '"';
+}
+
+void dump(std::string& out, const node& n, int level) {
+    std::string indent(size_t(level) * 2, ' ');
+    const element* e = n.as_element();
+    if (!e) {
+        out += indent;
+        if (n.is_comment())
+            out += "<!--" + std::string(tool::utf8::from_wchars(n.chars()).view()) + "-->\n";
+        else
+            out += quoted(n.chars()) + '\n';
+        return;
+    }
+    out += indent + '<' + std::string(tag::name_of_id(e->tag).view()) + ">\n";
+    std::vector<std::string> attributes;
+    for (const attribute_item& item : e->attributes().items())
+        attributes.push_back(std::string(attr::name_of_id(item.id).view()) + '=' + quoted(item.value));
+    std::sort(attributes.begin(), attributes.end());
+    for (const std::string& line : attributes) out += indent + "  " + line + '\n';
+    if (const document_fragment* apart = template_content(*e)) {
+        for (const tool::handle<node>& child : apart->children()) dump(out, *child, level + 1);
+    }
+    for (const tool::handle<node>& child : e->children()) dump(out, *child, level + 1);
 }
 
 }  // namespace
 
 tool::string dump_tree(const node& n) {
-    tool::string out;
-    dump(n, 0, out);
-    return out;
+    std::string out;
+    dump(out, n, 0);
+    return tool::string(out);
 }
 
 }  // namespace html

@@ -1,0 +1,154 @@
+// The style sheets of a page. They are asked for as soon as they are seen, and read in the order of the page.
+#include "css/css_parser.h"
+#include "dom/document_tables.h"
+#include "dom/element_extras.h"
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "style/style_bag.h"
+#include "view/view.h"
+
+namespace html {
+namespace {
+
+constexpr int longest_wait = 60'000;  // milliseconds that a page waits for a sheet before it is shown without
+
+// Sheets apply in the order of their keys: A to x, then yA to yx, yyA … None begins with another one, and all come
+// before those that are loaded by address.
+constexpr const char* loaded_by_address = "z";
+tool::string order_key(int n) {
+    constexpr int letters = 'x' - 'A' + 1;
+    return tool::string(size_t(n / letters), 'y') + tool::string(1, char('A' + n % letters));
+}
+
+// Whether the sheet is for the element's language.
+bool speaks_its_language(const element& e, const tool::url& page) {
+    const tool::ustring& wanted = e.get_attribute(attr::forlang);
+    tool::ustring own = e.lang();
+    if (wanted.is_empty() || own.is_empty()) return true;
+    tool::tokens<char16_t> languages(wanted, u";,");
+    for (tool::wchars one; languages.next(one);) {
+        if (one.trim().equals_ignore_case(own)) return true;
+    }
+    debug_printf(debug_subsystem::css, debug_severity::ignored,
+                 "style declaration skipped, language %S mismatch %S at (%s(%d))\n", own, wanted, page.source,
+                 e.extras_if_any() ? e.extras_if_any()->source_line : 1);
+    return false;
+}
+
+bool is_sheet_link(const element& e) {
+    bool is_sheet = false, is_other = false;
+    for (tool::wchars word : split_words(e.get_attribute(attr::rel))) {
+        is_sheet |= word.equals_ignore_case(u"stylesheet");
+        is_other |= word.equals_ignore_case(u"alternate");
+    }
+    return is_sheet && !is_other;
+}
+
+}  // namespace
+
+style_bag* document::find_style_set(const tool::string& name) const {
+    if (name == "none") return nullptr;
+    tool::handle<style_bag> set = styles().get_style_set(name);
+    if (!set) set = styles().master().get_style_set(name);
+    return set.get();
+}
+
+void document::process_style_element(element& e) {
+    if (!styles_enabled || e.has_attribute(attr::disabled)) return;
+    if (e.tag == tag::link && !is_sheet_link(e)) return;
+    if (!speaks_its_language(e, url_)) return;
+    tool::string& key = e.extras().sheet_key;
+    if (key.is_empty())
+        key = order_key(tables_->sheet_count++);
+    else
+        styles().forget_sheets(key);
+
+    tool::handle<request> load;
+    if (!e.first_content_child()) {
+        tool::string address = e.get_url_attribute(e.tag == tag::link ? int(attr::href) : int(attr::src));
+        html::view* v = view();
+        if (address.is_empty() || !v || styles().has_sheet(address)) return;
+        load = new request(address, request::data_type::style);
+        load->initiator = this;
+        load->origin_key = key;
+        load->media = e.get_attribute(attr::media);
+        v->issue_request(load);
+    }
+    tables_->sheets.push({&e, load});
+    read_ready_sheets();
+}
+
+// A sheet may refer to what those before it define.
+bool document::read_ready_sheets() {
+    bool any = false;
+    while (!tables_->sheets.is_empty()) {
+        const tool::handle<request>& next = tables_->sheets.front().load;
+        if (next && next->get_progress() == request::progress::pending) break;
+        tables::sheet sheet = tables_->sheets.remove(0);
+        if (!sheet.load) {
+            const element& e = *sheet.from;
+            sheet_source source;
+            source.url = resolution_url().source;
+            source.line = std::max(1, e.extras_if_any()->source_line);
+            source.origin_key = e.extras_if_any()->sheet_key;
+            source.media = e.get_attribute(attr::media);
+            parse_style_sheet(styles(), *this, source, e.get_text_content());
+        } else if (sheet.load->get_progress() == request::progress::succeeded) {
+            sheet.load->set_consumed();
+            parse_arrived_sheet(styles(), *this, *sheet.load);
+        }
+        any = true;
+    }
+    return any;
+}
+
+void document::wait_for_sheets() {
+    tool::handle<html::view> v = view();
+    int64_t until = tool::async::clock_ms() + longest_wait;
+    while (v && !v->is_closing() && !tables_->sheets.is_empty() && !read_ready_sheets()) {
+        int64_t left = until - tool::async::clock_ms();
+        if (left <= 0) return;
+        v->dispatch().wait(int(left));
+        v->dispatch().pump();
+    }
+}
+
+void document::forget_style_element(element& e) {
+    tables_->sheets.remove_if([&](const tables::sheet& sheet) { return sheet.from == &e; });
+    if (const element_extras* extras = e.extras_if_any(); extras && !extras->sheet_key.is_empty())
+        styles().forget_sheets(extras->sheet_key);
+}
+
+bool document::load_style_sheet(tool::chars address, tool::wchars media, element*) {
+    html::view* v = view();
+    if (!v || !styles_enabled || styles().has_sheet(address)) return false;
+    tool::handle<request> load = new request(address, request::data_type::style);
+    load->initiator = this;
+    load->origin_key = loaded_by_address;
+    load->media = media;
+    load->set_consumed();
+    v->issue_request(load, true);
+    if (load->get_progress() != request::progress::succeeded) return false;
+    parse_arrived_sheet(styles(), *this, *load);
+    return true;
+}
+
+void document::restyle_all() {
+    html::view* v = view();
+    if (!v) return;
+    reset_subtree_style(v, false);
+    v->request_restyle(*this);
+    v->request_full_relayout(*this);
+}
+
+void document::request_script(element& e) {
+    tool::string address = e.get_url_attribute(attr::src);
+    html::view* v = view();
+    if (!scripts_enabled || address.is_empty() || !v) return;
+    tool::handle<request> load = new request(address, request::data_type::script);
+    load->initiator = &e;
+    e.extras().resources.push(load);
+    v->issue_request(load);
+}
+
+}  // namespace html

@@ -1,0 +1,452 @@
+#include "dom/tree_builder.h"
+
+#include "css/css_parser.h"
+#include "dom/element_extras.h"
+#include "dom/fragment.h"
+#include "foundation/debug_output.h"
+#include "foundation/text_convert.h"
+#include "foundation/text_lines.h"
+#include "net/request.h"
+#include "view/view.h"
+
+namespace html {
+namespace {
+
+using tag::kind;
+
+// Real pages stay far below these. They keep a page from exhausting the stack and the memory.
+constexpr int greatest_depth = 512;
+constexpr int most_closed_inlines = 64;
+constexpr int most_copies = 100'000;
+
+constexpr size_t longest_text = 32767;  // a longer one is laid out in pieces
+
+bool is_blank(tool::wchars text) {
+    return std::all_of(text.begin(), text.end(), [](char16_t c) { return c == ' ' || (c >= 9 && c <= 13); });
+}
+
+// Tags that only pages know are neither inline nor block here.
+bool is_inline(int t) { return t < tag::built_in_count && tag::get_kind(t) == kind::inline_; }
+
+bool is_table_frame(const element& e) {
+    kind k = tag::get_kind(e.tag);
+    return k == kind::table || k == kind::table_body || k == kind::table_row;
+}
+
+bool is_cell(const element& e) { return tag::get_kind(e.tag) == kind::table_cell; }
+
+// Tags that nobody gives a content, though the vocabulary would let them have one.
+bool is_always_empty(int t) {
+    static const int others[] = {tag::base, tag::id_of_name("wbr"), tag::id_of_name("embed"), tag::id_of_name("track")};
+    return tag::get_content(t) == tag::content::void_ ||
+           std::find(std::begin(others), std::end(others), t) != std::end(others);
+}
+
+}  // namespace
+
+tree_builder::tree_builder(element& target, tool::bytes data, const markup_source& source, html::view* view,
+                           marked_selection* selection)
+    : target_(target),
+      document_(target.get_document()),
+      view_(view),
+      selection_(selection),
+      in_(data, source),
+      tokens_(in_, document_),
+      in_prolog_(target.is_document()) {
+    open_.push({&target});
+    for (const element* e = target.parent(); e; e = e->parent()) ++outer_depth_;
+}
+
+void tree_builder::read(int index) {
+    index_ = index;
+    for (bool more = true; more;) {
+        switch (tokens_.next()) {
+            case markup_token::end: more = false; break;
+            case markup_token::start_tag: more = read_start_tag(); break;
+            case markup_token::end_tag: end_element(std::max(0, tag::id_of_name(tokens_.tag_name()))); break;
+            case markup_token::text: add_text(tokens_.text()); break;
+            case markup_token::comment:
+                if (!in_prolog_) add(new comment(tokens_.text()));
+                break;
+            default: break;
+        }
+    }
+    close_down_to(1);
+}
+
+// False when the input ends within the tag, which then counts for nothing.
+bool tree_builder::read_start_tag() {
+    int tag = std::max(0, tag::id_of_name(tokens_.tag_name()));
+    attribute_bag attributes;
+    bool is_empty;
+    if (!read_attributes(&attributes, is_empty)) return false;
+    if (tag == tag::include && include(attributes, is_empty)) return true;
+
+    tag_line_ = in_.line();
+    start_element(tag, std::move(attributes));
+    if (is_empty || is_always_empty(tag)) {
+        end_element(tag);
+    } else if (tag::get_content(tag) == tag::content::raw) {
+        read_raw_text();
+        end_element(tag);
+    }
+    return true;
+}
+
+bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
+    for (;;) {
+        markup_token token = tokens_.next();
+        if (token == markup_token::end) return false;
+        is_empty = token == markup_token::empty_tag_end;
+        if (is_empty || token == markup_token::tag_end) return true;
+        if (token != markup_token::attribute || !attributes || tokens_.attribute_name().is_empty()) continue;
+        int id = attr::id_of_name(tokens_.attribute_name());
+        tool::ustring value(tokens_.text());
+        // <p.note class=first> has both.
+        if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
+        attributes->set(id, std::move(value));
+    }
+}
+
+void tree_builder::read_raw_text() {
+    tokens_.read_raw_text(tokens_.tag_name());
+    tool::wchars text = tokens_.text(), line;
+    if (current().tag != tag::plaintext && current().tag != tag::terminal) return add(new html::text(text));
+    for (bool first = true; tool::next_line(text, line); first = false) {
+        if (!first || text.is_empty() || !is_blank(line)) add_text_element(line);
+    }
+}
+
+// ---- nodes
+
+void tree_builder::start_element(int tag, attribute_bag attributes) {
+    bool starts_page = in_prolog_;
+    in_prolog_ = false;
+    if (target_.is_document() && tag == target_.tag && (starts_page || tag == tag::html)) {
+        attributes.merge(target_.attributes());
+        target_.init_attributes(std::move(attributes));
+        target_.set_flag(element::synthetic, false);
+        return;
+    }
+    if (tag == tag::meta && !apply_meta(attributes)) return;
+    if ((tag == tag::body || tag == tag::head) && end_conflicting(tag, {tag::html}, {tag})) return;
+    make_room(tag);
+    element& fresh = open(tag, std::move(attributes));
+    if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = tag_line_;
+    if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
+    if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
+    tokens_.selection_start = tokens_.selection_end = {};
+}
+
+void tree_builder::end_element(int tag) {
+    if (selection_ && tokens_.selection_start.is_set) selection_->start = current().position_in_parent(true);
+    if (selection_ && tokens_.selection_end.is_set) selection_->end = current().position_in_parent(true);
+    tokens_.selection_start = tokens_.selection_end = {};
+
+    bool leaves_cells =
+        tag == tag::template_ || (tag::get_kind(tag) >= kind::table && tag::get_kind(tag) <= kind::table_row);
+    for (int i = open_.size() - 1; i > 0; --i) {
+        const element& e = *open_[i].node;
+        if (e.tag == tag) return close_down_to(i);
+        if (is_wall(i) && !(is_cell(e) && leaves_cells)) break;
+    }
+    // It isn't open, but may be about to be opened again.
+    for (int i = closed_inlines_.size() - 1; i >= 0; --i) {
+        if (closed_inlines_[i]->tag == tag) {
+            closed_inlines_.remove(i);
+            return;
+        }
+    }
+}
+
+void tree_builder::add(tool::handle<node> fresh) {
+    last_text_ = nullptr;
+    if (open_.size() == 1 && index_ >= 0)
+        target_.insert_child(index_++, std::move(fresh));
+    else
+        current().append_child(std::move(fresh));
+}
+
+void tree_builder::add_text(tool::wchars characters) {
+    bool blank = is_blank(characters);
+    if (in_prolog_ && blank) return;
+    in_prolog_ = false;
+    if (!blank) {
+        if (current().tag == tag::head) close();
+        reopen_inlines();
+    }
+    if (characters.length() > longest_text) {
+        for (tool::wchars chunk; tool::next_text_chunk(characters, chunk);) add_text_element(chunk);
+        return;
+    }
+
+    int before = 0;
+    if (last_text_ && last_text_->parent() == &current()) {  // only a stray tag stood between them
+        before = int(last_text_->chars().length());
+        last_text_->append_chars(characters);
+    } else {
+        tool::handle<text> fresh = new text(characters);
+        if (blank || !is_table_frame(current()))
+            add(fresh);
+        else
+            add_before_table(fresh);
+        last_text_ = fresh;
+    }
+
+    auto position = [&](int offset) {
+        int last = std::max(0, int(last_text_->chars().length()) - 1);
+        return bookmark(last_text_.get(), std::min(before + offset, last), before + offset > last);
+    };
+    for (auto [mark, end] : {std::pair(&tokens_.selection_start, &marked_selection::start),
+                             std::pair(&tokens_.selection_end, &marked_selection::end)}) {
+        if (!mark->is_set || mark->offset < 0) continue;
+        if (selection_) selection_->*end = position(mark->offset);
+        *mark = {};
+    }
+}
+
+// Text has no place between rows and cells.
+void tree_builder::add_before_table(tool::handle<node> fresh) {
+    int holder = open_.size() - 1;
+    while (holder >= 0 && is_table_frame(*open_[holder].node)) --holder;
+    if (holder < 0) return add(std::move(fresh));
+    open_[holder].node->insert_child(open_[holder + 1].node->index(), std::move(fresh));
+    if (holder == 0 && index_ >= 0) ++index_;
+}
+
+void tree_builder::add_text_element(tool::wchars characters) {
+    tool::handle<element> line = new element(tag::text);
+    line->append_child(new text(characters));
+    add(line);
+}
+
+// ---- what is open
+
+element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) {
+    if (open_.size() > 1 && outer_depth_ + open_.size() >= greatest_depth) close();
+    tool::handle<element> fresh = new element(tag);
+    fresh->init_attributes(std::move(attributes));
+    add(fresh);
+    open_.push({fresh, is_implied});
+    return *fresh;
+}
+
+void tree_builder::close() { finish(*open_.pop().node); }
+
+// The outermost of them is the one that was meant to end. Inline elements in it were cut off, and go on behind it;
+// but not those of a table cell.
+void tree_builder::close_down_to(int count) {
+    int before = closed_inlines_.size();
+    while (open_.size() > count) {
+        element& e = current();
+        if (is_cell(e) || e.tag == tag::template_)
+            closed_inlines_.resize(before);
+        else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
+            closed_inlines_.push(&e);
+        close();
+    }
+}
+
+void tree_builder::finish(element& closed) {
+    if (closed.tag == tag::template_) set_template_content(closed);
+    if (!view_ || !document_) return;
+    if (closed.tag == tag::style || closed.tag == tag::link) document_->process_style_element(closed);
+    if (closed.tag == tag::script) document_->request_script(closed);
+}
+
+void tree_builder::reopen_inlines() {
+    while (!closed_inlines_.is_empty()) {
+        tool::handle<element> original = closed_inlines_.pop();
+        if (outer_depth_ + open_.size() >= greatest_depth || ++copies_ > most_copies) continue;
+        open(original->tag, original->attributes());
+    }
+}
+
+// ---- the rules of the content
+
+// What is open outside of a cell or template is out of reach for what stands in it. A cell without a table of its own
+// protects nothing.
+bool tree_builder::is_wall(int open) const {
+    if (!is_cell(*open_[open].node)) return open_[open].node->tag == tag::template_;
+    while (--open >= 0 && is_table_frame(*open_[open].node)) {
+        if (open_[open].node->tag == tag::table) return !open_[open].is_implied;
+    }
+    return false;
+}
+
+void tree_builder::make_room(int tag) {
+    kind k = tag::get_kind(tag);
+    if (is_inline(tag) || k == kind::inline_block) return reopen_inlines();
+    if (k == kind::table_body || k == kind::table_row || k == kind::table_cell) return make_room_in_table(k);
+
+    using namespace tag;
+    if (tag == li) end_conflicting(tag, {ul, ol, menu, dir}, {li});
+    if (tag == dt || tag == dd) end_conflicting(tag, {dl}, {dt, dd});
+    if ((tag == param || tag == area) && current().tag == tag) close();
+    if (k != kind::block && k != kind::table) return;
+    // What is displayed ends a head that nobody closed.
+    if (current().tag == head && tag != template_ && tag != tag::include) close();
+    end_paragraph(tag);
+}
+
+// A part of a table ends its like and what is smaller in the nearest table. What is missing around it is made.
+void tree_builder::make_room_in_table(kind part) {
+    auto holds_it = [&](const element& e) { return is_table_frame(e) && tag::get_kind(e.tag) < part; };
+    int holder = open_.size() - 1;
+    while (holder > 0 && !holds_it(*open_[holder].node) && open_[holder].node->tag != tag::template_) --holder;
+    if (holds_it(*open_[holder].node)) close_down_to(holder + 1);
+
+    kind around = holds_it(current()) ? tag::get_kind(current().tag) : kind::none;
+    if (part == kind::table_row && around != kind::table_body) {
+        open(tag::tbody).set_stored_state(element_state::synthetic, true);
+    } else if (around == kind::none) {
+        open(tag::table, {}, true);
+        if (part == kind::table_cell) open(tag::tr);
+    } else if (part == kind::table_cell && around != kind::table_row) {
+        open(tag::tr);
+    }
+}
+
+// Ends the nearest open element that can't contain the tag, unless a holder of such tags stands between.
+bool tree_builder::end_conflicting(int tag, std::initializer_list<int> holders,
+                                   std::initializer_list<int> conflicting) {
+    auto among = [](int t, std::initializer_list<int> tags) {
+        return std::find(tags.begin(), tags.end(), t) != tags.end();
+    };
+    for (int i = open_.size() - 1; i > 0; --i) {
+        const element& e = *open_[i].node;
+        if (among(e.tag, holders) || is_wall(i)) return false;
+        if (among(e.tag, conflicting)) {
+            report_misplaced(tag);
+            close_down_to(i);
+            return true;
+        }
+    }
+    return false;
+}
+
+void tree_builder::end_paragraph(int tag) {
+    for (int i = open_.size() - 1; i > 0; --i) {
+        int t = open_[i].node->tag;
+        if (t == tag::p) {
+            report_misplaced(tag);
+            return close_down_to(i);
+        }
+        kind k = tag::get_kind(t);
+        if (k != kind::inline_ && k != kind::none) return;
+    }
+}
+
+void tree_builder::report_misplaced(int tag) {
+    debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not allowed at (%s(%d))\n",
+                 tag::name_of_id(tag), in_.url(), in_.line());
+}
+
+// ---- elements that act while they are read
+
+// Whether the element is worth keeping.
+bool tree_builder::apply_meta(const attribute_bag& attributes) {
+    static const int http_equiv = attr::id_of_name("http-equiv"), content = attr::id_of_name("content"),
+                     charset = attr::id_of_name("charset"), alias = attr::id_of_name("alias");
+    tool::ustring encoding = attributes.get(charset);
+    if (attributes.get(http_equiv).to_slice().equals_ignore_case(u"content-type")) {
+        tool::ustring type = attributes.get(content).to_lower();
+        int at = type.to_slice().index_of(tool::wchars(u"charset="));
+        if (at >= 0) encoding = type.to_slice().skip(size_t(at) + 8).chop(u';').trim();
+    } else if (!attributes.has(charset)) {
+        const tool::ustring& name = attributes.get(alias);
+        if (!name.is_empty() && document_) {
+            tool::string address = tool::utf8::from_wchars(attributes.get(attr::href));
+            document_->string_properties.set(tool::utf8::from_wchars(name), document_->resolve_url(address));
+        }
+        return true;
+    }
+    // Markup for an element comes from a script or the host, in an encoding that is known.
+    if (target_.is_document()) in_.set_charset(tool::utf8::from_wchars(encoding));
+    return false;
+}
+
+// Puts the text that the element names in its place. False when the element itself has to stand there.
+bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
+    const tool::ustring &address = attributes.get(attr::src), &media = attributes.get(attr::media);
+    if (!view_ || !document_ || address.is_empty()) return is_empty;
+    if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
+
+    tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
+    tool::handle<request> load = new request(url, request::data_type::data);
+    load->initiator = document_;
+    view_->issue_request(load, true);
+    if (load->get_progress() != request::progress::succeeded) return is_empty;
+    if (!is_empty) skip_include();
+    in_.push_include(url, std::move(load->data));
+    return true;
+}
+
+// What stands in the element counts only where the text can't be had.
+void tree_builder::skip_include() {
+    for (int depth = 1; depth > 0;) {
+        markup_token token = tokens_.next();
+        if (token == markup_token::end) return;
+        if (token != markup_token::start_tag && token != markup_token::end_tag) continue;
+        int tag = tag::id_of_name(tokens_.tag_name());
+        if (token == markup_token::end_tag) {
+            depth -= tag == tag::include;
+            continue;
+        }
+        bool is_empty;
+        if (!read_attributes(nullptr, is_empty) || is_empty) continue;
+        depth += tag == tag::include;
+        if (tag::get_content(tag) == tag::content::raw) tokens_.read_raw_text(tokens_.tag_name());
+    }
+}
+
+// ---- dom/markup.h
+
+void parse_markup(element& target, tool::bytes data, const markup_source& source, view* view,
+                  marked_selection* selection) {
+    tree_builder(target, data, source, view, selection).read();
+    if (view && target.is_document()) static_cast<document&>(target).wait_for_sheets();
+    if (view) view->request_full_relayout(target);
+}
+
+bool is_svg_markup(tool::bytes data, const markup_source& source) {
+    istream in(data, source);
+    markup_tokenizer tokens(in);
+    for (;;) {
+        switch (tokens.next()) {
+            case markup_token::text:
+            case markup_token::comment:
+            case markup_token::instruction: break;
+            case markup_token::start_tag: return tag::id_of_name(tokens.tag_name(), false) == tag::svg;
+            case markup_token::doctype: return (tool::ustring(tokens.text()) + u" ").like(u"*svg *");
+            default: return false;
+        }
+    }
+}
+
+tool::handle<element> insert_markup(element& where, markup_place place, tool::bytes data, const markup_source& source,
+                                    view& view) {
+    tool::handle<element> place_holder = &where;
+    bool is_inside = place <= markup_place::last;
+    tool::handle<element> receiver = is_inside ? &where : where.parent();
+    if (!receiver) return nullptr;
+
+    if (place == markup_place::content) receiver->clear(&view);
+    int index = place == markup_place::first   ? 0
+                : place == markup_place::after ? where.index() + 1
+                : is_inside                    ? receiver->child_count()
+                                               : where.index();
+    int behind = receiver->child_count() - index;
+    tree_builder(*receiver, data, source, &view, nullptr).read(index);
+    int end = receiver->child_count() - behind;
+
+    tool::handle<element> made;
+    for (int i = index; i < end && !made; ++i) made = receiver->children()[size_t(i)]->as_element();
+    if (place == markup_place::replacement) where.remove(true, &view);
+    bool replaces = place == markup_place::content || place == markup_place::replacement;
+    view.request_element_update(*receiver, replaces ? 3 : 1);
+    view.request_full_relayout(*receiver);
+    return made;
+}
+
+}  // namespace html

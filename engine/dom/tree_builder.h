@@ -1,0 +1,69 @@
+// Turns the tokens of a markup into nodes. It isn't the tree construction of browsers: a few rules, taken from the
+// kinds of the tags, close what a page left open and supply what it left out.
+#pragma once
+
+#include "dom/markup_tokenizer.h"
+
+namespace html {
+
+class tree_builder {
+public:
+    // With a view, what the markup names is loaded: sheets, scripts, included texts.
+    tree_builder(element& target, tool::bytes, const markup_source&, view*, marked_selection*);
+
+    // Nodes for the target's child list, from the index on; −1 appends them. A document also takes the attributes of
+    // the page's root element.
+    void read(int index = -1);
+
+private:
+    struct open_element {
+        tool::handle<element> node;
+        bool is_implied = false;
+    };
+
+    element& current() const { return *open_.back().node; }
+    bool read_start_tag();
+    bool read_attributes(attribute_bag*, bool& is_empty);
+    void read_raw_text();
+
+    void start_element(int tag, attribute_bag);
+    void end_element(int tag);
+    void add(tool::handle<node>);
+    void add_text(tool::wchars);
+    void add_before_table(tool::handle<node>);
+    void add_text_element(tool::wchars);
+
+    element& open(int tag, attribute_bag = {}, bool is_implied = false);
+    void close();
+    void close_down_to(int count);
+    void finish(element&);
+    void reopen_inlines();
+
+    bool is_wall(int open) const;
+    void make_room(int tag);
+    void make_room_in_table(tag::kind part);
+    bool end_conflicting(int tag, std::initializer_list<int> holders, std::initializer_list<int> conflicting);
+    void end_paragraph(int tag);
+    void report_misplaced(int tag);
+
+    bool apply_meta(const attribute_bag&);
+    bool include(const attribute_bag&, bool is_empty);
+    void skip_include();
+
+    element& target_;
+    document* document_;
+    html::view* view_;
+    marked_selection* selection_;
+    istream in_;
+    markup_tokenizer tokens_;
+    int index_ = -1;
+    bool in_prolog_;
+    int tag_line_ = 0;
+    int outer_depth_ = 0;                                // of what the target stands in
+    tool::array<open_element> open_;                     // from the target to the innermost
+    tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
+    int copies_ = 0;
+    tool::handle<text> last_text_;  // while nothing was added behind it
+};
+
+}  // namespace html

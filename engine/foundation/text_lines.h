@@ -1,0 +1,16 @@
+// Cutting text into lines and pieces.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace tool {
+
+// Each call answers the next piece and advances the text behind it; false when there is none left.
+// A line ends at CR, LF or both together, which belong to no line.
+bool next_line(wchars& text, wchars& line);
+// A line longer than 24,000 characters comes in several calls. Tells whether a line end follows anywhere.
+bool next_line_capped(wchars& text, wchars& line, bool& ends);
+// Up to 32,767 characters, and no more than the last full stop among them, unless that is the first.
+bool next_text_chunk(wchars& text, wchars& chunk);
+
+}  // namespace tool
