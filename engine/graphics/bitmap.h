@@ -65,6 +65,7 @@ public:
     void mirror_rows();
     void flip_rows();
     void swap_red_blue();
+    void set_has_alpha(bool has_alpha) { has_alpha_ = has_alpha; }
     // Brings straight pixels into the form above; without alpha they become opaque.
     void premultiply_or_opaque();
 

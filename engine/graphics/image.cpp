@@ -1,10 +1,19 @@
 #include "graphics/image.h"
 
+#include "foundation/base64.h"
+#include "foundation/text_format.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "platform/application.h"
 
 namespace gool {
+
+static const char* mime_type(image::file_format format) {
+    constexpr const char* names[] = {
+        "image/unknown", "image/png", "image/jpeg", "image/gif", "image/bmp", "image/svg", "image/vnd.microsoft.icon",
+        "image/webp"};
+    return names[size_t(format)];
+}
 
 bool image::query_interface(std::string_view name, void** out) {
     if (name == class_name() || name == "image.gool") {
@@ -33,6 +42,12 @@ void image::draw_expanded(graphics& g, const rect& to, const image_expansion& ex
 
 void image::draw_tiled(graphics& g, const rect& area, const rect& tile, point offset, gool::size tile_size) {
     if (!area.is_empty() && !tile.is_empty()) g.tile_image(*this, area, tile, offset, tile_size);
+}
+
+tool::string image::get_data_url() {
+    tool::slice<tool::byte> bytes = get_bytes();
+    if (bytes.is_empty() || format == file_format::none) return {};
+    return tool::format("data:%s;base64,%s", mime_type(format), tool::base64_encode(bytes));
 }
 
 tool::handle<image_data> image::get_image_data(const rect& area) {

@@ -10,6 +10,8 @@ public:
     // Of this filter alone, without the rest of the chain.
     virtual void apply(bitmap&) const = 0;
     virtual bool is_same(const image_filter&) const = 0;
+    // As style sheets write it.
+    virtual tool::string to_text() const = 0;
 
     bool equals(const image_filter& other) const {
         return is_same(other) && (next == other.next || (next && other.next && next->equals(*other.next)));

@@ -1,143 +1,178 @@
 #include "graphics/image_filters.h"
 
+#include "foundation/text_format.h"
 #include "graphics/bitmap.h"
-
-#include <cmath>
+#include "style/color_value.h"
 
 namespace gool {
 
 namespace {
 
-// Changes one straight colour at a time; alpha stays unless the filter says otherwise.
-template <class Change>
-void change_colors(bitmap& b, Change&& change) {
-    uint32_t* pixels = b.mutable_pixels();
-    for (size_t i = 0; i < b.pixels().size(); ++i) {
-        color c = color(argb(pixels[i])).unpremultiplied();
-        if (c.alpha()) pixels[i] = uint32_t(change(c).premultiplied().to_argb());
-    }
-}
-
-int gray_of(color c) { return (77 * c.red() + 151 * c.green() + 28 * c.blue()) / 256; }
-uint8_t to_byte(float n) { return uint8_t(std::clamp(n, 0.0f, 255.0f)); }
-
-// Turns the colour wheel, and draws colours towards grey or away from it; both by a matrix that keeps the brightness.
-color with_hue_and_saturation(color c, float radians, float saturation) {
-    constexpr float r = 0.299f, g = 0.587f, b = 0.114f;
-    float cosine = std::cos(radians) * saturation, sine = std::sin(radians) * saturation,
-          gray = float(c.red()) * r + float(c.green()) * g + float(c.blue()) * b;
-    float u = float(c.blue()) - gray, v = float(c.red()) - gray;
-    float turned_u = cosine * u - sine * v, turned_v = sine * u + cosine * v;
-    float red = gray + turned_v, blue = gray + turned_u;
-    return color(to_byte(red), to_byte((gray - r * red - b * blue) / g), to_byte(blue), c.alpha());
-}
-
-template <class Change>
-class color_filter final : public image_filter {
+// Filters are the same when they were made alike.
+class keyed_filter : public tool::resource_x<keyed_filter, image_filter> {
 public:
-    color_filter(Change change, tool::array<float> key) : change_(std::move(change)), key_(std::move(key)) {}
-    void apply(bitmap& b) const override { change_colors(b, change_); }
+    keyed_filter(tool::array<double> key, tool::string text) : key_(std::move(key)), text_(std::move(text)) {}
     bool is_same(const image_filter& other) const override {
-        const auto* o = dynamic_cast<const color_filter*>(&other);
+        const auto* o = tool::as<keyed_filter>(&other);
         return o && o->key_ == key_;
+    }
+    tool::string to_text() const override { return text_; }
+
+private:
+    tool::array<double> key_;
+    tool::string text_;
+};
+
+// Changes one straight colour at a time.
+template <class Change>
+class color_filter final : public keyed_filter {
+public:
+    color_filter(Change change, tool::array<double> key, tool::string text)
+        : keyed_filter(std::move(key), std::move(text)), change_(std::move(change)) {}
+    void apply(bitmap& b) const override {
+        uint32_t* pixels = b.mutable_pixels();
+        for (size_t i = 0, count = b.pixels().size(); i < count; ++i)
+            pixels[i] = uint32_t(change_(color(argb(pixels[i])).unpremultiplied()).premultiplied().to_argb());
     }
 
 private:
     Change change_;
-    tool::array<float> key_;  // what it was made with
 };
 
+// Changes the picture as a whole.
 template <class Change>
-tool::handle<image_filter> make_filter(Change change, std::initializer_list<float> key) {
-    return new color_filter<Change>(std::move(change), tool::array<float>(key));
-}
-
-class flip_filter final : public image_filter {
+class picture_filter final : public keyed_filter {
 public:
-    explicit flip_filter(bool horizontally) : horizontally_(horizontally) {}
-    void apply(bitmap& b) const override {
-        gool::size s = b.get_size();
-        uint32_t* pixels = b.mutable_pixels();
-        for (int y = 0; y < (horizontally_ ? s.height : s.height / 2); ++y) {
-            uint32_t* row = pixels + ptrdiff_t(y) * s.width;
-            if (horizontally_)
-                std::reverse(row, row + s.width);
-            else
-                std::swap_ranges(row, row + s.width, pixels + ptrdiff_t(s.height - 1 - y) * s.width);
-        }
-    }
-    bool is_same(const image_filter& other) const override {
-        const auto* o = dynamic_cast<const flip_filter*>(&other);
-        return o && o->horizontally_ == horizontally_;
-    }
+    picture_filter(Change change, tool::array<double> key, tool::string text)
+        : keyed_filter(std::move(key), std::move(text)), change_(std::move(change)) {}
+    void apply(bitmap& b) const override { change_(b); }
 
 private:
-    bool horizontally_;
+    Change change_;
 };
 
-color between(color a, color b, float t) {
-    auto mixed = [t](int x, int y) { return to_byte(float(x) + float(y - x) * t); };
-    return {mixed(a.red(), b.red()), mixed(a.green(), b.green()), mixed(a.blue(), b.blue()), a.alpha()};
+uint8_t to_channel(int n) { return uint8_t(std::clamp(n, 0, 255)); }
+int luminance(color c) { return (28 * c.blue() + 77 * c.red() + 151 * c.green()) >> 8; }
+
+tool::string to_text(color c) {
+    if (c.alpha() == 255) return tool::format("rgb(%d,%d,%d)", c.red(), c.green(), c.blue());
+    return tool::format("rgba(%d,%d,%d,%d%%)", c.red(), c.green(), c.blue(), c.alpha() * 100 / 255);
+}
+
+// A color for each luminance: from nothing over the five colours, 51 steps to each.
+std::array<color, 256> make_palette(const std::array<color, 5>& scale) {
+    std::array<color, 256> palette;
+    color from(0, 0, 0, 0);
+    size_t next = 0;
+    for (color to : scale) {
+        for (int step = next ? 1 : 0; step <= 51; ++step) {
+            auto between = [step](int a, int b) { return uint8_t(a + (b - a) * step / 51); };
+            palette[next++] = {between(from.red(), to.red()), between(from.green(), to.green()),
+                               between(from.blue(), to.blue()), between(from.alpha(), to.alpha())};
+        }
+        from = to;
+    }
+    return palette;
+}
+
+tool::handle<image_filter> make_schema(const std::array<color, 5>& scale, tool::array<double> key, tool::string text) {
+    return new color_filter(
+        [palette = make_palette(scale)](color c) {
+            auto squared = [](int n) { return n * n; };
+            int colorfulness =
+                squared(c.blue() - c.red()) + squared(c.red() - c.green()) + squared(c.green() - c.blue());
+            int weight = colorfulness < 13056 ? colorfulness / 768 * 16 : 256;
+            color shade = palette[size_t(luminance(c))];
+            auto mixed = [weight](int shade, int own) { return uint8_t(shade + (weight * (own - shade) >> 8)); };
+            return color(mixed(shade.red(), c.red()), mixed(shade.green(), c.green()), mixed(shade.blue(), c.blue()),
+                         c.alpha());
+        },
+        std::move(key), std::move(text));
 }
 
 }  // namespace
 
 tool::handle<image_filter> make_no_filter() {
-    return make_filter([](color c) { return c; }, {0});
+    return new picture_filter([](bitmap&) {}, {0}, "none");
 }
-
-tool::handle<image_filter> make_contrast_brightness_gamma(float contrast, float brightness, float gamma) {
-    std::array<uint8_t, 256> table;
-    float slope = std::tan(contrast * 1.5707f);
-    for (size_t i = 0; i < 256; ++i) {
-        float n = (float(i) / 255 - 0.5f) * slope + 0.5f + (brightness - 0.5f) * 2;
-        table[i] = to_byte(std::pow(std::clamp(n, 0.0f, 1.0f), gamma) * 255 + 0.5f);
-    }
-    return make_filter([table](color c) { return color(table[c.red()], table[c.green()], table[c.blue()], c.alpha()); },
-                       {1, contrast, brightness, gamma});
-}
-
-tool::handle<image_filter> make_colorize(color tint) {
-    return make_filter(
-        [tint](color c) {
-            int gray = gray_of(c);
-            // Dark becomes the tint, light stays light.
-            auto mixed = [gray](int t) { return uint8_t((t * (255 - gray) + 255 * gray) / 256); };
-            return color(mixed(tint.red()), mixed(tint.green()), mixed(tint.blue()), c.alpha());
-        },
-        {2, float(tint.packed_rgb() & 0xFFFFFF)});
-}
-
-tool::handle<image_filter> make_hue(float degrees) {
-    return make_filter([degrees](color c) { return with_hue_and_saturation(c, degrees * 3.14159265f / 180, 1); },
-                       {3, degrees});
-}
-
-tool::handle<image_filter> make_saturation(float amount) {
-    return make_filter([amount](color c) { return with_hue_and_saturation(c, 0, amount); }, {4, amount});
-}
-
-tool::handle<image_filter> make_opacity(float amount) {
-    return make_filter([amount](color c) { return c.with_alpha(to_byte(float(c.alpha()) * amount)); }, {5, amount});
-}
-
-tool::handle<image_filter> make_flip(bool horizontally) { return new flip_filter(horizontally); }
 
 tool::handle<image_filter> make_color_schema(color tint) {
-    return make_filter(
-        [tint](color c) { return between(tint, color(255, 255, 255), float(gray_of(c)) / 255).with_alpha(c.alpha()); },
-        {6, float(tint.packed_rgb() & 0xFFFFFF)});
+    hsl base(tint.with_alpha(255));
+    std::array<color, 5> scale;
+    for (size_t i = 0; i < 5; ++i)
+        scale[i] = hsl(base.hue, base.saturation, (base.lightness + float(i + 1) * 51 / 256) / 2).to_color();
+    return make_schema(scale, {1, double(tint.to_argb())}, tool::format("color-schema(%s)", to_text(tint)));
 }
 
 tool::handle<image_filter> make_color_schema(const std::array<color, 5>& scale) {
-    return make_filter(
-        [scale](color c) {
-            float place = float(gray_of(c)) / 255 * 4;
-            size_t step = std::min(size_t(place), size_t(3));
-            return between(scale[step], scale[step + 1], place - float(step)).with_alpha(c.alpha());
+    tool::array<double> key = {1};
+    tool::string text = "color-schema(";
+    for (color c : scale) {
+        if (key.size() > 1) text += ',';
+        text += to_text(c);
+        key.push(double(c.to_argb()));
+    }
+    return make_schema(scale, std::move(key), text + ")");
+}
+
+tool::handle<image_filter> make_contrast_brightness_gamma(float contrast, float brightness, float gamma) {
+    int slope = int(contrast * 256), shift = int(brightness * 256) - 128;
+    std::array<uint8_t, 256> table;
+    for (int i = 0; i < 256; ++i) {
+        int n = slope == 128 ? i : (i - 128) * slope / 128 + 128;
+        n = std::clamp(n + shift, 0, 255);
+        table[size_t(i)] = to_channel(gamma == 1 ? n : int(std::pow(float(n) / 256, gamma) * 256));
+    }
+    return new color_filter(
+        [table](color c) { return color(table[c.red()], table[c.green()], table[c.blue()], c.alpha()); },
+        {2, contrast, brightness, gamma},
+        tool::format("contrast-brightness-gamma(%.1f,%.1f,%.1f)", contrast, brightness, gamma));
+}
+
+tool::handle<image_filter> make_colorize(color tint) {
+    return new color_filter(
+        [tint](color c) {
+            int gray = luminance(c);
+            auto tinted = [gray](int channel) { return uint8_t(gray + (channel * (255 - gray) >> 8)); };
+            return color(tinted(tint.red()), tinted(tint.green()), tinted(tint.blue()), c.alpha());
         },
-        {7, float(scale[0].packed_rgb() & 0xFFFFFF), float(scale[2].packed_rgb() & 0xFFFFFF),
-         float(scale[4].packed_rgb() & 0xFFFFFF)});
+        {3, double(tint.to_argb())}, tool::format("colorize(%s)", to_text(tint)));
+}
+
+tool::handle<image_filter> make_opacity(float opacity) {
+    int alpha = int(std::clamp(opacity, 0.0f, 1.0f) * 255);
+    auto fade = [alpha](bitmap& b) {
+        if (alpha == 255) return;
+        b.set_has_alpha(true);
+        uint32_t* pixels = b.mutable_pixels();
+        for (size_t i = 0, count = b.pixels().size(); i < count; ++i)
+            pixels[i] =
+                uint32_t(color(argb(pixels[i])).unpremultiplied().with_opacity(alpha).premultiplied().to_argb());
+    };
+    return new picture_filter(fade, {4, opacity}, tool::format("opacity(%f)", opacity));
+}
+
+tool::handle<image_filter> make_hue(float degrees) {
+    return new color_filter(
+        [degrees](color c) {
+            hsl h(c);
+            return hsl(degrees, h.saturation, h.lightness).to_color().with_alpha(c.alpha());
+        },
+        {5, degrees}, tool::format("hue(%d)", int(degrees)));
+}
+
+tool::handle<image_filter> make_saturation(float saturation) {
+    return new color_filter(
+        [saturation](color c) {
+            hsl h(c);
+            return hsl(h.hue, saturation, h.lightness).to_color().with_alpha(c.alpha());
+        },
+        {6, saturation}, tool::format("saturation(%f)", saturation));
+}
+
+tool::handle<image_filter> make_flip(bool horizontally) {
+    if (horizontally) return new picture_filter([](bitmap& b) { b.mirror_rows(); }, {7}, "flip-x()");
+    return new picture_filter([](bitmap& b) { b.flip_rows(); }, {8}, "flip-y()");
 }
 
 }  // namespace gool
