@@ -8,9 +8,6 @@
 namespace tool {
 namespace {
 
-// Arrays and maps are shared and can come to contain themselves; nobody looks deeper than this.
-constexpr int depth_limit = 200;
-
 constexpr int unset_int = int(0x80000000);
 
 // An immutable block of bytes, shared by values. Who wants to write takes a copy.
@@ -325,7 +322,7 @@ bool value::for_each(const std::function<bool(const value&, const value&)>& visi
 
 void value::isolate() {
     auto walk = [](auto&& self, value& v, int depth) -> void {
-        if (depth > depth_limit) return;
+        if (depth > max_depth) return;
         if (auto* proxy = v.get_script_object()) {
             v = proxy->isolate();
         } else if (auto* list = v.get_array()) {
@@ -339,7 +336,7 @@ void value::isolate() {
 
 value value::resolve_symbols(const dictionary<ustring, value>& names) const {
     auto resolve = [&names](auto&& self, const value& source, int depth) -> value {
-        if (depth > depth_limit) return source;
+        if (depth > max_depth) return source;
         if (source.is_symbol()) {
             const value* named = names.find(source.get_string());
             return named ? *named : source;
@@ -382,7 +379,7 @@ bool value::equals(const value& other, bool loose, int depth) const {
     if (type_ != other.type_) return false;
     if (is_string()) return get_chars() == other.get_chars();
     if (payload_.integer == other.payload_.integer) return units_ == other.units_;
-    if (depth > depth_limit) return false;
+    if (depth > max_depth) return false;
     switch (type_) {
         case kind::real: return payload_.real == other.payload_.real && units_ == other.units_;
         case kind::array: {
@@ -411,14 +408,14 @@ uint32_t value::hash(int depth) const {
         case kind::angle: return type + low + units_;
         case kind::string: return hash_text(get_chars());
         case kind::array: {
-            if (depth > depth_limit) return type;
+            if (depth > max_depth) return type;
             const auto& items = get_array()->items;
             uint32_t hash = uint32_t(items.size());
             for (const value& item : items) hash = hash_combine(hash, item.hash(depth + 1));
             return hash;
         }
         case kind::map:
-        case kind::function: return depth > depth_limit ? type : get_function()->hash(depth);
+        case kind::function: return depth > max_depth ? type : get_function()->hash(depth);
         case kind::color: return type + low + uint32_t(payload_.integer >> 32);
         case kind::enumeration: return units_;
         default: return 0;

@@ -72,6 +72,9 @@ public:
     // Units of an array: the separator of its style text.
     enum list_kind : uint32_t { plain_list = 0, space_list = 1, comma_list = 2, slash_list = 3, appended_list = 4 };
 
+    // Arrays and maps are shared and can come to contain themselves; nobody reads, writes or looks deeper than this.
+    static constexpr int max_depth = 200;
+
     value() noexcept = default;
     value(bool b) : type_(kind::boolean) { payload_.integer = b; }
     value(int n, uint32_t units = 0) : type_(kind::integer), units_(units) { payload_.integer = n; }
@@ -79,7 +82,7 @@ public:
     value(double n) : type_(kind::real) { payload_.real = n; }
     value(const ustring& text, uint32_t units = plain);
     value(wchars text, uint32_t units = plain) : value(ustring(text), units) {}
-    value(const char16_t* text) : value(ustring(text)) {}
+    value(const char16_t* text, uint32_t units = plain) : value(ustring(text), units) {}
     template <class T>
     value(T*) = delete;  // a pointer would pass as a bool; the makers below take objects
     value(angle a) : type_(kind::angle), units_(uint32_t(a.unit)) { payload_.real = a.radians; }
@@ -198,13 +201,17 @@ public:
     friend bool operator==(const value& a, const value& b) { return a.equals(b); }
     uint32_t hash() const { return hash(0); }
 
-    // Text forms; see value_text.cpp.
+    // The text form: "12.5px", "1m30s", "#FF0000"; arrays and maps as JSON, function calls as style text.
     ustring to_string() const;
     string to_string_utf8() const;
+    // Lists of style values with their separators.
     ustring to_css_string() const;
-    static value parse(wchars text);
+    // A keyword, number, date or number with a unit when the text is one, else the text itself.
+    static value parse(const ustring& text);
+    // Undefined when the text doesn't begin with a number and a unit.
     static value parse_number(wchars text);
-    static value parse_as(wchars text, int form);
+    // What the text says as JSON when that is of the wanted kind, else the text itself.
+    static value parse_as(const ustring& text, int wanted_kind);
 
 private:
     friend class function_value;

@@ -48,7 +48,7 @@ system_services& system();
 void set_system(system_services*);
 
 // 96 pixels per inch, the classic desktop's colours and metrics, UTC, and a clock that stands until it is moved.
-class fixed_services final : public system_services {
+class fixed_services : public system_services {
 public:
     gool::size screen_resolution() const override { return {96, 96}; }
     gool::size screen_size() const override { return {1920, 1080}; }

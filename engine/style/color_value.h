@@ -20,7 +20,8 @@ public:
     static constexpr color_v transparent() { return gool::color(); }
     static color_v from_bits(uint64_t);
 
-    constexpr bool is_defined() const { return kind_ != kind::system || slots_[0]; }
+    constexpr bool is_defined() const { return !is_system() || slots_[0]; }
+    constexpr bool is_system() const { return kind_ == kind::system; }
     constexpr bool is_inherit() const { return *this == inherit(); }
     constexpr bool is_current() const { return *this == current(); }
     constexpr color_v or_default(color_v other) const { return is_defined() ? *this : other; }
