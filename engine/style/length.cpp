@@ -24,13 +24,14 @@ struct unit_name {
 };
 // Longer names come before those that they begin with.
 constexpr unit_name unit_names[] = {
+    {u"%", length_unit::percent},
     {u"px", length_unit::px},     {u"ppx", length_unit::ppx},   {u"dip", length_unit::dip},
     {u"pt", length_unit::pt},     {u"em", length_unit::em},     {u"ch", length_unit::ch},
     {u"rem", length_unit::rem},   {u"ex", length_unit::ex},     {u"in", length_unit::in},
-    {u"cm", length_unit::cm},     {u"mm", length_unit::mm},     {u"pc", length_unit::pc},
-    {u"vw", length_unit::vw},     {u"vh", length_unit::vh},     {u"vmin", length_unit::vmin},
-    {u"vmax", length_unit::vmax}, {u"fr", length_unit::flex},   {u"%", length_unit::percent},
-    {u"pct", length_unit::percent},
+    {u"cm", length_unit::cm},     {u"mm", length_unit::mm},     {u"pct", length_unit::percent},
+    {u"pc", length_unit::pc},     {u"vw", length_unit::vw},     {u"vh", length_unit::vh},
+    {u"vmin", length_unit::vmin}, {u"vmax", length_unit::vmax}, {u"fr", length_unit::flex},
+    {u"xwing", length_unit::flex},
 };
 
 struct keyword_name {
@@ -75,6 +76,8 @@ constexpr keyword_name image_size_names[] = {
     {u"cover", length_keyword::cover},     {u"contain", length_keyword::contain},
 };
 
+constexpr uint32_t resolution_units = 2;  // of an integer, as in 96dpi
+
 int to_thousandths(double number) {
     if (std::isnan(number)) return 0;
     return int(std::clamp(std::round(number * 1000), double(INT32_MIN + 2), double(INT32_MAX)));
@@ -84,13 +87,13 @@ size_v bare_length(double number, bare_number kind, length_unit pixels) {
     switch (kind) {
     case bare_number::plain: return size_v::of(number, length_unit::number);
     case bare_number::pixels: return size_v::of(number, pixels);
-    case bare_number::dips: return size_v::of(number, length_unit::dip);
+    case bare_number::dips: return size_v::of(std::floor(number + 0.5), length_unit::dip);
     case bare_number::fraction: return size_v::of(number * 100, length_unit::percent);
     }
     return {};
 }
 
-bool is_length_value(const value& v) { return v.is(value::kind::length) || v.is_number() || v.is(value::kind::function); }
+bool is_length_value(const value& v) { return !v.is_string() && v.type() != value::kind::null; }
 
 }  // namespace
 
@@ -275,6 +278,13 @@ bool size_v::set_from_value(const tool::value& v, bare_number kind) {
         return parse_length_keyword(text, *this);
     }
     case tool::value::kind::integer:
+        // With units it has the form of a length already, unless it is a resolution.
+        if (v.units()) {
+            bool is_length = v.units() != resolution_units && v.units() <= uint32_t(length_unit::number);
+            if (is_length) *this = {length_unit(v.units()), v.get_int()};
+            return is_length;
+        }
+        [[fallthrough]];
     case tool::value::kind::real:
     case tool::value::kind::int64: *this = bare_length(v.get_double(), kind, length_unit::px); return true;
     case tool::value::kind::length: *this = {length_unit(v.units()), v.length_thousandths()}; return true;
@@ -300,29 +310,30 @@ tool::ustring size_v::to_string() const {
 }
 
 tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
+    auto keyword_text = [&](std::span<const keyword_name> names) {
+        for (const keyword_name& k : names) {
+            if (int(k.keyword) == thousandths) return k.text;
+        }
+        return std::u16string_view();
+    };
     std::u16string_view name;
     switch (unit) {
     case length_unit::undefined: return {};
     case length_unit::keyword:
-        for (const keyword_name& k : keyword_names) {
-            if (int(k.keyword) == thousandths) return tool::ustring(tool::wchars(k.text));
-        }
-        for (const keyword_name& k : image_size_names) {
-            if (int(k.keyword) == thousandths) return tool::ustring(tool::wchars(k.text));
-        }
-        return {};
-    case length_unit::size_step: return thousandths < 0 ? u"smaller" : u"larger";
+        name = keyword_text(keyword_names);
+        return tool::ustring(tool::wchars(name.empty() ? keyword_text(image_size_names) : name));
+    case length_unit::size_step: return name_only ? u"" : thousandths < 0 ? u"smaller" : u"larger";
     case length_unit::expression: return u"calc()";
-    case length_unit::width_percent: return tool::wformat("width(%d%%)", thousandths / 1000);
-    case length_unit::height_percent: return tool::wformat("height(%d%%)", thousandths / 1000);
+    case length_unit::width_percent: return name_only ? u"width(%)" : tool::wformat("width(%g%%)", thousandths / 1000.0);
+    case length_unit::height_percent: return name_only ? u"height(%)" : tool::wformat("height(%g%%)", thousandths / 1000.0);
     case length_unit::number: name = u"#"; break;
+    case length_unit::flex: name = u"*"; break;
     default:
         for (const unit_name& n : unit_names) {
             if (n.unit == unit && name.empty()) name = n.text;
         }
     }
-    if (name_only) return tool::ustring(tool::wchars(name));
-    return tool::wformat("%g%S", thousandths / 1000.0, tool::wchars(name));
+    return name_only ? tool::ustring(tool::wchars(name)) : tool::wformat("%g%S", thousandths / 1000.0, name);
 }
 
 }  // namespace html

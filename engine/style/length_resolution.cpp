@@ -76,6 +76,7 @@ float pixels::raw(const size_v& length, axis a) const {
     auto from_dips = [&](double dips) { return float(dips * ppi / 96) * zoom; };
     auto font_points = [](const style& s) { return s.font_size.unit() == length_unit::pt ? double(s.font_size.value()) : 0.0; };
     double n = length.number();
+    const layout_record& box = element_.layout();
 
     switch (length.unit()) {
     case length_unit::em: return from_points(font_points(used) * n);
@@ -90,8 +91,10 @@ float pixels::raw(const size_v& length, axis a) const {
         switch (length_keyword keyword = length_keyword(length.value())) {
         case length_keyword::none: case length_keyword::automatic: return 0;
         case length_keyword::thin: case length_keyword::medium: case length_keyword::thick: return from_dips(border_dips(keyword));
-        case length_keyword::min_content: return float(gool::or_zero(element_.layout().min_content_width));
-        case length_keyword::max_content: return float(gool::or_zero(element_.layout().max_content_width));
+        case length_keyword::min_content:
+            return float(gool::or_zero(a == horizontal ? box.min_content_width : box.min_content_height));
+        case length_keyword::max_content:
+            return float(gool::or_zero(a == horizontal ? box.max_content_width : box.max_content_height));
         default: return float(view_.system_metric(length.value())) * zoom;
         }
     case length_unit::px: return view_.scales_values() ? from_dips(n) : float(n);
@@ -106,8 +109,13 @@ float pixels::raw(const size_v& length, axis a) const {
         if (!answer.set_from_value(result, bare_number::pixels) || answer.unit() == length_unit::expression) return 0;
         return raw(answer, a);
     }
-    case length_unit::width_percent: return float(element_.layout().width * n / 100);
-    case length_unit::height_percent: return float(element_.layout().height * n / 100);
+    case length_unit::width_percent: return float(box.width * n / 100);
+    case length_unit::height_percent:
+        if (a == horizontal) return float(box.height * n / 100);
+        if (used.height.is_definite_length() && used.height.unit() != length_unit::height_percent)
+            return raw(used.height, vertical) * float(n) / 100;
+        // The share of a height that follows the content is like an automatic one.
+        return base_height_ > 0 ? float(base_height_ * n / 100) : float(gool::or_zero(box.max_content_height));
     case length_unit::vw: case length_unit::vh: case length_unit::vmin: case length_unit::vmax:
         view_.mark_viewport_dependent();
         return viewport_share(length.unit(), length.value(), view_.viewport_size());
@@ -146,38 +154,61 @@ flex_length to_flex_length_y(const size_v& length, view& v, const element& e, in
 
 // ---- Without an element
 
+namespace {
+
+gool::size resolution_of(const gool::resolution_provider* provider) {
+    return provider ? provider->pixels_per_inch() : platform::system().screen_resolution();
+}
+
+int away_from_zero(double n) { return int(n < 0 ? std::floor(n) : std::ceil(n)); }
+
+bool is_system_metric(const size_v& length) {
+    return length.value() >= int(length_keyword::system_scrollbar_height) &&
+           length.value() <= int(length_keyword::window_frame_width);
+}
+
+}  // namespace
+
 int dips_to_pixels(float n, const gool::resolution_provider* provider) {
-    gool::size ppi = provider ? provider->pixels_per_inch() : platform::system().screen_resolution();
-    return int(n * float(ppi.width) / 96);
+    return int(n * float(resolution_of(provider).width) / 96);
 }
 
 int to_pixels(const size_v& length, const length_base& base, const gool::resolution_provider* provider) {
-    gool::size resolution = provider ? provider->pixels_per_inch() : platform::system().screen_resolution();
-    int ppi = base.is_vertical ? resolution.height : resolution.width;
-    bool scales = provider ? provider->scales_values() : platform::system().scales_by_resolution();
+    int ppi = resolution_of(provider).height;
     double n = length.number();
-    auto from_points = [&](double thousandths) { return int(std::lround(thousandths * ppi / 72000)); };
-    auto from_dips = [&](double dips) { return int(std::lround(dips * ppi / 96)); };
+    auto from_points = [&](double thousandths) { return rounded(float(thousandths * ppi / 72000)); };
+    auto share_of = [&](int side) { return rounded(float(side * n / 100)); };
     switch (length.unit()) {
-    case length_unit::em: return from_points(points_of(base.font_size) * n);
-    case length_unit::ex: return from_points(points_of(base.font_size) * n / 2);
-    case length_unit::percent: return int(std::lround(n * (base.is_vertical ? base.height : base.width) / 100));
+    case length_unit::em: case length_unit::ex: {
+        double fonts = length.unit() == length_unit::em ? n : n / 2;
+        if (base.font_size.unit() == length_unit::pt) return from_points(base.font_size.value() * fonts);
+        return int(to_desktop_pixels(base.font_size) * fonts);
+    }
+    case length_unit::percent: return share_of(base.is_vertical ? base.height : base.width);
+    case length_unit::width_percent: return share_of(base.width);
+    case length_unit::height_percent: return share_of(base.height);
     case length_unit::keyword:
-        if (int dips = border_dips(length_keyword(length.value()))) return from_dips(dips);
-        if (length.is_intrinsic_keyword() || length.is(length_keyword::none)) return 0;
+        if (int dips = border_dips(length_keyword(length.value()))) return dips_to_pixels(float(dips), provider);
+        if (!is_system_metric(length)) return 0;
         return provider ? provider->system_metric(length.value()) : platform::system().system_metric(length.value());
-    case length_unit::px: return scales ? from_dips(n) : int(std::lround(n));
+    case length_unit::px:
+        return provider && provider->scales_values() ? from_points(length.value() * 0.75) : away_from_zero(n);
+    case length_unit::dip: return from_points(length.value() * 0.75);
     case length_unit::in: case length_unit::cm: case length_unit::mm: case length_unit::pt: case length_unit::pc:
         return from_points(points_of(length));
-    case length_unit::dip: return from_dips(n);
-    case length_unit::number: case length_unit::ppx: return int(std::lround(n));
+    case length_unit::ppx: return away_from_zero(n);
     case length_unit::vw: case length_unit::vh: case length_unit::vmin: case length_unit::vmax:
         return provider ? rounded(viewport_share(length.unit(), length.value(), provider->viewport_size())) : 0;
     default: return 0;
     }
 }
 
-int to_desktop_pixels(const size_v& length) { return to_pixels(length, {}); }
+int to_desktop_pixels(const size_v& length) {
+    if (length.unit() == length_unit::number) return away_from_zero(length.number());
+    if (length.unit() == length_unit::keyword || (length.is_definite_length() && !length.depends_on_context()))
+        return to_pixels(length, {});
+    return 0;
+}
 
 // ---- Font sizes and steps between lengths
 
