@@ -107,11 +107,18 @@ void sheet_parser::read_font_face() {
             skip(item, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
             continue;
         }
-        if (name == u"font-family") family = v.to_string();
-        if (name == u"src" && v.is_string())
-            url = v.units() == value::url ? v.to_string_utf8() : tool::url::combine(source_.url, v.to_string_utf8());
-        // The first value tells all: what follows names formats and ranges of characters, which the file knows.
+        // The first value tells all: what follows names formats and ranges of characters, which the file knows. Only a
+        // family without quotes may have several words.
+        const char16_t* first = lexer_.token_start();
         lexer_.skip_statement();
+        if (name == u"font-family") {
+            tool::wchars words = lexer_.text_from(first);
+            if (words.ends_with(u";")) words = words.sub(0, int(words.length()) - 1);
+            family = *first == '"' || *first == '\'' ? v.get_string() : tool::ustring(words.trim());
+        } else if (name == u"src" && v.is_string()) {
+            url = tool::utf8::from_wchars(v.get_chars());
+            if (v.units() != value::url) url = tool::url::combine(source_.url, url);
+        }
     }
     if (family.is_empty() || url.is_empty())
         return report(debug_severity::rejected, "in @font-face statement, declaration is not complete at (%s(%d))\n");
@@ -147,7 +154,8 @@ void sheet_parser::read_image_map() {
             for (const value& group : items) {
                 image_map_rule::source source;
                 for (const value& part : group.items()) {
-                    if (part.is_string() && part.units() == value::url) source.url = part.to_string_utf8();
+                    if (part.is_string() && part.units() == value::url)
+                        source.url = tool::utf8::from_wchars(part.get_chars());
                     if (part.is_number()) source.resolution = part.get_int();
                 }
                 if (source.url.is_empty()) return fail();
