@@ -35,6 +35,7 @@ bool is_length(const value& v) { return v.is(value::kind::length) || v.is_functi
 // Of jumps; every text is true, even an empty one.
 bool is_true(const value& v) {
     if (v.is_undefined() || v.is(value::kind::null)) return false;
+    if (v.is(value::kind::boolean)) return v.get_bool();
     return is_float(v) || is_integer(v) ? v.get_double() != 0 : true;
 }
 
