@@ -3,6 +3,7 @@
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
+#include "foundation/url.h"
 #include "style/length.h"
 #include "style/style_bag.h"
 
@@ -19,10 +20,32 @@ struct syntax_error {
     tool::string message;
 };
 
+// Single characters are tokens with their own code.
 enum token : int {
     at_end = 0,
-    number = 256, length, duration, angle, string, constant, name, true_, false_, null, self, cancel, return_, like,
-    arrow, less_equal, greater_equal, equal, not_equal, function, and_, or_, double_colon, range
+    number = 256,
+    length,
+    duration,
+    string,
+    constant,
+    name,
+    true_,
+    false_,
+    null,
+    self,
+    cancel,
+    return_,
+    like,
+    arrow,
+    less_equal,
+    greater_equal,
+    equal,
+    not_equal,
+    function,
+    and_,
+    or_,
+    double_colon,
+    range
 };
 
 class compiler {
@@ -41,7 +64,7 @@ public:
         if (is_condition) {
             for (ternary(); token_ == ','; next(), ternary()) ends.push(emit(opcode::jump_if_true));
         } else {
-            for (statement(); token_ == ','; next()) statement();
+            statements();
         }
         for (int jump : ends) program_->code[jump].a = program_->code.size();
         if (token_ != at_end && token_ != ';') unexpected();
@@ -85,7 +108,8 @@ private:
         char16_t c = text_[0];
         if (is_digit(c) || (c == '.' && is_digit(ahead(1)))) return scan_number();
         if (is_letter(c) || (c == '-' && (is_letter(ahead(1)) || ahead(1) == '-'))) return scan_name();
-        if (c == '"' || c == '\'') return scan_string(c);
+        if (c == '"') return scan_string();
+        if (c == '\'') return scan_character();
         if (c == '@') {
             if (ahead(1) == '(') return take(2, function);
             size_t end = 1;
@@ -97,8 +121,9 @@ private:
         constexpr struct {
             std::u16string_view text;
             int kind;
-        } doubles[] = {{u"!=", not_equal},     {u"&&", and_}, {u"..", range}, {u"::", double_colon}, {u"==", equal},
-                       {u">=", greater_equal}, {u"<=", less_equal}, {u"->", arrow}, {u"||", or_}};
+        } doubles[] = {{u"!=", not_equal},    {u"&&", and_},  {u"..", range},
+                       {u"::", double_colon}, {u"==", equal}, {u">=", greater_equal},
+                       {u"<=", less_equal},   {u"->", arrow}, {u"||", or_}};
         for (auto [text, kind] : doubles) {
             if (text_.starts_with(text)) return take(2, kind);
         }
@@ -111,7 +136,9 @@ private:
         tool::wchars rest = text_;
         double n = 0;
         tool::parse_double(rest, n);
-        size_t digits = text_.length() - rest.length(), end = digits;
+        size_t digits = text_.length() - rest.length();
+        if (text_[digits - 1] == '.' && ahead(digits) == '.') --digits;  // 1..4 is a range
+        size_t end = digits;
         while (is_letter(ahead(end)) || ahead(end) == '%' || ahead(end) == '#') ++end;
         tool::wchars unit = text_.sub(int(digits), int(end - digits));
         tool::wchars whole = text_.sub(0, int(end));
@@ -138,41 +165,64 @@ private:
         constexpr struct {
             std::u16string_view text;
             int kind;
-        } words[] = {{u"true", true_}, {u"false", false_}, {u"null", null},    {u"self", self}, {u"cancel", cancel},
-                     {u"return", return_}, {u"like", like}, {u"and", and_}, {u"or", or_}};
+        } words[] = {{u"true", true_},     {u"false", false_}, {u"null", null}, {u"self", self}, {u"cancel", cancel},
+                     {u"return", return_}, {u"like", like},    {u"and", and_},  {u"or", or_}};
         for (auto [text, kind] : words) {
             if (token_text_.view() == text) return kind;
         }
         return name;
     }
 
-    int scan_string(char16_t quote) {
-        tool::array<char16_t> text;
-        size_t at = 1;
-        for (; at < text_.length() && text_[at] != quote; ++at) {
-            char16_t c = text_[at];
-            if (c == '\\' && at + 1 < text_.length()) {
-                c = text_[++at];
-                c = c == 'n' ? u'\n' : c == 'r' ? u'\r' : c == 't' ? u'\t' : c;
-            }
-            text.push(c);
-        }
-        take(std::min(at + 1, text_.length()), string);
-        literal_ = value(tool::wchars(text.to_slice()));
-        return string;
+    int scan_string() {
+        size_t end = 1;
+        while (end < text_.length() && text_[end] != '"') end += text_[end] == '\\' ? 2 : 1;
+        end = std::min(end, text_.length());
+        literal_ = unescaped(text_.sub_range(1, int(end)));
+        return take(std::min(end + 1, text_.length()), string);
     }
 
-    [[noreturn]] void unexpected() const {
-        throw syntax_error{tool::format("unexpected token '%S'", token_ ? token_text_ : tool::wchars(u"<eof>"))};
+    // The code of a character; '^C' is a control character, which the highest bit marks.
+    int scan_character() {
+        bool is_control = ahead(1) == '^' && ahead(2) != '\'';
+        size_t at = is_control ? 2 : 1;
+        if (ahead(at + 1) != '\'') throw syntax_error{tool::format("unknown character with code 0x%x", '\'')};
+        literal_ = int(ahead(at) | (is_control ? 0x80000000 : 0));
+        return take(at + 2, number);
     }
-    void expect(int kind) {
-        if (token_ != kind) unexpected();
+
+    static value unescaped(tool::wchars text) {
+        tool::array<char16_t> out;
+        while (!text.is_empty()) {
+            char16_t c = text.pop_front();
+            if (c == '\\' && !text.is_empty()) {
+                c = text.pop_front();
+                c = c == 'n' ? u'\n' : c == 'r' ? u'\r' : c == 't' ? u'\t' : c;
+            }
+            out.push(c);
+        }
+        return value(tool::wchars(out));
+    }
+
+    tool::wchars printed_token() const { return token_ ? token_text_ : tool::wchars(u"<eof>"); }
+    [[noreturn]] void unexpected() const { throw syntax_error{tool::format("unexpected token '%S'", printed_token())}; }
+    [[noreturn]] void required(const char* what) const {
+        throw syntax_error{tool::format("got '%S' but required %s", printed_token(), what)};
+    }
+    void close_parentheses() {
+        if (token_ != ')') required(")");
         next();
     }
 
     // ---- Code
-    int emit(opcode code, int a = 0, int b = 0) { return program_->code.push({code, a, b, line_}); }
-    void patch(int jump) { program_->code[jump].a = program_->code.size(); }
+    int emit(opcode code, int a = 0, int b = 0) {
+        place_ = -1;
+        return program_->code.push({code, a, b, line_});
+    }
+    void emit_access(opcode code, int a, int b = 0) { place_ = emit(code, a, b); }
+    void patch(int jump) {
+        place_ = -1;
+        program_->code[jump].a = program_->code.size();
+    }
     void load(value v) { emit(opcode::constant, program_->constants.push(std::move(v))); }
 
     int intern(tool::wchars text) {
@@ -204,30 +254,56 @@ private:
 
     // ---- Grammar, the weakest operator first
     void statement() {
-        if (++depth_ > max_nesting) throw syntax_error{"nested too deeply"};
-        // name = value
-        if (token_ == name) {
-            tool::wchars target = token_text_, rest = text_.trim_left();
-            if (rest.starts_with(u"=") && !rest.starts_with(u"==")) {
+        nesting inside(*this);
+        ternary();
+        for (;;) {
+            if (token_ == '=') {
                 next();
+                assign();
+            } else if (token_ == arrow) {
                 next();
-                ternary();
-                int depth, index;
-                if (!find_local(target, depth, index)) depth = 0, index = locals_.back().push(tool::ustring(target));
-                emit(opcode::set_local, depth, index);
-                --depth_;
+                if (token_ != name && token_ != function) required("name");
+                emit(opcode::push);
+                primary();
+                emit(opcode::for_each);
+            } else {
                 return;
             }
         }
-        ternary();
-        while (token_ == arrow) {
+    }
+
+    void statements() {
+        statement();
+        while (token_ == ',') {
             next();
-            if (token_ != name && token_ != function) unexpected();
-            emit(opcode::push);
-            primary();
-            emit(opcode::for_each);
+            statement();
         }
-        --depth_;
+    }
+
+    // What was read last becomes the target: its instruction is replaced by one that stores.
+    void assign() {
+        if (place_ < 0) throw syntax_error{"is not an l-value"};
+        tool::eval::program::instruction target = program_->code.pop();
+        switch (target.code) {
+            case opcode::get_attribute: store_member(opcode::set_attribute, target.a); return;
+            case opcode::get_state: store_member(opcode::set_state, target.a); return;
+            case opcode::get_property: store_member(opcode::set_property, target.a); return;
+            case opcode::get_name: {
+                // A name that nobody knows yet becomes a local.
+                tool::ustring text = program_->names[target.a].text;
+                ternary();
+                int depth = 0, index = 0;
+                if (!find_local(text, depth, index)) depth = 0, index = locals_.back().push(text);
+                emit(opcode::set_local, depth, index);
+                return;
+            }
+            default: ternary(); emit(opcode::set_local, target.a, target.b);
+        }
+    }
+    void store_member(opcode store, int member) {
+        emit(opcode::push);
+        ternary();
+        emit(store, member);
     }
 
     void ternary() {
@@ -272,7 +348,8 @@ private:
     void binary(Operand operand, std::initializer_list<std::pair<int, opcode>> operators, bool once = false) {
         (this->*operand)();
         for (;;) {
-            auto found = std::find_if(operators.begin(), operators.end(), [&](const auto& o) { return o.first == token_; });
+            auto found =
+                std::find_if(operators.begin(), operators.end(), [&](const auto& o) { return o.first == token_; });
             if (found == operators.end()) return;
             next();
             emit(opcode::push);
@@ -285,9 +362,13 @@ private:
     void bit_or() { binary(&compiler::bit_and, {{'|', opcode::bit_or}}); }
     void bit_and() { binary(&compiler::comparison, {{'&', opcode::bit_and}}); }
     void comparison() {
-        binary(&compiler::additive, {{'<', opcode::less}, {less_equal, opcode::less_equal}, {'>', opcode::greater},
-                                     {greater_equal, opcode::greater_equal}, {equal, opcode::equal},
-                                     {not_equal, opcode::not_equal}, {like, opcode::like}});
+        binary(&compiler::additive, {{'<', opcode::less},
+                                     {less_equal, opcode::less_equal},
+                                     {'>', opcode::greater},
+                                     {greater_equal, opcode::greater_equal},
+                                     {equal, opcode::equal},
+                                     {not_equal, opcode::not_equal},
+                                     {like, opcode::like}});
     }
     void additive() { binary(&compiler::multiplicative, {{'+', opcode::add}, {'-', opcode::subtract}}); }
     void multiplicative() {
@@ -295,7 +376,7 @@ private:
     }
 
     void unary() {
-        if (++depth_ > max_nesting) throw syntax_error{"nested too deeply"};
+        nesting inside(*this);
         int sign = token_ == '!' || token_ == '-' || token_ == '+' ? token_ : 0;
         if (sign) next();
         postfix();
@@ -307,7 +388,6 @@ private:
             unary();
             emit(opcode::power);
         }
-        --depth_;
     }
 
     void postfix() {
@@ -322,62 +402,106 @@ private:
                 emit(opcode::push);
                 call(member);
             } else {
-                emit(access == '.' ? opcode::get_attribute : access == ':' ? opcode::get_state : opcode::get_property, intern(member));
+                emit_access(access == '.'   ? opcode::get_attribute
+                            : access == ':' ? opcode::get_state
+                                            : opcode::get_property,
+                            intern(member));
             }
         }
     }
 
     void primary() {
         switch (token_) {
-        case '(':
-            next();
-            for (statement(); token_ == ','; next()) statement();
-            expect(')');
-            return;
-        case number: case length: case duration: case string: load(literal_); break;
-        case true_: case false_: load(token_ == true_); break;
-        case null: load({}); break;
-        case cancel: load(value::make_null(value::cancel)); break;
-        case self: emit(opcode::self); break;
-        case constant: {
-            value found = constants_ ? constants_->get_constant(tool::utf8::from_wchars(token_text_)) : value();
-            if (found.is_undefined()) throw syntax_error{tool::format("unknown variable '%S'", token_text_)};
-            load(found);
-            break;
-        }
-        case function: function_literal(); return;
-        case return_:
-            next();
-            if (token_ == ',' || token_ == ';' || token_ == at_end) load({}); else statement();
-            emit(opcode::finish);
-            return;
-        case name: {
-            tool::wchars text = token_text_;
-            if (ahead(0) == '(') {
+            case '(':
                 next();
-                if (text == u"calc") return primary();  // only parentheses
-                if (text == u"url") return address();
-                load(value::make_null());
-                emit(opcode::push);
-                return call(text);
+                statements();
+                close_parentheses();
+                return;
+            case number:
+            case length:
+            case duration:
+            case string: load(literal_); break;
+            case true_:
+            case false_: load(token_ == true_); break;
+            case null: load({}); break;
+            case cancel: load(value::make_null(value::cancel)); break;
+            case self: emit(opcode::self); break;
+            case constant: {
+                value found = constants_ ? constants_->get_constant(tool::utf8::from_wchars(token_text_)) : value();
+                if (found.is_undefined()) throw syntax_error{tool::format("unknown variable '%S'", token_text_)};
+                load(found);
+                break;
             }
-            int depth, index;
-            if (find_local(text, depth, index))
-                emit(opcode::get_local, depth, index);
-            else
-                emit(opcode::get_name, intern(text));
-            break;
-        }
-        default: unexpected();
+            case function: function_literal(); return;
+            case return_:
+                next();
+                if (token_ == ',' || token_ == ';' || token_ == at_end)
+                    load({});
+                else
+                    statement();
+                emit(opcode::finish);
+                return;
+            case name: {
+                tool::wchars text = token_text_;
+                if (ahead(0) == '(') {
+                    next();
+                    if (text == u"calc") return primary();  // only parentheses
+                    if (text == u"url") return address();
+                    if (text[0] == '$') return text_template(text);
+                    load(value::make_null());
+                    emit(opcode::push);
+                    return call(text);
+                }
+                int depth, index;
+                if (find_local(text, depth, index))
+                    emit_access(opcode::get_local, depth, index);
+                else
+                    emit_access(opcode::get_name, intern(text));
+                break;
+            }
+            default: unexpected();
         }
         next();
     }
 
+    // The text up to the parenthesis that closes the one before it; that is passed.
+    tool::wchars take_raw_arguments() {
+        size_t end = 0;
+        for (int depth = 0; end < text_.length(); ++end) {
+            depth += (text_[end] == '(') - (text_[end] == ')');
+            if (depth < 0) break;
+        }
+        tool::wchars inside = text_.sub_range(0, int(end));
+        text_ = text_.skip(end + 1);
+        return inside;
+    }
+
     void address() {
-        int end = text_.index_of(u')');
-        tool::wchars inside = end < 0 ? text_ : text_.sub(0, end);
-        load(value(inside.trim(), value::url));
-        text_ = text_.skip(inside.length() + 1);
+        value text = unescaped(take_raw_arguments().trim());
+        load(value::make_utf8(tool::url::escape(text.get_chars()), value::url));
+        next();
+    }
+
+    // $name(text with <expressions>): the joined text is the function's argument.
+    void text_template(tool::wchars callee) {
+        tool::wchars all = take_raw_arguments(), after = text_;
+        load(value::make_null());
+        emit(opcode::push);
+        load(unescaped(all.chop('<')));
+        while (!all.is_empty()) {
+            text_ = all.chop('>');
+            next();
+            emit(opcode::push);
+            additive();
+            if (token_ != at_end) unexpected();
+            emit(opcode::add);
+            emit(opcode::push);
+            load(unescaped(all.chop('<')));
+            emit(opcode::add);
+        }
+        emit(opcode::push);
+        emit(opcode::call, intern(callee), 2);
+        text_ = after;
         next();
     }
 
@@ -396,8 +520,10 @@ private:
             }
             emit(opcode::push);
             ++count;
-            if (token_ == ',') next();
-            else if (token_ != ')') unexpected();
+            if (token_ == ',')
+                next();
+            else if (token_ != ')')
+                unexpected();
         }
         next();
         emit(opcode::call, callee, count);
@@ -410,7 +536,7 @@ private:
             parameters.push(tool::ustring(token_text_));
             next();
         }
-        expect(')');
+        close_parentheses();
         int over = emit(opcode::jump);
         int entry = emit(opcode::enter);
         locals_.push(parameters);
@@ -421,6 +547,15 @@ private:
         emit(opcode::closure, entry);
     }
 
+    // Keeps texts from nesting without end.
+    struct nesting {
+        explicit nesting(compiler& c) : depth(c.depth_) {
+            if (++depth > max_nesting) throw syntax_error{"nested too deeply"};
+        }
+        ~nesting() { --depth; }
+        int& depth;
+    };
+
     tool::wchars text_;
     const style_bag* constants_;
     int line_;
@@ -429,11 +564,12 @@ private:
     value literal_;
     tool::handle<tool::eval::program> program_;
     tool::array<names> locals_;  // of the functions around the place that is read
+    int place_ = -1;             // the last instruction, when it loads something that can be stored into
     int depth_ = 0;
 };
 
-tool::handle<const tool::eval::program> compile(tool::wchars text, const style_bag* constants, const tool::string& source,
-                                                int line, bool is_condition) {
+tool::handle<const tool::eval::program> compile(tool::wchars text, const style_bag* constants,
+                                                const tool::string& source, int line, bool is_condition) {
     try {
         return compiler(text, constants, source, line).compile(is_condition);
     } catch (const syntax_error& e) {
@@ -444,8 +580,8 @@ tool::handle<const tool::eval::program> compile(tool::wchars text, const style_b
 
 }  // namespace
 
-tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants, const tool::string& source,
-                                                     int line) {
+tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants,
+                                                     const tool::string& source, int line) {
     return compile(text, constants, source, line, false);
 }
 

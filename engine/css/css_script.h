@@ -14,14 +14,15 @@ class style_bag;
 class view;
 
 // Null, with a message, when the text makes no sense. Named constants are looked up once, here.
-tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants, const tool::string& source,
-                                                     int line);
+tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants,
+                                                     const tool::string& source, int line);
 // True when one of its expressions, separated by commas, is.
 tool::handle<const tool::eval::program> compile_condition(tool::wchars text, const style_bag* constants,
                                                           const tool::string& source, int line);
 
 // What a calc() gives for the element, with lengths in physical pixels along the axis; undefined when it asks for
 // itself.
-tool::value evaluate_calc(const tool::eval::expression&, view&, element&, bool horizontal, const pixels* converter = nullptr);
+tool::value evaluate_calc(const tool::eval::expression&, view&, element&, bool horizontal,
+                          const pixels* converter = nullptr);
 
 }  // namespace html
