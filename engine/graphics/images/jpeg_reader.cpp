@@ -1,0 +1,79 @@
+#include "graphics/images/image_readers.h"
+
+#include <csetjmp>
+#include <cstdio>
+
+#include <jpeglib.h>
+
+namespace gool {
+
+namespace {
+
+struct jpeg_file {
+    jpeg_decompress_struct info{};
+    jpeg_error_mgr errors{};
+    jpeg_progress_mgr progress{};
+    std::jmp_buf escape;
+
+    ~jpeg_file() { jpeg_destroy_decompress(&info); }
+};
+
+[[noreturn]] void leave(j_common_ptr info) { std::longjmp(static_cast<jpeg_file*>(info->client_data)->escape, 1); }
+void say_nothing(j_common_ptr) {}
+
+// A small file can ask for thousands of passes over a large picture.
+void limit_passes(j_common_ptr info) {
+    constexpr int most = 200;
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > most) leave(info);
+}
+
+// Errors jump out of the two functions below, so nothing in them has a destructor.
+
+bool read_header(jpeg_file& file, const tool::byte* data, unsigned long size) {
+    if (setjmp(file.escape)) return false;
+    file.info.err = jpeg_std_error(&file.errors);
+    file.errors.error_exit = leave;
+    file.errors.output_message = say_nothing;
+    file.info.client_data = &file;
+    jpeg_create_decompress(&file.info);
+    file.progress.progress_monitor = limit_passes;
+    file.info.progress = &file.progress;
+    jpeg_mem_src(&file.info, data, size);
+    return jpeg_read_header(&file.info, TRUE) == JPEG_HEADER_OK;
+}
+
+bool read_pixels(jpeg_file& file, uint32_t* pixels) {
+    if (setjmp(file.escape)) return false;
+    jpeg_decompress_struct& info = file.info;
+    bool is_print = info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
+    info.out_color_space = is_print ? JCS_CMYK : JCS_EXT_BGRA;
+    jpeg_start_decompress(&info);
+    while (info.output_scanline < info.output_height) {
+        uint32_t* row = pixels + size_t(info.output_scanline) * info.output_width;
+        JSAMPROW target = reinterpret_cast<JSAMPROW>(row);
+        jpeg_read_scanlines(&info, &target, 1);
+        if (!is_print) continue;
+        // The inks become light. Files of the usual programs have them inverted, and say so by their marker.
+        for (JDIMENSION x = 0; x < info.output_width; ++x) {
+            uint32_t flip = info.saw_Adobe_marker ? 0 : 255;
+            auto ink = [&](int i) { return target[4 * x + JDIMENSION(i)] ^ flip; };
+            uint32_t red = ink(0) * ink(3) / 255, green = ink(1) * ink(3) / 255, blue = ink(2) * ink(3) / 255;
+            row[x] = 0xFF000000 | red << 16 | green << 8 | blue;
+        }
+    }
+    jpeg_finish_decompress(&info);
+    return true;
+}
+
+}  // namespace
+
+tool::handle<image> read_jpeg(tool::bytes data) {
+    if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return nullptr;
+    jpeg_file file;
+    if (!read_header(file, data.data(), data.size())) return nullptr;
+    if (!pixel_budget().take(file.info.image_width, file.info.image_height)) return nullptr;
+    tool::handle<bitmap> result = new bitmap({int(file.info.image_width), int(file.info.image_height)}, false);
+    return read_pixels(file, result->mutable_pixels()) ? result : nullptr;
+}
+
+}  // namespace gool

@@ -1,0 +1,181 @@
+// PNG, and its animations. libpng knows nothing of these: each frame is handed to it as a file of its own.
+#include "graphics/animated_image.h"
+#include "graphics/images/image_readers.h"
+
+#include <png.h>
+#include <zlib.h>
+
+#include <optional>
+
+namespace gool {
+
+namespace {
+
+constexpr tool::byte signature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+
+// libpng's simple interface keeps its errors to itself.
+tool::handle<bitmap> read_still(tool::bytes file, pixel_budget& budget) {
+    png_image header{};
+    header.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_memory(&header, file.data(), file.size())) return nullptr;
+    tool::handle<bitmap> result;
+    if (budget.take(header.width, header.height)) {
+        bool has_alpha = header.format & PNG_FORMAT_FLAG_ALPHA;
+        result = new bitmap({int(header.width), int(header.height)}, has_alpha);
+        header.format = PNG_FORMAT_BGRA;
+        header.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
+        if (png_image_finish_read(&header, nullptr, result->mutable_pixels(), 0, nullptr)) {
+            if (has_alpha) result->premultiply_or_opaque();
+        } else {
+            result = nullptr;
+        }
+    }
+    png_image_free(&header);
+    return result;
+}
+
+uint32_t number(const tool::byte* p) { return uint32_t(p[0]) << 24 | p[1] << 16 | p[2] << 8 | p[3]; }
+
+struct chunk {
+    std::string_view type;
+    tool::bytes data;
+    tool::bytes whole;  // with its length, type and checksum
+};
+
+class chunk_reader {
+public:
+    explicit chunk_reader(tool::bytes file) : rest_(file.skip(sizeof signature)) {}
+
+    bool next(chunk& out) {
+        constexpr size_t overhead = 12;
+        if (rest_.size() < overhead) return false;
+        size_t length = number(rest_.data());
+        if (rest_.size() - overhead < length) return false;
+        out = {{reinterpret_cast<const char*>(rest_.data()) + 4, 4},
+               {rest_.data() + 8, length},
+               {rest_.data(), length + overhead}};
+        rest_ = rest_.skip(length + overhead);
+        return true;
+    }
+
+private:
+    tool::bytes rest_;
+};
+
+class file_writer {
+public:
+    file_writer() { bytes_.push_range(signature); }
+
+    void add(const chunk& c) { bytes_.push_range(c.whole); }
+    void add(std::string_view type, tool::bytes data) {
+        push_number(uint32_t(data.size()));
+        int start = bytes_.size();
+        bytes_.push_range({reinterpret_cast<const tool::byte*>(type.data()), type.size()});
+        bytes_.push_range(data);
+        push_number(uint32_t(crc32(0, bytes_.data() + start, uInt(bytes_.size() - start))));
+    }
+    const tool::array<tool::byte>& bytes() const { return bytes_; }
+
+private:
+    void push_number(uint32_t n) {
+        for (int shift : {24, 16, 8, 0}) bytes_.push(tool::byte(n >> shift));
+    }
+
+    tool::array<tool::byte> bytes_;
+};
+
+// What a frame's control chunk says of it.
+struct frame_control {
+    uint32_t width, height;
+    point position;
+    int delay;
+    frame_disposal disposal;
+    bool replaces;
+
+    explicit frame_control(const tool::byte* p)
+        : width(number(p + 4)), height(number(p + 8)), position{int(number(p + 12)), int(number(p + 16))} {
+        int numerator = p[20] << 8 | p[21], denominator = p[22] << 8 | p[23];
+        delay = std::max(1, numerator * 1000 / (denominator ? denominator : 100));
+        disposal = p[24] == 1 ? frame_disposal::clear : p[24] == 2 ? frame_disposal::restore : frame_disposal::keep;
+        replaces = p[25] != 1;
+    }
+};
+
+class animation_reader {
+public:
+    explicit animation_reader(tool::bytes file) : file_(file) {}
+
+    // Null when a frame is missing or broken.
+    tool::handle<image> read(tool::bytes control) {
+        uint32_t expected = number(control.data());
+        chunk_reader chunks(file_);
+        bool has_pixels = false;
+        for (chunk c; chunks.next(c);) {
+            if (c.type == "IHDR" && c.data.size() == 13) {
+                header_ = c.data;
+                result_ = new animated_image({int(number(c.data.data())), int(number(c.data.data() + 4))},
+                                             int(number(control.data() + 4)));
+                if (!pixel_budget().take(result_->get_size().width, result_->get_size().height)) return nullptr;
+            } else if (c.type == "fcTL" && c.data.size() == 26) {
+                if (!finish_frame()) return nullptr;
+                frame_.emplace(c.data.data());
+            } else if (c.type == "IDAT") {
+                has_pixels = true;
+                // Without a control chunk before it, the picture for programs that know no animations is no frame.
+                if (frame_) pixels_.push_range(c.data);
+            } else if (c.type == "fdAT" && c.data.size() >= 4) {
+                pixels_.push_range(c.data.skip(4));
+            } else if (c.type == "IEND") {
+                break;
+            } else if (!has_pixels && !frame_ && c.type != "acTL") {
+                common_.push(c);  // colours and palette hold for all frames
+            }
+        }
+        if (!finish_frame() || !result_ || uint32_t(result_->frame_count()) != expected) return nullptr;
+        return result_;
+    }
+
+private:
+    bool finish_frame() {
+        if (!frame_) return true;
+        if (header_.is_empty() || pixels_.is_empty()) return false;
+        tool::array<tool::byte> header(header_);
+        for (int i = 0; i < 4; ++i) {
+            header[i] = tool::byte(frame_->width >> (24 - 8 * i));
+            header[4 + i] = tool::byte(frame_->height >> (24 - 8 * i));
+        }
+        file_writer file;
+        file.add("IHDR", header);
+        for (const chunk& c : common_) file.add(c);
+        file.add("IDAT", pixels_);
+        file.add("IEND", {});
+        tool::handle<bitmap> picture = read_still(file.bytes(), budget_);
+        if (!picture) return false;
+        result_->add_frame({picture, frame_->position, frame_->delay, frame_->disposal, frame_->replaces});
+        frame_.reset();
+        pixels_.clear();
+        return true;
+    }
+
+    tool::bytes file_, header_;
+    tool::array<chunk> common_;
+    tool::handle<animated_image> result_;
+    std::optional<frame_control> frame_;
+    tool::array<tool::byte> pixels_;
+    pixel_budget budget_;
+};
+
+}  // namespace
+
+tool::handle<image> read_png(tool::bytes file) {
+    if (file.size() <= sizeof signature || !std::equal(std::begin(signature), std::end(signature), file.begin()))
+        return nullptr;
+    chunk_reader chunks(file);
+    for (chunk c; chunks.next(c) && c.type != "IDAT";) {
+        if (c.type == "acTL" && c.data.size() == 8) return animation_reader(file).read(c.data);
+    }
+    pixel_budget budget;
+    return read_still(file, budget);
+}
+
+}  // namespace gool

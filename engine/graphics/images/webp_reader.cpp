@@ -1,0 +1,59 @@
+#include "graphics/animated_image.h"
+#include "graphics/images/image_readers.h"
+
+#include <webp/decode.h>
+#include <webp/demux.h>
+
+#include <memory>
+
+namespace gool {
+
+namespace {
+
+tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config) {
+    const WebPBitstreamFeatures& input = config.input;
+    if (!pixel_budget().take(input.width, input.height)) return nullptr;
+    tool::handle<bitmap> result = new bitmap({input.width, input.height}, input.has_alpha);
+    config.output.colorspace = MODE_bgrA;  // multiplied by alpha
+    config.output.is_external_memory = 1;
+    config.output.u.RGBA.rgba = reinterpret_cast<uint8_t*>(result->mutable_pixels());
+    config.output.u.RGBA.stride = input.width * 4;
+    config.output.u.RGBA.size = result->pixels().size() * 4;
+    return WebPDecode(file.data(), file.size(), &config) == VP8_STATUS_OK ? result : nullptr;
+}
+
+tool::handle<image> read_animation(tool::bytes file) {
+    WebPAnimDecoderOptions options;
+    if (!WebPAnimDecoderOptionsInit(&options)) return nullptr;
+    options.color_mode = MODE_bgrA;
+    WebPData data{file.data(), file.size()};
+    std::unique_ptr<WebPAnimDecoder, void (*)(WebPAnimDecoder*)> decoder(WebPAnimDecoderNew(&data, &options),
+                                                                         WebPAnimDecoderDelete);
+    WebPAnimInfo info;
+    if (!decoder || !WebPAnimDecoderGetInfo(decoder.get(), &info)) return nullptr;
+    gool::size canvas{int(info.canvas_width), int(info.canvas_height)};
+    tool::handle<animated_image> result = new animated_image(canvas, int(info.loop_count));
+    pixel_budget budget;
+    for (int shown_until = 0; WebPAnimDecoderHasMoreFrames(decoder.get());) {
+        uint8_t* pixels;
+        int end;
+        if (!budget.take(canvas.width, canvas.height) || !WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
+            return nullptr;
+        tool::handle<bitmap> frame = new bitmap(canvas, true);
+        frame->set_pixels({pixels, frame->pixels().size() * 4});
+        result->add_frame({frame, {}, end - shown_until, frame_disposal::keep, true});
+        shown_until = end;
+    }
+    return result;
+}
+
+}  // namespace
+
+tool::handle<image> read_webp(tool::bytes file) {
+    WebPDecoderConfig config;
+    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK)
+        return nullptr;
+    return config.input.has_animation ? read_animation(file) : read_still(file, config);
+}
+
+}  // namespace gool
