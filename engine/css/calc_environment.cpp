@@ -39,6 +39,7 @@ public:
         }
         return false;
     }
+    bool has_element() const override { return true; }
     bool get_attribute(const tool::ustring& name, value& out) override {
         tool::ustring text;
         if (!element_.resolve_attribute(attr::id_of_name(name), text)) return true;

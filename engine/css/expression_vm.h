@@ -12,7 +12,7 @@ enum class opcode : uint8_t {
     push,
     add, subtract, multiply, divide, remainder, power, negate, invert,
     constant,
-    self,  // what the program runs for
+    self,  // the element that the program runs for
     get_attribute, set_attribute, get_state, set_state, get_property, set_property,
     get_local, set_local,  // a: frames outwards, b: index
     get_name,
@@ -53,12 +53,14 @@ public:
     string source;
 };
 
-// What a program can reach. Each answers false for what it doesn't know.
+// What a program can reach. Each answers false for what it doesn't know. Attributes and states are those of the element
+// that the program calls self, when there is one.
 class environment {
 public:
     virtual ~environment() = default;
     virtual bool get_name(const ustring&, value&) { return false; }
     virtual bool get_variable(const ustring&, value&) { return false; }
+    virtual bool has_element() const { return false; }
     virtual bool get_attribute(const ustring&, value&) { return false; }
     virtual bool get_state(const ustring&, value&) { return false; }
     virtual bool call(const ustring& /*name*/, slice<value>, value&) { return false; }

@@ -37,7 +37,7 @@ bool media_condition::evaluate_alone(document& page) const {
     if (!program_) return false;
     try {
         media_environment environment(page);
-        return tool::eval::run(*program_, environment).to_bool();
+        return tool::eval::run(*program_, environment).get_bool();
     } catch (const tool::eval::error& e) {
         debug_printf(debug_subsystem::css, debug_severity::rejected,
                      "%s while media expression evaluation at (%s(%d))\n", e.what(), e.source, e.line);
