@@ -48,8 +48,8 @@ bool is_sheet_link(const element& e) {
 
 style_bag* document::find_style_set(const tool::string& name) const {
     if (name == "none") return nullptr;
-    tool::handle<style_bag> set = styles().get_style_set(name);
-    if (!set) set = styles().master().get_style_set(name);
+    tool::handle<style_bag> set = styles().get_style_set(name, get_document());
+    if (!set) set = styles().master().get_style_set(name, get_document());
     return set.get();
 }
 

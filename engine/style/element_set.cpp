@@ -13,13 +13,13 @@ namespace {
 // for, and complained about, once.
 style_bag* bag_of(document& page, style_set_holder& holder) {
     if (holder.bag) return holder.bag.get();
-    if ((holder.bag = page.styles().get_style_set(holder.name))) return holder.bag.get();
+    if ((holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
     } else if (!page.load_style_sheet(holder.url, {}, holder.owner)) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
                      holder.url);
-    } else if (!(holder.bag = page.styles().get_style_set(holder.name))) {
+    } else if (!(holder.bag = page.styles().get_style_set(holder.name, &page))) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "@set %s not found in %s\n", holder.name,
                      holder.url);
     }

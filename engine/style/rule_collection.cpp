@@ -52,7 +52,7 @@ bool style_bag::collect_style_set_rules(document& page, element& e, matched_rule
     const element* above = e.parent();
     while (!wanted.is_empty()) {
         for (; above && above->computed_style()->get_style_set_name() == wanted; above = above->parent()) scope = above;
-        if (tool::handle<style_bag> set = get_style_set(wanted)) {
+        if (tool::handle<style_bag> set = get_style_set(wanted, &page)) {
             set->collect_matching_rules(page, e, out, scope, isolated);
             any = true;
         }
@@ -80,6 +80,7 @@ tool::handle<const style> style_bag::style_for_class(tool::wchars class_name, ui
 }
 
 bool style_bag::update_conditions(document& page) {
+    register_fonts(&page);
     bool changed = false;
     for (const tool::handle<style_def>& rule : rules_) changed |= rule->condition && rule->condition->has_changed(page);
     for (const auto& named : style_sets_) {

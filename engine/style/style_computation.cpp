@@ -29,7 +29,7 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
     if (!out.style_set.is_empty()) sheets.collect_style_set_rules(page, e, out, out.style_set);
 
     int appearance = out.appearance ? out.appearance : parent.appearance.or_default();
-    if (!master.style_set.is_empty() && master.style_set == out.style_set && !sheets.get_style_set(master.style_set)) {
+    if (!master.style_set.is_empty() && master.style_set == out.style_set && !sheets.get_style_set(master.style_set, &page)) {
         bool use_base = appearance == appearance::none && !master.style_set_base.is_empty();
         tool::string set = use_base ? master.style_set_base : master.style_set;
         sheets.master().collect_style_set_rules(page, e, master, set);
