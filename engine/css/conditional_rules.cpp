@@ -35,7 +35,8 @@ void sheet_parser::read_if() {
     tool::wchars text;
     if (!lexer_.read_until('{', text))
         return skip(statement_, debug_severity::ignored, "invalid @if declaration at (%s(%d))\n");
-    bool is_true = owner_ && make_condition(text, line)->evaluate(*owner_);
+    media_condition condition(text, condition_, bag_, source_.url, line, "error parsing if expression at (%s(%d))\n");
+    bool is_true = owner_ && condition.evaluate(*owner_);
     auto read_if = [this](bool wanted) {
         if (wanted)
             read_block();

@@ -1,6 +1,8 @@
 #include "css/css_script.h"
 
+#include "css/css_script_lexer.h"
 #include "foundation/debug_output.h"
+#include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/url.h"
@@ -11,50 +13,16 @@ namespace html {
 
 namespace {
 
+using namespace script_token;
 using tool::value;
 using tool::eval::opcode;
-
-constexpr int max_nesting = 64;
-
-struct syntax_error {
-    tool::string message;
-};
-
-// Single characters are tokens with their own code.
-enum token : int {
-    at_end = 0,
-    number = 256,
-    length,
-    duration,
-    string,
-    constant,
-    name,
-    true_,
-    false_,
-    null,
-    self,
-    cancel,
-    return_,
-    like,
-    arrow,
-    less_equal,
-    greater_equal,
-    equal,
-    not_equal,
-    function,
-    and_,
-    or_,
-    double_colon,
-    range
-};
 
 class compiler {
 public:
     compiler(tool::wchars text, const style_bag* constants, const tool::string& source, int line)
-        : text_(text), constants_(constants), line_(line), program_(new tool::eval::program) {
+        : in_(text, line), constants_(constants), program_(new tool::eval::program) {
         program_->source = source;
         locals_.push({});
-        next();
     }
 
     // Expressions separated by commas: of conditions the first true one counts, of statements the last.
@@ -62,12 +30,12 @@ public:
         emit(opcode::enter);
         tool::array<int> ends;
         if (is_condition) {
-            for (ternary(); token_ == ','; next(), ternary()) ends.push(emit(opcode::jump_if_true));
+            for (ternary(); token() == ','; in_.next(), ternary()) ends.push(emit(opcode::jump_if_true));
         } else {
             statements();
         }
         for (int jump : ends) program_->code[jump].a = program_->code.size();
-        if (token_ != at_end && token_ != ';') unexpected();
+        if (token() != end && token() != ';') unexpected();
         program_->code[0].b = locals_[0].size();
         emit(opcode::finish);
         return program_;
@@ -76,147 +44,27 @@ public:
 private:
     using names = tool::array<tool::ustring>;
 
-    // ---- Tokens
-    static bool is_digit(char16_t c) { return c >= '0' && c <= '9'; }
-    static bool is_letter(char16_t c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || c == '$' || c == '_'; }
-    char16_t ahead(size_t i) const { return i < text_.length() ? text_[i] : 0; }
-
-    void next() {
-        for (;;) {
-            while (!text_.is_empty() && tool::uchar::is_space(text_[0])) line_ += text_.pop_front() == '\n';
-            if (ahead(0) == '/' && ahead(1) == '*') {
-                int end = text_.index_of(tool::wchars(u"*/"), 2);
-                text_ = end < 0 ? tool::wchars() : text_.skip(size_t(end) + 2);
-            } else if (ahead(0) == '/' && ahead(1) == '/') {
-                text_.chop('\n');
-                ++line_;
-            } else {
-                break;
-            }
-        }
-        token_ = scan();
+    int token() const { return in_.token(); }
+    bool take(int wanted) {
+        if (token() != wanted) return false;
+        in_.next();
+        return true;
     }
-
-    int take(size_t count, int kind) {
-        token_text_ = text_.sub(0, int(count));
-        text_ = text_.skip(count);
-        return kind;
+    tool::wchars printed_token() const { return token() ? in_.text() : tool::wchars(u"<eof>"); }
+    [[noreturn]] void unexpected() const {
+        throw css_script_error{tool::format("unexpected token '%S'", printed_token())};
     }
-
-    int scan() {
-        if (text_.is_empty()) return at_end;
-        char16_t c = text_[0];
-        if (is_digit(c) || (c == '.' && is_digit(ahead(1)))) return scan_number();
-        if (is_letter(c) || (c == '-' && (is_letter(ahead(1)) || ahead(1) == '-'))) return scan_name();
-        if (c == '"') return scan_string();
-        if (c == '\'') return scan_character();
-        if (c == '@') {
-            if (ahead(1) == '(') return take(2, function);
-            size_t end = 1;
-            while (is_letter(ahead(end)) || is_digit(ahead(end)) || ahead(end) == '-') ++end;
-            take(end, constant);
-            token_text_ = token_text_.skip(1);
-            return constant;
-        }
-        constexpr struct {
-            std::u16string_view text;
-            int kind;
-        } doubles[] = {{u"!=", not_equal},    {u"&&", and_},  {u"..", range},
-                       {u"::", double_colon}, {u"==", equal}, {u">=", greater_equal},
-                       {u"<=", less_equal},   {u"->", arrow}, {u"||", or_}};
-        for (auto [text, kind] : doubles) {
-            if (text_.starts_with(text)) return take(2, kind);
-        }
-        if (std::u16string_view(u"#%()*+,;?[]^{}!&.:=><-|/").find(c) == std::u16string_view::npos)
-            throw syntax_error{tool::format("unknown character with code 0x%x", int(c))};
-        return take(1, c);
-    }
-
-    int scan_number() {
-        tool::wchars rest = text_;
-        double n = 0;
-        tool::parse_double(rest, n);
-        size_t digits = text_.length() - rest.length();
-        if (text_[digits - 1] == '.' && ahead(digits) == '.') --digits;  // 1..4 is a range
-        size_t end = digits;
-        while (is_letter(ahead(end)) || ahead(end) == '%' || ahead(end) == '#') ++end;
-        tool::wchars unit = text_.sub(int(digits), int(end - digits));
-        tool::wchars whole = text_.sub(0, int(end));
-        text_ = text_.skip(end);
-        token_text_ = whole;
-        if (unit.is_empty()) {
-            int integer = 0;
-            tool::wchars only = whole;
-            literal_ = tool::parse_int(only, integer) && only.is_empty() ? value(integer) : value(n);
-            return number;
-        }
-        if (unit == u"s" || unit == u"ms") {
-            literal_ = tool::duration::of(n, unit == u"s" ? tool::time_unit::s : tool::time_unit::ms);
-            return duration;
-        }
-        literal_ = parse_length(whole, bare_number::pixels).to_value();
-        return length;
-    }
-
-    int scan_name() {
-        size_t end = 1;
-        while (is_letter(ahead(end)) || is_digit(ahead(end)) || ahead(end) == '-') ++end;
-        take(end, name);
-        constexpr struct {
-            std::u16string_view text;
-            int kind;
-        } words[] = {{u"true", true_},     {u"false", false_}, {u"null", null}, {u"self", self}, {u"cancel", cancel},
-                     {u"return", return_}, {u"like", like},    {u"and", and_},  {u"or", or_}};
-        for (auto [text, kind] : words) {
-            if (token_text_.view() == text) return kind;
-        }
-        return name;
-    }
-
-    int scan_string() {
-        size_t end = 1;
-        while (end < text_.length() && text_[end] != '"') end += text_[end] == '\\' ? 2 : 1;
-        end = std::min(end, text_.length());
-        literal_ = unescaped(text_.sub_range(1, int(end)));
-        return take(std::min(end + 1, text_.length()), string);
-    }
-
-    // The code of a character; '^C' is a control character, which the highest bit marks.
-    int scan_character() {
-        bool is_control = ahead(1) == '^' && ahead(2) != '\'';
-        size_t at = is_control ? 2 : 1;
-        if (ahead(at + 1) != '\'') throw syntax_error{tool::format("unknown character with code 0x%x", '\'')};
-        literal_ = int(ahead(at) | (is_control ? 0x80000000 : 0));
-        return take(at + 2, number);
-    }
-
-    static value unescaped(tool::wchars text) {
-        tool::array<char16_t> out;
-        while (!text.is_empty()) {
-            char16_t c = text.pop_front();
-            if (c == '\\' && !text.is_empty()) {
-                c = text.pop_front();
-                c = c == 'n' ? u'\n' : c == 'r' ? u'\r' : c == 't' ? u'\t' : c;
-            }
-            out.push(c);
-        }
-        return value(tool::wchars(out));
-    }
-
-    tool::wchars printed_token() const { return token_ ? token_text_ : tool::wchars(u"<eof>"); }
-    [[noreturn]] void unexpected() const { throw syntax_error{tool::format("unexpected token '%S'", printed_token())}; }
     [[noreturn]] void required(const char* what) const {
-        throw syntax_error{tool::format("got '%S' but required %s", printed_token(), what)};
+        throw css_script_error{tool::format("got '%S' but required %s", printed_token(), what)};
     }
     void close_parentheses() {
-        if (token_ != ')') required(")");
-        next();
+        if (!take(')')) required(")");
     }
 
     // ---- Code
     int emit(opcode code, int a = 0, int b = 0) {
         place_ = -1;
-        return program_->code.push({code, a, b, line_});
+        return program_->code.push({code, a, b, in_.line()});
     }
     void emit_access(opcode code, int a, int b = 0) { place_ = emit(code, a, b); }
     void patch(int jump) {
@@ -257,12 +105,12 @@ private:
         nesting inside(*this);
         ternary();
         for (;;) {
-            if (token_ == '=') {
-                next();
+            if (token() == '=') {
+                in_.next();
                 assign();
-            } else if (token_ == arrow) {
-                next();
-                if (token_ != name && token_ != function) required("name");
+            } else if (token() == arrow) {
+                in_.next();
+                if (token() != name && token() != function) required("name");
                 emit(opcode::push);
                 primary();
                 emit(opcode::for_each);
@@ -274,15 +122,15 @@ private:
 
     void statements() {
         statement();
-        while (token_ == ',') {
-            next();
+        while (token() == ',') {
+            in_.next();
             statement();
         }
     }
 
     // What was read last becomes the target: its instruction is replaced by one that stores.
     void assign() {
-        if (place_ < 0) throw syntax_error{"is not an l-value"};
+        if (place_ < 0) throw css_script_error{"is not an l-value"};
         tool::eval::program::instruction target = program_->code.pop();
         switch (target.code) {
             case opcode::get_attribute: store_member(opcode::set_attribute, target.a); return;
@@ -308,15 +156,15 @@ private:
 
     void ternary() {
         logical_or();
-        while (token_ == '?') {
-            next();
+        while (token() == '?') {
+            in_.next();
             int otherwise = emit(opcode::jump_if_false);
             statement();
-            if (token_ != '#') {
+            if (token() != '#') {
                 patch(otherwise);
                 continue;
             }
-            next();
+            in_.next();
             int end = emit(opcode::jump);
             patch(otherwise);
             ternary();
@@ -326,8 +174,8 @@ private:
 
     void logical_or() {
         logical_and();
-        while (token_ == or_) {
-            next();
+        while (token() == or_) {
+            in_.next();
             int end = emit(opcode::jump_if_true);
             logical_and();
             patch(end);
@@ -336,8 +184,8 @@ private:
 
     void logical_and() {
         interval();
-        while (token_ == and_) {
-            next();
+        while (token() == and_) {
+            in_.next();
             int end = emit(opcode::jump_if_false);
             interval();
             patch(end);
@@ -349,9 +197,9 @@ private:
         (this->*operand)();
         for (;;) {
             auto found =
-                std::find_if(operators.begin(), operators.end(), [&](const auto& o) { return o.first == token_; });
+                std::find_if(operators.begin(), operators.end(), [&](const auto& o) { return o.first == token(); });
             if (found == operators.end()) return;
-            next();
+            in_.next();
             emit(opcode::push);
             (this->*operand)();
             emit(found->second);
@@ -377,13 +225,13 @@ private:
 
     void unary() {
         nesting inside(*this);
-        int sign = token_ == '!' || token_ == '-' || token_ == '+' ? token_ : 0;
-        if (sign) next();
+        int sign = token() == '!' || token() == '-' || token() == '+' ? token() : 0;
+        if (sign) in_.next();
         postfix();
         if (sign == '!') emit(opcode::invert);
         if (sign == '-') emit(opcode::negate);
-        while (token_ == '^') {
-            next();
+        while (token() == '^') {
+            in_.next();
             emit(opcode::push);
             unary();
             emit(opcode::power);
@@ -392,13 +240,13 @@ private:
 
     void postfix() {
         primary();
-        while (token_ == '.' || token_ == ':' || token_ == double_colon) {
-            int access = token_;
-            next();
-            if (token_ != name) unexpected();
-            tool::wchars member = token_text_;
-            next();
-            if (access == '.' && token_ == '(') {
+        while (token() == '.' || token() == ':' || token() == double_colon) {
+            int access = token();
+            in_.next();
+            if (token() != name) unexpected();
+            tool::wchars member = in_.text();
+            in_.next();
+            if (access == '.' && token() == '(') {
                 emit(opcode::push);
                 call(member);
             } else {
@@ -411,43 +259,43 @@ private:
     }
 
     void primary() {
-        switch (token_) {
+        switch (token()) {
             case '(':
-                next();
+                in_.next();
                 statements();
                 close_parentheses();
                 return;
             case number:
             case length:
             case duration:
-            case string: load(literal_); break;
+            case string: load(in_.literal()); break;
             case true_:
-            case false_: load(token_ == true_); break;
+            case false_: load(token() == true_); break;
             case null: load({}); break;
             case cancel: load(value::make_null(value::cancel)); break;
             case self: emit(opcode::self); break;
             case constant: {
-                value found = constants_ ? constants_->get_constant(tool::utf8::from_wchars(token_text_)) : value();
-                if (found.is_undefined()) throw syntax_error{tool::format("unknown variable '%S'", token_text_)};
+                value found = constants_ ? constants_->get_constant(tool::utf8::from_wchars(in_.text())) : value();
+                if (found.is_undefined()) throw css_script_error{tool::format("unknown variable '%S'", in_.text())};
                 load(found);
                 break;
             }
             case function: function_literal(); return;
             case return_:
-                next();
-                if (token_ == ',' || token_ == ';' || token_ == at_end)
+                in_.next();
+                if (token() == ',' || token() == ';' || token() == end)
                     load({});
                 else
                     statement();
                 emit(opcode::finish);
                 return;
             case name: {
-                tool::wchars text = token_text_;
-                if (ahead(0) == '(') {
-                    next();
-                    if (text == u"calc") return primary();  // only parentheses
+                tool::wchars text = in_.text();
+                if (in_.is_call()) {
                     if (text == u"url") return address();
-                    if (text[0] == '$') return text_template(text);
+                    if (text[0] == '$') return text_template();
+                    in_.next();
+                    if (text == u"calc") return primary();  // only parentheses
                     load(value::make_null());
                     emit(opcode::push);
                     return call(text);
@@ -461,80 +309,71 @@ private:
             }
             default: unexpected();
         }
-        next();
-    }
-
-    // The text up to the parenthesis that closes the one before it; that is passed.
-    tool::wchars take_raw_arguments() {
-        size_t end = 0;
-        for (int depth = 0; end < text_.length(); ++end) {
-            depth += (text_[end] == '(') - (text_[end] == ')');
-            if (depth < 0) break;
-        }
-        tool::wchars inside = text_.sub_range(0, int(end));
-        text_ = text_.skip(end + 1);
-        return inside;
+        in_.next();
     }
 
     void address() {
-        value text = unescaped(take_raw_arguments().trim());
+        value text = css_script_lexer::unescape(in_.take_raw_arguments().trim());
         load(value::make_utf8(tool::url::escape(text.get_chars()), value::url));
-        next();
     }
 
     // $name(text with <expressions>): the joined text is the function's argument.
-    void text_template(tool::wchars callee) {
-        tool::wchars all = take_raw_arguments(), after = text_;
+    void text_template() {
+        int callee = intern(in_.text());
+        tool::wchars rest = in_.take_raw_arguments();
+        auto load_text = [&] { load(css_script_lexer::unescape(rest.chop('<'))); };
         load(value::make_null());
         emit(opcode::push);
-        load(unescaped(all.chop('<')));
-        while (!all.is_empty()) {
-            text_ = all.chop('>');
-            next();
+        load_text();
+        while (!rest.is_empty()) {
             emit(opcode::push);
-            additive();
-            if (token_ != at_end) unexpected();
+            expression(rest.chop('>'));
             emit(opcode::add);
             emit(opcode::push);
-            load(unescaped(all.chop('<')));
+            load_text();
             emit(opcode::add);
         }
         emit(opcode::push);
-        emit(opcode::call, intern(callee), 2);
-        text_ = after;
-        next();
+        emit(opcode::call, callee, 2);
+    }
+
+    // A text within the text.
+    void expression(tool::wchars text) {
+        tool::auto_state inside(in_, css_script_lexer(text, in_.line()));
+        additive();
+        if (token() != end) unexpected();
     }
 
     // From the opening parenthesis; the receiver lies on the stack.
     void call(tool::wchars text) {
         int callee = intern(text), count = 1;
         bool takes_name = text == u"length" || text == u"var" || text == u"color";
-        next();
-        while (token_ != ')') {
+        in_.next();
+        while (token() != ')') {
             if (count == 1 && takes_name) {
-                if (token_ != name) unexpected();
-                load(value(token_text_.starts_with(u"--") ? token_text_.skip(2) : token_text_));
-                next();
+                if (token() != name) unexpected();
+                load(value(in_.text().starts_with(u"--") ? in_.text().skip(2) : in_.text()));
+                in_.next();
             } else {
                 additive();
             }
             emit(opcode::push);
             ++count;
-            if (token_ == ',')
-                next();
-            else if (token_ != ')')
+            if (token() == ',')
+                in_.next();
+            else if (token() != ')')
                 unexpected();
         }
-        next();
+        in_.next();
         emit(opcode::call, callee, count);
     }
 
     void function_literal() {
-        next();
+        in_.next();
         names parameters;
-        for (; token_ == name; token_ == ',' ? next() : void()) {
-            parameters.push(tool::ustring(token_text_));
-            next();
+        for (; token() == name; token() == ',' ? in_.next() : void()) {
+            parameters.push(tool::ustring(in_.text()));
+            in_.next();
         }
         close_parentheses();
         int over = emit(opcode::jump);
@@ -550,44 +389,40 @@ private:
     // Keeps texts from nesting without end.
     struct nesting {
         explicit nesting(compiler& c) : depth(c.depth_) {
-            if (++depth > max_nesting) throw syntax_error{"nested too deeply"};
+            constexpr int deepest = 64;
+            if (++depth > deepest) throw css_script_error{"nested too deeply"};
         }
         ~nesting() { --depth; }
         int& depth;
     };
 
-    tool::wchars text_;
+    css_script_lexer in_;
     const style_bag* constants_;
-    int line_;
-    int token_ = at_end;
-    tool::wchars token_text_;
-    value literal_;
     tool::handle<tool::eval::program> program_;
     tool::array<names> locals_;  // of the functions around the place that is read
     int place_ = -1;             // the last instruction, when it loads something that can be stored into
     int depth_ = 0;
 };
 
-tool::handle<const tool::eval::program> compile(tool::wchars text, const style_bag* constants,
-                                                const tool::string& source, int line, bool is_condition) {
+}  // namespace
+
+tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants,
+                                                     const tool::string& source, int line) {
     try {
-        return compiler(text, constants, source, line).compile(is_condition);
-    } catch (const syntax_error& e) {
+        return compiler(text, constants, source, line).compile(false);
+    } catch (const css_script_error& e) {
         debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d)\n", e.message, source, line);
         return nullptr;
     }
 }
 
-}  // namespace
-
-tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants,
-                                                     const tool::string& source, int line) {
-    return compile(text, constants, source, line, false);
-}
-
 tool::handle<const tool::eval::program> compile_condition(tool::wchars text, const style_bag* constants,
                                                           const tool::string& source, int line) {
-    return compile(text, constants, source, line, true);
+    try {
+        return compiler(text, constants, source, line).compile(true);
+    } catch (const css_script_error&) {
+        return nullptr;
+    }
 }
 
 }  // namespace html

@@ -13,10 +13,10 @@ class pixels;
 class style_bag;
 class view;
 
-// Null, with a message, when the text makes no sense. Named constants are looked up once, here.
+// Null, after a message, when the text makes no sense. Named constants are looked up once, here.
 tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const style_bag* constants,
                                                      const tool::string& source, int line);
-// True when one of its expressions, separated by commas, is.
+// True when one of its expressions, separated by commas, is. Null when the text makes no sense: the caller says so.
 tool::handle<const tool::eval::program> compile_condition(tool::wchars text, const style_bag* constants,
                                                           const tool::string& source, int line);
 

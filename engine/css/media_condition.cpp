@@ -28,10 +28,13 @@ private:
 }  // namespace
 
 media_condition::media_condition(tool::wchars text, tool::handle<media_query> enclosing, const style_bag* constants,
-                                 const tool::string& source, int line)
+                                 const tool::string& source, int line, const char* complaint)
     : program_(compile_condition(text, constants, source, line)),
       enclosing_(std::move(enclosing)),
-      number_(condition_count++) {}
+      number_(condition_count++) {
+    if (!program_ && !text.trim().is_empty())
+        debug_printf(debug_subsystem::css, debug_severity::ignored, complaint, source, line);
+}
 
 bool media_condition::evaluate_alone(document& page) const {
     if (!program_) return false;

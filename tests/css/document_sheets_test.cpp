@@ -1,0 +1,116 @@
+// Sheets as a document reads them: with its media, and the built-in sheet behind it.
+#include "css/css_parser.h"
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "platform/application.h"
+#include "style/animation/keyframes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::document;
+
+tool::handle<document> page_with(tool::wchars text, const tool::ustring& media = {}) {
+    tool::handle<document> page = new document("http://h/p.htm");
+    html::sheet_source source;
+    source.url = "http://h/s.css";
+    source.media = media;
+    html::parse_style_sheet(page->styles(), *page, source, text);
+    return page;
+}
+
+// The selectors of the rules that hold now, in the order in which they apply.
+std::string active(document& page, const html::style_bag& bag) {
+    std::string text;
+    for (const auto& rule : bag.rules()) {
+        if (rule->condition && !rule->condition->evaluate(page)) continue;
+        text += tool::utf8::from_wchars(rule->selector_text).view();
+        text += ' ';
+    }
+    return text;
+}
+
+TEST(DocumentSheets, SupportsAsksTheProperties) {
+    auto page = page_with(
+        uR"(
+        @supports (display: flex) { a {} }
+        @supports (foo: bar) { no {} }
+        @supports not (foo: bar) { b {} }
+        @supports ((display: block) and (not (display: nonsense))) or (foo: bar) { c {} }
+        @supports (display: block) and (foo: bar) { no {} }
+        @supports (--x: y) { d {} }
+        @supports (display) { no {} }
+        e {}
+    )");
+    EXPECT_EQ(active(*page, page->styles()), "a b c d e ");
+}
+
+// Documents without a view see the media variables of the application.
+void set_medium(document& page, const char16_t* name, tool::value v) {
+    const_cast<tool::dictionary<tool::ustring, tool::value>&>(html::application::instance().media_vars()).set(name, v);
+    ++page.media_vars_generation;
+}
+
+TEST(DocumentSheets, ConditionsFollowTheMedia) {
+    auto page = page_with(
+        uR"(
+        @media wide { a {}  @media colored { b {} }  @const made-in-wide: 1;  @set s { x {} } }
+        @media {c {}}
+        @media (min-width: 10px) { d {} }
+        @media nobody, wide { e {} }
+        @if wide { no {} } @else { f {} }
+        @if nonsense( { no {} }
+        @set s { y {} }
+        @media wide { @set s { z {} }  @keyframes k { from { top: 1px } } }
+        @keyframes k { from { left: 1px }  to { left: 2px } }
+        @media wide { @keyframes k { from { top: 1px } } }
+    )");
+    html::style_bag& bag = page->styles();
+    auto frames = [&] { return bag.find_keyframes("k", page.get())->frames.size(); };
+    EXPECT_EQ(active(*page, bag), "f ");
+    EXPECT_EQ(active(*page, *bag.get_style_set("s", page.get())), "y ");
+    EXPECT_EQ(frames(), 2);
+    EXPECT_TRUE(bag.get_constant("made-in-wide").is_undefined());
+
+    set_medium(*page, u"wide", true);
+    EXPECT_TRUE(bag.update_conditions(*page));
+    EXPECT_FALSE(bag.update_conditions(*page));
+    EXPECT_EQ(active(*page, bag), "a e f ");
+    EXPECT_EQ(active(*page, *bag.get_style_set("s", page.get())), "z ");
+    EXPECT_EQ(frames(), 1);
+    set_medium(*page, u"colored", 1);
+    EXPECT_EQ(active(*page, bag), "a b e f ");
+    EXPECT_EQ(active(*page_with(u"a {}", u"wide"), bag), "a b e f ");
+
+    set_medium(*page, u"wide", false);
+    EXPECT_EQ(active(*page, bag), "f ");
+    // A sheet for other media leaves nothing behind.
+    EXPECT_TRUE(page_with(u"a {} @const c: 1;", u"wide")->styles().get_constant("c").is_undefined());
+}
+
+TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
+    html::application& application = html::application::instance();
+    tool::handle<html::style_bag> before = application.get_master_style_bag();
+    EXPECT_EQ(before, application.get_master_style_bag());
+    EXPECT_GT(before->rules().size(), 50u);
+
+    auto page = page_with(u"@set mine < std-v-scrollbar { .mine { top: 1px } }");
+    auto parent = before->get_style_set("std-v-scrollbar"), mine = page->styles().get_style_set("mine");
+    EXPECT_EQ(mine->rules().size(), parent->rules().size() + 1);
+
+    // What the host appends wins over the built-in rules of the same weight.
+    const std::string added = "td { padding: 7px } @set std-v-scrollbar { i {} }";
+    application.set_master_css({reinterpret_cast<const tool::byte*>(added.data()), added.size()}, true);
+    tool::handle<html::style_bag> after = application.get_master_style_bag();
+    EXPECT_NE(before, after);
+    EXPECT_EQ(after->rules().size(), before->rules().size() + 1);
+    const html::style_def* last = nullptr;
+    for (const auto& rule : after->rules()) {
+        if (rule->selector_text == u"td") last = rule.get();
+    }
+    EXPECT_EQ(last->declarations->declarations[0].value.length_thousandths(), 7000);
+    EXPECT_EQ(active(*page, *after->get_style_set("std-v-scrollbar")), "i ");
+}
+
+}  // namespace
