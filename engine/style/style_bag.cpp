@@ -5,6 +5,7 @@
 #include "foundation/name_registry.h"
 #include "platform/application.h"
 #include "style/animation/keyframes.h"
+#include "style/computed_style.h"
 #include "style/rule_index.h"
 
 namespace html {
@@ -28,6 +29,14 @@ void style_bag::clear() {
 void style_bag::rules_changed() {
     index_.reset();
     if (style_bag* parent = parent_.get()) parent->rules_changed();
+}
+
+// ---- The pool
+
+tool::handle<const style> style_bag::intern_style(const style& s) { return pool_.intern(s); }
+
+void style_bag::release_fonts() {
+    for (const tool::handle<const style>& s : pool_.items()) s->font.reset();
 }
 
 // ---- Rules
