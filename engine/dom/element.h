@@ -254,6 +254,8 @@ public:
     // ---- layout/layout_protocol.cpp, layout/used_sizes.cpp: what the flows build on; layout/used_sizes.h
     layout_record& layout() const { return *layout_; }
     const layout_flow& flow() const { return *flow_; }
+    // False for hidden elements and for those in a line of text: their record is shared, and nobody writes to it.
+    bool has_box() const;
     int ensure_layout(html::view&);  // answers the flow's code
     void drop_layout(html::view* = nullptr);
     void drop_intrinsic_sizes();

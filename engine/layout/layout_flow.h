@@ -40,11 +40,14 @@ public:
     virtual std::string_view class_name() const = 0;
     virtual bool is_block() const { return true; }
 
-    // The passes, in this order; a container calls them through the element's set_width and set_height.
+    // The passes, in this order; a container calls them through the element's set_width and set_height, which know
+    // what need not be done again, keep the sizes of the passes, and make room for scroll bars.
     virtual void compute_intrinsic_widths(view&, element&) const = 0;
     virtual int layout_width(view&, element&, int width) const = 0;  // answers the content's height
     virtual int layout_height(view&, element&, int height) const = 0;
     virtual void items_built(view&, element&) const {}
+    // Whether the places and sizes of the items are all that a width pass leaves behind, so that they can be put back.
+    virtual bool keeps_results() const { return false; }
 
     // Rows and columns, for keyboard movement and lists.
     virtual int get_row_count(const element&) const;
@@ -57,10 +60,13 @@ public:
     virtual int column_at(view&, element&, int x) const;
     virtual element* get_cell(const element&, int row, int column) const;
 
-    // The child under a point in the element's coordinates, or null.
+    // What lies under a point in the element's coordinates: of the positioned elements, the floats, then the items.
     virtual element* find_element_at(view&, element&, gool::point, int mode) const;
+    // Measured from the top of the content box; false without text.
     virtual bool get_first_baseline(view&, element&, int& baseline) const;
-    virtual void paginate(view&, element&, struct page_break&) const;
+    // Puts what fits on the page there, and answers how many items that were; layout/pagination.h.
+    virtual int paginate(view&, element&, struct page_break&) const;
+    virtual void clear_pagination(element&) const;
     virtual void draw_content(view&, element&, gool::graphics&, gool::point origin) const;
     // Whether items come in order of their tops, so that painting and hit tests may stop early.
     virtual bool is_ordered_by_y() const { return false; }
@@ -68,5 +74,11 @@ public:
 protected:
     ~layout_flow() = default;
 };
+
+// One function for each flow; layout_flow::of knows them all.
+const layout_flow& null_flow_object();
+const layout_flow& block_flow_object();
+const layout_flow& vertical_flow_object();
+const layout_flow& horizontal_flow_object();
 
 }  // namespace html

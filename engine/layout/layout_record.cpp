@@ -1,6 +1,8 @@
 #include "layout/layout_record.h"
 
 #include "graphics/image.h"
+#include "layout/positioned_elements.h"
+#include "layout/width_pass.h"
 
 namespace html {
 
@@ -12,8 +14,16 @@ const tool::handle<layout_record>& layout_record::none() {
     return shared;
 }
 
+void layout_record::reset() {
+    live = false;
+    drop_intrinsic_sizes();
+    marker.reset();
+    flow_state.reset();
+}
+
 void layout_record::drop_intrinsic_sizes() {
     min_content_width = max_content_width = min_content_height = max_content_height = gool::unset_int;
+    if (kept) kept->clear();
 }
 
 bool layout_record::is_valid() const {

@@ -8,6 +8,7 @@
 namespace html {
 
 class floats_ctx;
+class kept_results;
 class list_marker;
 class out_of_flow_list;
 class scroll_ctx;
@@ -57,6 +58,7 @@ public:
     short first_page = 0, last_page = 0;
 
     tool::owned_ptr<floats_ctx> floats;             // layout/floats.h
+    tool::owned_ptr<kept_results> kept;             // layout/kept_results.h
     tool::owned_ptr<out_of_flow_list> out_of_flow;  // layout/positioned_elements.h
     tool::owned_ptr<scroll_ctx> scroll;             // view/scroll_context.h
     tool::owned_ptr<text_flow> text;                // layout/text/text_block.h
@@ -64,8 +66,7 @@ public:
     tool::handle<gool::image> layer_cache;
     tool::owned_ptr<list_marker> marker;
 
-    // Counts changes of the content or the style below this element; kept results of passes carry it.
-    unsigned content_stamp = 0;
+    unsigned last_pass = 0;  // in which the width pass ran; layout/width_pass.cpp
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
     bool paint_box_known = false;

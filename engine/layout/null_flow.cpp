@@ -1,4 +1,4 @@
-// The flow of elements that are laid out as an empty box, and the registry of flows by code.
+// The flow of elements that are laid out as an empty box, and of those that have no box of their own.
 #include "layout/layout_flow.h"
 
 namespace html {
@@ -12,26 +12,21 @@ public:
     void compute_intrinsic_widths(view&, element& e) const override {
         e.layout().min_content_width = e.layout().max_content_width = 0;
     }
-    int layout_width(view&, element& e, int width) const override {
-        layout_record& l = e.layout();
-        l.width = width;
-        l.min_content_width = 0;
-        l.laid_out_width = width + l.inner_insets().horizontal();
-        l.laid_out_height = 0;
-        return 0;
+    int layout_width(view& v, element& e, int) const override {
+        compute_intrinsic_widths(v, e);
+        return e.layout().min_content_height = e.layout().max_content_height = 0;
     }
     int layout_height(view&, element& e, int height) const override {
-        layout_record& l = e.layout();
-        l.height = height;
-        l.laid_out_height = height + l.inner_insets().vertical();
-        return l.width;
+        e.layout().laid_out_height = e.layout().height = height;
+        return e.layout().width;
     }
 };
 
-constinit null_flow null;
-
 }  // namespace
 
-const layout_flow& layout_flow::of(int) { return null; }
+const layout_flow& null_flow_object() {
+    static constinit null_flow flow;
+    return flow;
+}
 
 }  // namespace html

@@ -1,18 +1,26 @@
 // Sizes of elements in pixels, as the flows need them; the flows never read CSS lengths themselves.
 #pragma once
 
-#include "layout/layout_record.h"
+#include "layout/axis.h"
 
 namespace html::layout {
 
+// A length of an element's style in pixels; springs and what isn't set count 0.
+int to_pixels(view&, const element&, const size_v&, axis, int base);
+
 // The insets from the style into the layout record. Upper bounds of lengths come back as limits.
 struct inset_limits {
-    int margin[2], outer_border[2], inner_border[2], outer_padding[2], inner_padding[2];
+    int margin[2], border[2], padding[2];  // of what lies outside the declared size; unset where there is none
 };
-void compute_horizontal_insets(view&, element&, gool::size container, inset_limits* = nullptr);
-void compute_vertical_insets(view&, element&, gool::size container, inset_limits* = nullptr);
+void compute_insets(view&, element&, axis, int container_size, inset_limits* = nullptr);
+inline void compute_horizontal_insets(view& v, element& e, gool::size container) {
+    compute_insets(v, e, axis::horizontal, container.width);
+}
+inline void compute_vertical_insets(view& v, element& e, gool::size container) {
+    compute_insets(v, e, axis::vertical, container.height);
+}
 
-// Sums from the style; springs count 0. Outer extras have the margins, inner ones don't.
+// Sums from the style; springs and percentages count 0. Outer extras have the margins, inner ones don't.
 int get_horizontal_outer_extras(view&, element&);
 int get_horizontal_inner_extras(view&, element&);
 int get_vertical_outer_extras(view&, element&);
@@ -20,22 +28,29 @@ int get_vertical_inner_extras(view&, element&);
 int get_vertical_flex_weight(const element&);
 int get_inner_vertical_flex_weight(const element&);
 
-// Measured when they aren't known yet.
+// What the content asks for by itself, measured when it isn't known yet.
 int get_min_content_width(view&, element&);
 int get_max_content_width(view&, element&);
 int get_min_content_height(view&, element&);
 int get_max_content_height(view&, element&);
 
+// A size that a behavior gives the element where its style leaves it open; unset when none does.
+int get_behavior_size(view&, element&, axis);
+
 int get_declared_width(view&, element&);
 int get_declared_height(view&, element&);
 int get_min_used_width(view&, element&, int base);  // the smallest that the element may be given
+int get_min_used_height(view&, element&, int base);
 int get_outer_min_width(view&, element&);
 int get_preferred_width(view&, element&, int base);  // unset when it has no preference
 int get_preferred_height(view&, element&, int base);
 int get_width_in_container(view&, element&);
 int get_shrink_to_fit_width(view&, element&, int base);
+// By its minimum and maximum.
+int clamp_to_limits(view&, element&, axis, int size, int base);
+// Percentages of a container without a height of its own (0) follow the content.
 int get_used_height(view&, element&, gool::size container);
-int get_used_max_height(view&, element&, gool::size container);
+int get_used_max_height(view&, element&, gool::size container);  // unset when nothing limits it
 int get_percentage_base_width(view&, element&);
 int get_percentage_base_height(view&, element&);
 
@@ -43,6 +58,10 @@ int get_percentage_base_height(view&, element&);
 // Without a given width (unset) the container's holds.
 void compute_child_width(view&, element& container, element& child, int given_width, gool::size container_size);
 
+// The content box without what lies inside the declared size: where children go.
+gool::size get_client_size(const element&);
+// The size that percentages of an element refer to: its container's, or the view's.
+gool::size get_container_size(view&, const element&);
 // The box inside the scroll bars.
 gool::rect get_client_box(view&, element&);
 void update_scrollbars(view&, element&);

@@ -1,0 +1,226 @@
+#include "layout/box_fitting.h"
+
+#include "layout/baselines.h"
+#include "layout/layout_flow.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+using gool::is_set;
+using gool::or_zero;
+using gool::unset_int;
+
+namespace {
+
+// Automatic margins are springs of a hundredth. They take what is left when nothing else does, and are no springs here.
+bool is_auto_margin(const style& s, int side) { return s.margin[side].flex_weight() == 10; }
+int margin_weight(const style& s, int side) { return is_auto_margin(s, side) ? 0 : s.margin[side].flex_weight(); }
+
+void share_with_auto_margins(element& child, box_fit& fit) {
+    const style& s = child.used_style();
+    bool left = is_auto_margin(s, 0), right = is_auto_margin(s, 2);
+    if (fit.left_over <= 0 || (!left && !right)) return;
+    int before = !left ? 0 : right ? fit.left_over / 2 : fit.left_over;
+    child.layout().margins.left += before;
+    child.layout().margins.right += fit.left_over - before;
+    fit.before += before;
+    fit.left_over = 0;
+}
+
+int inset_weight(const style& s, axis a) {
+    int sum = 0;
+    for (int side : {start_side(a), end_side(a)})
+        sum += s.border_or_zero(side).flex_weight() + s.padding_or_zero(side).flex_weight();
+    return sum;
+}
+
+// What a flexible size gets of the room when it is the only spring.
+int lone_spring(const flex_item& item, int room, bool fill) {
+    int share = fill && item.flex < 1000 ? int(int64_t(room) * item.flex / 1000) : room;
+    if (item.max != unset_int && share >= or_zero(item.max)) return std::max(item.max, item.min);
+    return std::max(item.min, share);
+}
+
+}  // namespace
+
+box_fit spread_box(view& v, element& child, axis a, int room, const flex_item& content, int percentage_base, bool fill,
+                   margins with) {
+    layout_record& l = child.layout();
+    const style& s = child.used_style();
+    const int first = start_side(a), last = end_side(a);
+    int margin_flex = with == margins::included ? margin_weight(s, first) + margin_weight(s, last) : 0;
+    if (margin_flex + inset_weight(s, a) == 0) {
+        compute_insets(v, child, a, percentage_base);
+        box_fit fit;
+        auto insets_at = [&](int side) {
+            return (with == margins::included ? l.margins[side] : 0) + l.border_widths[side] + l.padding[side];
+        };
+        fit.before = insets_at(first), fit.after = insets_at(last);
+        int free = room - fit.before - fit.after;
+        fit.content = content.flex ? lone_spring(content, free, fill) : content.min;
+        fit.left_over = free - fit.content;
+        return fit;
+    }
+
+    inset_limits limits;
+    compute_insets(v, child, a, percentage_base, &limits);
+    flex_distributor springs;
+    auto add = [&](int& inset, int limit, const size_v& length) { springs.add(inset, limit, length.flex_weight()); };
+    auto add_margin = [&](int side, int limit) {
+        if (with == margins::included) springs.add(l.margins[side], limit, margin_weight(s, side));
+    };
+    add_margin(first, limits.margin[0]);
+    add(l.border_widths[first], limits.border[0], s.border_or_zero(first));
+    add(l.padding[first], limits.padding[0], s.padding_or_zero(first));
+    int content_at = springs.size();
+    springs.add(content.min, content.max, content.flex);
+    add(l.padding[last], limits.padding[1], s.padding_or_zero(last));
+    add(l.border_widths[last], limits.border[1], s.border_or_zero(last));
+    add_margin(last, limits.margin[1]);
+
+    box_fit fit;
+    fit.left_over = room - springs.distribute(room, fill);
+    fit.content = springs.result(content_at);
+    l.padding[first] = springs.result(content_at - 1), l.padding[last] = springs.result(content_at + 1);
+    l.border_widths[first] = springs.result(content_at - 2), l.border_widths[last] = springs.result(content_at + 2);
+    if (with == margins::included)
+        l.margins[first] = springs.result(content_at - 3), l.margins[last] = springs.result(content_at + 3);
+    for (int i = 0; i < springs.size(); ++i) {
+        if (i != content_at) (i < content_at ? fit.before : fit.after) += springs.result(i);
+    }
+    return fit;
+}
+
+bool is_in_flex_mode(const element& container) {
+    const style& s = container.used_style();
+    return s.flow.or_default() >= flow::vertical && s.flow.or_default() <= flow::vertical_wrap &&
+           s.flex_direction.is_set();
+}
+
+// ---- Across
+
+namespace {
+
+// Boxes that are as wide as their content, unless their style says more.
+bool shrinks_to_fit(const style& s) {
+    int d = s.display.or_default();
+    return d != display::block && d != display::list_item;
+}
+
+int max_used_width(view& v, element& child, int base) {
+    const style& s = child.used_style();
+    int most = get_preferred_width(v, child, base);
+    if (!is_set(most) && s.width.is_undefined_or_auto() && shrinks_to_fit(s)) most = get_max_content_width(v, child);
+    // A preferred width counts the larger of "width" and "max-width"; the box may still not exceed the latter.
+    if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
+    int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)
+                : s.max_width.is(length_keyword::max_content)
+                    ? get_max_content_width(v, child)
+                    : to_pixels(v, child, s.max_width, axis::horizontal, base);
+    return limit && is_set(most) ? std::min(most, limit) : most;
+}
+
+void place_across(view& v, element& child, int slot_start, const box_fit& fit, int alignment) {
+    int x = slot_start + fit.before;
+    if (fit.left_over > 0 && alignment == text_align::center) x += fit.left_over / 2;
+    if (fit.left_over > 0 && alignment == text_align::right) x += fit.left_over;
+    // First the place: floats inside the child are measured from their formatting root.
+    child.layout().x = x;
+    child.set_width(v, fit.content);
+}
+
+}  // namespace
+
+void fit_child_horizontally(view& v, element& child, slot room, int alignment, margins with) {
+    const style& s = child.used_style(v);
+    int base = get_container_size(v, child).width;
+    int springs = s.width.flex_weight() + margin_weight(s, 0) + margin_weight(s, 2) + inset_weight(s, axis::horizontal);
+    flex_item content;
+    content.flex = s.width.flex_weight();
+    if (alignment == text_align::stretch || springs == 0) content.flex = 1000;
+    content.min = get_min_used_width(v, child, base);
+    content.max = max_used_width(v, child, base);
+    box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
+    if (with == margins::included) share_with_auto_margins(child, fit);
+    place_across(v, child, room.start, fit, alignment);
+}
+
+void stretch_child_horizontally(view& v, element& child, slot room, int alignment) {
+    int base = get_container_size(v, child).width;
+    flex_item content;
+    content.flex = 1000;
+    content.min = get_min_used_width(v, child, base);
+    content.max = max_used_width(v, child, base);
+    if (!is_set(content.max) && alignment != text_align::stretch) content.max = get_max_content_width(v, child);
+    box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true);
+    share_with_auto_margins(child, fit);
+    place_across(v, child, room.start, fit, alignment);
+}
+
+// ---- Down
+
+void fit_child_vertically(view& v, element& child, slot room, int alignment, int row_baseline, margins with) {
+    const style& s = child.used_style(v);
+    element* container = child.layout_parent();
+    int base = get_container_size(v, child).height;
+    flex_item content;
+    content.flex = s.height.flex_weight();
+    content.min = get_min_used_height(v, child, base);
+    content.max = get_preferred_height(v, child, base);
+    if (s.height.is_undefined_or_auto()) {
+        bool stretches =
+            alignment == vertical_align::stretch || (!or_zero(alignment) && container && is_in_flex_mode(*container));
+        content.flex = stretches ? 1000 : 1;
+        if (!stretches && !is_set(content.max)) content.max = get_max_content_height(v, child);
+    }
+    box_fit fit = spread_box(v, child, axis::vertical, room.size, content, base, false, with);
+    child.set_height(v, fit.content);
+    int y = room.start + fit.before;
+    if (fit.left_over > 0) {
+        int total = fit.before + fit.after + child.layout().height;
+        if (alignment == vertical_align::middle) y += (room.size - total) / 2;
+        if (alignment == vertical_align::bottom) y += room.size - total;
+        if (alignment == vertical_align::baseline && is_set(row_baseline) && content.flex < 100)
+            y += row_baseline - get_line_box(v, child).ascent;
+    }
+    child.layout().y = y;
+}
+
+// ---- Inside
+
+namespace {
+
+int distribute_inside(view& v, element& box, axis a, int size) {
+    const style& s = box.used_style(v);
+    layout_record& l = box.layout();
+    const int first = start_side(a), last = end_side(a);
+    if (!s.sizing_includes_padding(first)) return size;
+    compute_insets(v, box, a, size);
+    auto weight = [&](int side, bool border) {
+        if (border) return s.sizing_includes_border(side) ? s.border_width_or_default(side).flex_weight() : 0;
+        return s.padding[side].flex_weight();
+    };
+    int known = l.inner_insets()[first] + l.inner_insets()[last];
+    int least = a == axis::horizontal ? l.min_content_width : l.min_content_height;
+    flex_distributor springs;
+    springs.add(l.inner_border_widths[first], unset_int, weight(first, true));
+    springs.add(l.inner_padding[first], unset_int, weight(first, false));
+    springs.add(std::max(0, or_zero(least) - known));
+    springs.add(l.inner_padding[last], unset_int, weight(last, false));
+    springs.add(l.inner_border_widths[last], unset_int, weight(last, true));
+    springs.distribute(size, true);
+    l.inner_border_widths[first] = springs.result(0), l.inner_padding[first] = springs.result(1);
+    l.inner_padding[last] = springs.result(3), l.inner_border_widths[last] = springs.result(4);
+    return size - l.inner_insets()[first] - l.inner_insets()[last];
+}
+
+}  // namespace
+
+int distribute_inner_width(view& v, element& box, int width) {
+    return distribute_inside(v, box, axis::horizontal, width);
+}
+int distribute_inner_height(view& v, element& box, int height) {
+    return distribute_inside(v, box, axis::vertical, height);
+}
+
+}  // namespace html::layout

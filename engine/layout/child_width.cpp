@@ -1,0 +1,125 @@
+// The width that a child takes in its container, before it is laid out.
+#include "dom/element_extras.h"
+#include "layout/box_fitting.h"
+#include "layout/layout_flow.h"
+#include "view/view.h"
+
+#include <climits>
+
+namespace html::layout {
+
+using gool::is_set;
+using gool::or_zero;
+using gool::unset_int;
+
+namespace {
+
+struct width_question {
+    html::view& view;
+    element& child;
+    const style& s;
+    gool::size room;
+
+    int outer_insets() const { return child.layout().outer_insets().horizontal(); }
+    int available() const { return room.width - child.layout().margins.horizontal() - outer_insets(); }
+    bool has_flexible_margin() const { return s.margin[0].is_flex() || s.margin[2].is_flex(); }
+};
+
+// Widths that the style leaves open depend on how the child is displayed.
+flex_item automatic_width(const width_question& q) {
+    flex_item w;
+    int least = get_min_content_width(q.view, q.child), most = get_max_content_width(q.view, q.child);
+    int own = get_behavior_size(q.view, q.child, axis::horizontal);
+    int display_code = q.s.display.or_default();
+    bool is_block = display_code == display::block || display_code == display::list_item;
+    if (is_set(own)) {
+        if (!is_block) return {own, unset_int, own, 0};
+        w.max = own, w.flex = 1000;
+        return w;
+    }
+    if (q.child.is_out_of_flow(q.view) || q.child.float_side(q.view)) return w;
+    switch (display_code) {
+        case display::inline_:
+        case display::inline_block: w.min = most, w.max = std::max(q.available(), most); break;
+        case display::block:
+        case display::list_item: w.flex = 1000; break;
+        case display::table:
+        case display::inline_table: w = {least, most, 0, 1000}; break;
+        case display::table_cell: w = {least, std::min(most, q.room.width - q.outer_insets()), 0, 1000}; break;
+    }
+    return w;
+}
+
+int keyword_or_pixels(const width_question& q, const size_v& length, int automatic) {
+    if (length.is_auto()) {
+        int own = get_behavior_size(q.view, q.child, axis::horizontal);
+        return is_set(own) ? own : automatic;
+    }
+    if (length.is(length_keyword::min_content)) return get_min_content_width(q.view, q.child);
+    if (length.is(length_keyword::max_content)) return get_max_content_width(q.view, q.child);
+    if (length.is_percent() && !q.room.width) return unset_int;
+    return to_pixels(q.view, q.child, length, axis::horizontal, q.room.width);
+}
+
+int automatic_max_width(const width_question& q) {
+    if (q.s.display == display::table) return get_max_content_width(q.view, q.child);
+    if (q.child.float_side(q.view) || q.has_flexible_margin()) return get_min_content_width(q.view, q.child);
+    return q.available();
+}
+
+flex_item width_spring(const width_question& q) {
+    const size_v& width = q.s.width;
+    const element_extras* extras = q.child.extras_if_any();
+    int forced = extras ? extras->forced_width : unset_int;
+    flex_item w;
+    if (is_set(forced)) {
+        w.min = forced;
+    } else if (width.is_undefined_or_auto()) {
+        w = automatic_width(q);
+    } else if (width.is_flex()) {
+        w.flex = width.flex_weight();
+        if (q.child.float_side(q.view)) w.max = get_max_content_width(q.view, q.child) - (q.room.width - q.available());
+    } else {
+        w.min = or_zero(keyword_or_pixels(q, width, 0));
+    }
+
+    int least = q.child.layout().inner_insets().horizontal();
+    if (q.s.min_width.is_defined()) {
+        int limit = keyword_or_pixels(q, q.s.min_width, get_min_content_width(q.view, q.child));
+        if (is_set(limit)) least = limit;
+    } else if (q.s.overflow_x.or_default() == overflow::none && !is_set(forced)) {
+        bool grows = width.is_undefined_or_auto() || width.is_flex() || q.s.display == display::table_cell;
+        if (grows) least = get_min_content_width(q.view, q.child);
+    }
+    if (q.s.max_width.is_defined() && !q.s.max_width.is_flex()) {
+        int limit = keyword_or_pixels(q, q.s.max_width, automatic_max_width(q));
+        if (is_set(limit)) w.max = limit;
+    } else if (q.child.float_side(q.view)) {
+        int most = std::max(get_max_content_width(q.view, q.child), w.min);
+        w.max = std::min(most, q.available());
+    }
+    int most = is_set(w.max) ? w.max : INT_MAX;
+    w.min = least < most ? std::min(most, std::max(w.min, least)) : least;
+    return w;
+}
+
+}  // namespace
+
+void compute_child_width(view& v, element& container, element& child, int given_width, gool::size room) {
+    child.ensure_layout(v);
+    const style& s = child.used_style();
+    if (s.position == position::fixed && v.root()) room = get_client_size(*v.root());
+    compute_horizontal_insets(v, child, room);
+    compute_vertical_insets(v, child, room);
+
+    flex_item width = width_spring({v, child, s, room});
+    bool is_inline = s.display == display::inline_ || s.display == display::inline_block;
+    if (is_inline && container.is_text_block()) {
+        child.layout().width = width.min;
+        return;
+    }
+    int slot = is_set(given_width) ? given_width : room.width;
+    child.layout().width = spread_box(v, child, axis::horizontal, slot, width, room.width, false).content;
+}
+
+}  // namespace html::layout

@@ -1,0 +1,163 @@
+#include "layout/floats.h"
+
+#include "dom/vocabulary.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+#include <climits>
+
+namespace html {
+
+void floats_ctx::add(placed_float f) {
+    f.lowest_so_far = floats_.empty() ? f.area.bottom : std::max(floats_.back().lowest_so_far, f.area.bottom);
+    floats_.push_back(std::move(f));
+}
+
+void floats_ctx::remove(const element& box) {
+    auto at = std::find_if(floats_.begin(), floats_.end(), [&](const placed_float& f) { return f.box == &box; });
+    if (at == floats_.end()) return;
+    std::vector<placed_float> after(std::make_move_iterator(at + 1), std::make_move_iterator(floats_.end()));
+    floats_.erase(at, floats_.end());
+    for (placed_float& f : after) add(std::move(f));
+}
+
+void floats_ctx::narrow(int top, int bottom, int& left, int& right) const {
+    auto end = std::upper_bound(floats_.begin(), floats_.end(), bottom,
+                                [](int y, const placed_float& f) { return y < f.area.top; });
+    while (end != floats_.begin() && std::prev(end)->lowest_so_far >= top) {
+        const placed_float& f = *--end;
+        if (f.area.bottom < top) continue;
+        if (f.side == float_side::left)
+            left = std::max(left, f.area.right);
+        else
+            right = std::min(right, f.area.left);
+    }
+}
+
+int floats_ctx::next_edge_below(int y) const {
+    int next = INT_MAX;
+    auto consider = [&](int edge) {
+        if (edge > y) next = std::min(next, edge);
+    };
+    for (auto f = floats_.rbegin(); f != floats_.rend() && f->lowest_so_far > y; ++f) {
+        consider(f->area.top);
+        consider(f->area.bottom);
+    }
+    return next == INT_MAX ? y : next;
+}
+
+int floats_ctx::lowest_edge(int sides) const {
+    if (sides == clear::both) return is_empty() ? 0 : floats_.back().lowest_so_far;
+    int lowest = 0;
+    for (const placed_float& f : floats_) {
+        if (f.side & sides) lowest = std::max(lowest, f.area.bottom);
+    }
+    return lowest;
+}
+
+namespace layout {
+
+bool is_formatting_root(view& v, element& e) {
+    switch (e.tag) {
+        case tag::html:
+        case tag::body:
+        case tag::fieldset:
+        case tag::fragment: return true;
+    }
+    const style& s = e.used_style(v);
+    if (s.clips_overflow() || s.is_positioned() || s.get_float() || s.display == display::inline_block ||
+        s.display == display::table_cell || e.is_shown_as_popup() || e.is_document())
+        return true;
+    const element* container = e.layout_parent();
+    if (!container) return true;
+    int container_flow = container->used_style().flow.or_default();
+    return (container_flow != flow::default_ && container_flow != flow::text) || container->is_table_row();
+}
+
+namespace {
+
+element& nearest_root(view& v, element& block) {
+    if (v.float_container) return *v.float_container;
+    element* e = &block;
+    while (e->layout_parent() && !is_formatting_root(v, *e)) e = e->layout_parent();
+    return *e;
+}
+
+}  // namespace
+
+float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root(v, block)) {
+    limits_ = {INT_MIN / 2, INT_MAX / 2};
+    // Each box on the way narrows the room to its content, and knows its place in the next.
+    for (const element* e = &block;; e = e->layout_parent()) {
+        const layout_record& l = e->layout();
+        if (e->has_box()) {
+            gool::insets inner = l.inner_insets();
+            limits_.left = std::max(limits_.left, inner.left);
+            limits_.right = std::min(limits_.right, l.width - inner.right);
+        }
+        if (e == &root_ || !e->layout_parent()) break;
+        limits_.left += l.x, limits_.right += l.x;
+        offset_.x += l.x, offset_.y += l.y;
+    }
+}
+
+float_space::band float_space::free_band(int y, int height) const {
+    band b = limits_;
+    b.right = std::max(b.right, b.left);
+    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + std::max(height, 1) - 1, b.left, b.right);
+    return {b.left - offset_.x, b.right - offset_.x};
+}
+
+int float_space::find_room(int y, int width, int height) const {
+    while (true) {
+        band b = free_band(y, height);
+        bool is_free =
+            b.width() >= width || (b.left == limits_.left - offset_.x && b.right == limits_.right - offset_.x);
+        if (is_free || !has_floats()) return y;
+        int edge = context()->next_edge_below(y + offset_.y) - offset_.y;
+        if (edge <= y) return y + 1;
+        // A float's lower edge still belongs to it.
+        y = edge + 1;
+    }
+}
+
+void float_space::place(element& floating, int y) {
+    layout_record& root = root_.layout();
+    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    floats_ctx& floats = *root.floats;
+    floats.remove(floating);
+    if (!floating.has_box()) return;
+
+    layout_record& l = floating.layout();
+    gool::insets outside = l.outer_insets() + l.margins;
+    gool::size size = {l.width + outside.horizontal(), l.height + outside.vertical()};
+    int side = floating.float_side(view_);
+    if (int cleared = floating.used_style().clear.or_default() & side; cleared && floats.lowest_edge(cleared))
+        y = std::max(y, floats.lowest_edge(cleared) + 1 - offset_.y);
+    // Never above an earlier float.
+    if (!floats.is_empty()) y = std::max(y, floats.floats().back().area.top - offset_.y);
+    y = find_room(y, size.width, size.height);
+    band b = free_band(y, size.height);
+    int x = side == float_side::left ? b.left : b.right - size.width;
+    l.x = x + offset_.x + outside.left, l.y = y + offset_.y + outside.top;
+    put(floating);
+}
+
+void float_space::put(element& floating) {
+    layout_record& root = root_.layout();
+    if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+    const layout_record& l = floating.layout();
+    gool::insets outside = l.outer_insets() + l.margins;
+    gool::rect area = gool::rect::at({l.x, l.y}, {l.width, l.height}).inflated(outside);
+    root.floats->add(
+        {tool::handle<element>(&floating), floating.float_side(view_), area, {outside.left, outside.top}, 0});
+}
+
+int float_space::clear(int sides) const {
+    if (!has_floats()) return 0;
+    int edge = context()->lowest_edge(sides);
+    return edge ? std::max(0, edge - offset_.y) : 0;
+}
+
+}  // namespace layout
+}  // namespace html

@@ -1,0 +1,77 @@
+// Floats: boxes at the sides of a formatting root, beside which the other content flows.
+#pragma once
+
+#include "layout/layout_record.h"
+
+#include <vector>
+
+namespace html {
+
+// The floats of one formatting root, in its content coordinates. They are placed from top to bottom, so the list is
+// sorted by their upper edges. Holds its elements: a page may change while it is laid out.
+class floats_ctx {
+public:
+    struct placed_float {
+        tool::handle<element> box;
+        int side = 0;           // float_side::left or right
+        gool::rect area;        // its margin box
+        gool::point at;         // of its content box in it
+        int lowest_so_far = 0;  // the lowest edge up to this one
+    };
+
+    bool is_empty() const { return floats_.empty(); }
+    const std::vector<placed_float>& floats() const { return floats_; }
+
+    void clear() { floats_.clear(); }
+    void add(placed_float);
+    void remove(const element&);
+
+    // Raises left and lowers right to the floats that touch the lines from top to bottom, both included.
+    void narrow(int top, int bottom, int& left, int& right) const;
+    // The next edge of a float below y; y itself when there is none.
+    int next_edge_below(int y) const;
+    int lowest_edge(int sides) const;  // 0 without floats on these sides
+
+private:
+    std::vector<placed_float> floats_;
+};
+
+namespace layout {
+
+// Boxes that keep their floats to themselves, and take those that their content leaves to them.
+bool is_formatting_root(view&, element&);
+
+// The floats beside one block, in the block's coordinates: what block and text flows place their boxes and lines by.
+// For one pass of the block, whose own place must be known by then.
+class float_space {
+public:
+    float_space(view&, element& block);
+
+    struct band {
+        int left = 0, right = 0;
+        int width() const { return right > left ? right - left : 0; }
+    };
+    // The room between the floats, from y on and for the height.
+    band free_band(int y, int height = 1) const;
+    // The first y, from the given one on, where the width fits or no float is in the way.
+    int find_room(int y, int width, int height = 1) const;
+    // At y or below it. The float must have its size.
+    void place(element& floating, int y);
+    // Where it stands already.
+    void put(element& floating);
+    // Below the floats of these sides (values of "clear"), or 0.
+    int clear(int sides) const;
+    bool has_floats() const { return context() && !context()->is_empty(); }
+    gool::point offset() const { return offset_; }  // of the block in its formatting root
+
+private:
+    const floats_ctx* context() const { return root_.layout().floats.get(); }
+
+    view& view_;
+    element& root_;
+    gool::point offset_;
+    band limits_;  // of the block and those around it, in the root's coordinates
+};
+
+}  // namespace layout
+}  // namespace html

@@ -1,0 +1,181 @@
+#include "layout/flow_factory.h"
+
+#include "dom/element_extras.h"
+#include "layout/layout_flow.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace layout {
+
+tool::array<tool::handle<node>> content_of(const element& e) {
+    const css_content* made = e.generated();
+    if (!made) return tool::array<tool::handle<node>>(e.children());
+    tool::array<tool::handle<node>> all;
+    if (made->before) all.push(made->before);
+    if (made->content_text)
+        all.push(made->content_text);
+    else
+        all.push_range(e.children());
+    if (made->after) all.push(made->after);
+    return all;
+}
+
+}  // namespace layout
+
+void layout_builder::build() {
+    int kind = box_kind();
+    if (kind == display::none) {
+        element_.layout_ = layout_record::none();
+        element_.flow_ = &layout_flow::of(flow_code::null);
+        return;
+    }
+    element_.set_flag(element::layout_under_construction, true);
+    if (!element_.has_box()) element_.layout_ = new layout_record;
+    cut_into_items(decide_flow(kind));
+    element_.flow_->items_built(view_, element_);
+    element_.layout_->live = true;
+    element_.set_flag(element::layout_under_construction, false);
+}
+
+int layout_builder::box_kind() {
+    const style& s = element_.used_style();
+    const element_extras* extras = element_.extras_if_any();
+    bool is_popup = element_.is_shown_as_popup();
+    if (s.is_hidden()) {
+        bool has_size = extras && (gool::is_set(extras->forced_width) || gool::is_set(extras->forced_height));
+        return is_popup || has_size || (extras && extras->placement) ? display::block : display::none;
+    }
+    if (s.display == display::contents) return display::none;
+    if (s.display != display::inline_) return s.display;
+    if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
+    const element* above = element_.layout_parent();
+    bool in_text = above && above->used_style().flow.or_default() == flow::default_;
+    return is_popup || !in_text ? display::block : display::none;
+}
+
+bool layout_builder::is_in_table() const {
+    const element* above = element_.layout_parent();
+    if (!above) return false;
+    const style& s = above->used_style();
+    int f = s.flow.or_default();
+    return s.display == display::table || s.display == display::inline_table || f == flow::table ||
+           f == flow::table_fixed;
+}
+
+int layout_builder::decide_flow(int kind) {
+    int declared = element_.used_style().flow.or_default();
+    const element* above = element_.layout_parent();
+    auto row_or_column = [&] { return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical; };
+    switch (declared) {
+        case flow_code::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
+        case flow_code::table_row: return row_or_column();
+        default: return declared;
+        case flow_code::block: break;
+    }
+    switch (kind) {
+        case display::table:
+        case display::inline_table:
+            return element_.has_attribute(attr::fixedlayout) ? flow_code::table_fixed : flow_code::table;
+        case display::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
+        case display::table_row: return row_or_column();
+    }
+    return flow_code::block;
+}
+
+void layout_builder::become(int flow) { element_.flow_ = &layout_flow::of(flow); }
+
+// ---- Items
+
+namespace {
+
+bool collapses_white_space(const style& s) {
+    return s.white_space.or_default() == white_space::normal || s.white_space.or_default() == white_space::nowrap;
+}
+
+}  // namespace
+
+void layout_builder::cut_into_items(int flow) {
+    const bool with_inline_elements = flow == flow_code::block || flow == flow_code::text;
+    tool::array<tool::handle<node>> nodes = layout::content_of(element_);
+    if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
+
+    int at = 0;
+    run first = take_run(nodes, at, with_inline_elements);
+    bool is_all = at == nodes.size();
+    if (flow == flow_code::text || (is_all && flow == flow_code::block && (first.has_content || nodes.is_empty())))
+        return become(first.has_content || flow == flow_code::text ? flow_code::text : flow_code::block);
+    become(flow);
+    append_run(first);
+    while (at < nodes.size()) {
+        if (element* e = nodes[at]->as_element(); e && !joins_run(*e, with_inline_elements)) {
+            ++at;
+            append_item(tool::handle<element>(e));
+            continue;
+        }
+        run next = take_run(nodes, at, with_inline_elements);
+        append_run(next);
+    }
+}
+
+bool layout_builder::joins_run(node& n, bool with_inline_elements) {
+    element* e = n.as_element();
+    if (!e || e->is_hidden(view_)) return true;
+    // An element that leaves the flow doesn't cut the text around it.
+    return with_inline_elements && (e->is_inline_level(view_) || e->is_out_of_flow(view_));
+}
+
+layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node>>& nodes, int& at,
+                                             bool with_inline_elements) {
+    run r;
+    const bool drops_space = collapses_white_space(element_.used_style());
+    for (; at < nodes.size() && joins_run(*nodes[at], with_inline_elements); ++at) {
+        node& n = *nodes[at];
+        const element* e = n.as_element();
+        bool is_space = !e && n.is_space();
+        if (is_space && drops_space && r.nodes.is_empty()) continue;
+        bool is_aside = e && (e->is_hidden(view_) || e->is_out_of_flow(view_));
+        r.has_content = r.has_content || !(is_space || is_aside);
+        r.nodes.push(nodes[at]);
+    }
+    return r;
+}
+
+void layout_builder::append_run(run& r) {
+    if (!r.has_content) {
+        // Only what is positioned has a place in the layout.
+        for (const tool::handle<node>& n : r.nodes) {
+            element* e = n->as_element();
+            if (e && !e->is_hidden(view_)) append_item(tool::handle<element>(e));
+        }
+        return;
+    }
+    element* only = r.nodes.size() == 1 ? r.nodes[0]->as_element() : nullptr;
+    if (only && only->used_style().display == display::inline_block) return append_item(tool::handle<element>(only));
+
+    tool::handle<element> block = element::create_synthetic(tag::text);
+    block->set_owner(&element_);
+    for (const tool::handle<node>& n : r.nodes) n->set_owner(block.get());
+    block->child_list_ = std::move(r.nodes);
+    append_item(std::move(block));
+}
+
+void layout_builder::append_item(tool::handle<element> item) {
+    layout_record& l = element_.layout();
+    item->ensure_layout(view_);
+    if (!item->has_box()) return;
+    item->layout().item_index = l.items.size();
+    l.items.push(std::move(item));
+}
+
+void layout_builder::release_items(layout_record& l) {
+    for (const tool::handle<element>& item : std::exchange(l.items, {})) {
+        item->layout().item_index = -1;
+        if (!item->is_synthetic() || item->tag != tag::text) continue;
+        for (const tool::handle<node>& n : std::exchange(item->child_list_, {})) {
+            if (n->owner() == item.get()) n->set_owner(nullptr);
+        }
+    }
+}
+
+}  // namespace html

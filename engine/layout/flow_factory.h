@@ -1,0 +1,42 @@
+// Decides how an element is laid out, and cuts its content into the boxes that its flow arranges.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+namespace layout {
+
+// The nodes that are laid out for an element: ::before, its children or the text in their place, ::after.
+tool::array<tool::handle<node>> content_of(const element&);
+
+}  // namespace layout
+
+class layout_builder {
+public:
+    layout_builder(view& v, element& e) : view_(v), element_(e) {}
+    void build();
+    // The items go their own ways again: whoever lays them out next starts afresh.
+    static void release_items(layout_record&);
+
+private:
+    struct run {
+        tool::array<tool::handle<node>> nodes;
+        bool has_content = false;  // anything but white space, hidden and positioned nodes
+    };
+
+    int box_kind();  // a display code; display::none for elements without a box of their own
+    int decide_flow(int kind);
+    bool is_in_table() const;
+    void cut_into_items(int flow);
+    run take_run(const tool::array<tool::handle<node>>&, int& at, bool with_inline_elements);
+    bool joins_run(node&, bool with_inline_elements);
+    void become(int flow);
+    void append_run(run&);
+    void append_item(tool::handle<element>);
+
+    view& view_;
+    element& element_;
+};
+
+}  // namespace html

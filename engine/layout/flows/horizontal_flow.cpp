@@ -1,0 +1,255 @@
+// Boxes side by side in one row, from the side where the text begins.
+#include "layout/baselines.h"
+#include "layout/block_flow.h"
+#include "layout/box_fitting.h"
+#include "layout/margin_collapsing.h"
+#include "layout/positioned_elements.h"
+#include "view/view.h"
+
+namespace html {
+
+using namespace layout;
+using gool::is_set;
+using gool::or_zero;
+using gool::unset_int;
+
+namespace {
+
+// What an automatic width weighs beside the springs of a style.
+constexpr int automatic_weight = 10000;
+
+class horizontal_flow final : public block_flow {
+public:
+    int code() const override { return flow_code::horizontal; }
+    std::string_view class_name() const override { return "html.block_horizontal"; }
+    bool is_ordered_by_y() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element&) const override;
+    int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
+
+    int get_row_count(const element&) const override { return 1; }
+    int get_column_count(const element& e) const override { return e.layout().items.size(); }
+    tool::array<element*> get_row_items(const element& e, int row) const override {
+        return block_flow::get_column_items(e, row);
+    }
+    tool::array<element*> get_column_items(const element& e, int column) const override {
+        return block_flow::get_row_items(e, column);
+    }
+    bool get_column_extent(const element&, int column, int& left, int& right) const override;
+    bool get_row_extent(const element& e, int row, int& top, int& bottom) const override {
+        top = 0, bottom = std::max(e.layout().height, or_zero(e.layout().min_content_height));
+        return row == 0;
+    }
+    int row_at(view&, element&, int) const override { return 0; }
+    int column_at(view&, element&, int x) const override;
+    element* get_cell(const element& e, int row, int column) const override {
+        return row == 0 ? e.layout().items.at(column).get() : nullptr;
+    }
+};
+
+bool is_in_row(view& v, element& item) {
+    item.ensure_layout(v);
+    const style& s = item.used_style();
+    return item.has_box() && !s.is_hidden_or_collapsed() && !item.is_out_of_flow(v) && !item.is_shown_as_popup();
+}
+
+int alignment_in_row(const element& row, const element& item) {
+    const style& s = item.used_style();
+    return (s.vertical_align.is_set() ? s.vertical_align : row.used_style().align_items).or_default();
+}
+
+flex_item width_spring(view& v, const element& row, element& item, int room) {
+    const style& s = item.used_style();
+    int least = get_min_used_width(v, item, room), preferred = get_preferred_width(v, item, room);
+    if (is_in_flex_mode(row) && s.flex.is_number())
+        return {least, preferred, 0, int(std::max(0.0, s.flex.get_double()) * 1000)};
+    if (s.width.is_auto() || (!s.width.is_defined() && !s.min_width.is_defined()))
+        return {least, is_set(preferred) ? preferred : get_max_content_width(v, item), 0, automatic_weight};
+    return {least, preferred, 0, s.width.flex_weight()};
+}
+
+}  // namespace
+
+void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
+    layout_record& l = row.layout();
+    if (l.has_intrinsic_widths()) return;
+    l.min_content_height = l.max_content_height = unset_int;
+    compute_horizontal_insets(v, row, {});
+    int least = l.inner_insets().horizontal(), most = least;
+    tool::handle<element> before;
+    for (int i = 0; i < l.items.size(); ++i) {
+        tool::handle<element> item = l.items[i];
+        if (!is_in_row(v, *item)) continue;
+        compute_horizontal_insets(v, *item, {});
+        int extras = collapse_horizontal_margins(v, row, before.get(), item.get()).pixels +
+                     item->layout().outer_insets().horizontal();
+        int preferred = get_preferred_width(v, *item, 0);
+        least += extras + get_min_used_width(v, *item, 0);
+        most += extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
+        before = item;
+    }
+    int last = collapse_horizontal_margins(v, row, before.get(), nullptr).pixels;
+    l.min_content_width = least + last;
+    l.max_content_width = std::max(least, most) + last;
+}
+
+namespace {
+
+// One pass along the row: springs for everything in it, then the items at their places.
+class row_pass {
+public:
+    row_pass(view& v, element& row, int room) : view_(v), row_(row), l_(row.layout()), room_(room) {
+        const bool from_right = row.used_style().direction == direction::rtl;
+        for (int i = 0; i < l_.items.size(); ++i) items_.push(l_.items[from_right ? l_.items.size() - 1 - i : i]);
+    }
+
+    void share_width() {
+        springs_.reserve(6 * items_.size() + 5);
+        add_own(0, true), add_own(0, false);
+        element* before = nullptr;
+        for (const tool::handle<element>& item : items_) {
+            if (!is_in_row(view_, *item)) continue;
+            compute_horizontal_insets(view_, *item, {room_, room_});
+            const style& s = item->used_style();
+            const layout_record& c = item->layout();
+            gap between = collapse_horizontal_margins(view_, row_, before, item.get());
+            springs_.add(between.pixels, unset_int, between.flex);
+            springs_.add(c.border_widths.left, unset_int, s.border_or_zero(0).flex_weight());
+            springs_.add(c.padding.left, unset_int, s.padding_or_zero(0).flex_weight());
+            flex_item width = width_spring(view_, row_, *item, room_);
+            springs_.add(width.min, width.max, width.flex);
+            springs_.add(c.padding.right, unset_int, s.padding_or_zero(2).flex_weight());
+            springs_.add(c.border_widths.right, unset_int, s.border_or_zero(2).flex_weight());
+            before = item.get();
+        }
+        gap last = collapse_horizontal_margins(view_, row_, before, nullptr);
+        springs_.add(last.pixels, unset_int, last.flex);
+        add_own(2, false), add_own(2, true);
+        springs_.distribute(room_ + l_.inner_insets().horizontal(), false);
+    }
+
+    void place_items() {
+        l_.inner_border_widths.left = springs_.result(0), l_.inner_padding.left = springs_.result(1);
+        int x = springs_.result(0) + springs_.result(1), k = 2;
+        for (const tool::handle<element>& item : items_) {
+            if (item->has_box() && item->is_positioned(view_)) meet(*item, x);
+            if (!is_in_row(view_, *item)) continue;
+            layout_record& c = item->layout();
+            c.margins.left = springs_.result(k), c.margins.right = springs_.result(k + 6);
+            c.border_widths.left = springs_.result(k + 1), c.border_widths.right = springs_.result(k + 5);
+            c.padding.left = springs_.result(k + 2), c.padding.right = springs_.result(k + 4);
+            x += c.margins.left + c.border_widths.left + c.padding.left;
+            c.x = x;
+            item->set_width(view_, springs_.result(k + 3));
+            x += c.width + c.padding.right + c.border_widths.right;
+            l_.content_extent.right = std::max(l_.content_extent.right, x + c.margins.right);
+            measure_height(*item);
+            k += 6;
+        }
+        l_.inner_padding.right = springs_.result(k + 1), l_.inner_border_widths.right = springs_.result(k + 2);
+    }
+
+    // Answers the height of the row with its insets.
+    int finish() {
+        compute_vertical_insets(view_, row_, {room_, 0});
+        int insets = l_.inner_insets().vertical(), text = ascent_ + descent_;
+        l_.baseline_offset = !ascent_ ? unset_int : text < least_ ? int(int64_t(ascent_) * least_ / text) : ascent_;
+        l_.min_content_height = insets + std::max(text, least_);
+        l_.max_content_height = std::max(l_.min_content_height, insets + most_);
+        return l_.min_content_height;
+    }
+
+private:
+    void add_own(int side, bool border) {
+        const style& s = row_.used_style();
+        const int inset = border ? l_.inner_border_widths[side] : l_.inner_padding[side];
+        const bool is_inside = border ? s.sizing_includes_border(side) : s.sizing_includes_padding(side);
+        springs_.add(inset, unset_int, is_inside ? (border ? s.border_width : s.padding)[side].flex_weight() : 0);
+    }
+
+    void meet(element& item, int x) {
+        compute_insets(view_, item, axis::horizontal, room_);
+        compute_insets(view_, item, axis::vertical, 0);
+        gool::insets before = item.layout().outer_insets() + item.layout().margins;
+        meet_positioned(view_, item, {x + before.left, l_.inner_insets().top + before.top});
+    }
+
+    void measure_height(element& item) {
+        compute_vertical_insets(view_, item, {room_, 0});
+        const layout_record& c = item.layout();
+        int extras = c.outer_insets().vertical() + c.margins.vertical();
+        int preferred = get_preferred_height(view_, item, 0);
+        least_ = std::max(least_, extras + get_min_used_height(view_, item, 0));
+        most_ = std::max(most_, extras + or_zero(preferred));
+        if (alignment_in_row(row_, item) != vertical_align::baseline) return;
+        item.set_height(view_, get_used_height(view_, item, {room_, 0}));
+        line_box text = get_line_box(view_, item);
+        ascent_ = std::max(ascent_, text.ascent), descent_ = std::max(descent_, text.descent);
+    }
+
+    view& view_;
+    element& row_;
+    layout_record& l_;
+    const int room_;
+    tool::array<tool::handle<element>> items_;  // from left to right
+    flex_distributor springs_;
+    int least_ = 0, most_ = 0;      // heights
+    int ascent_ = 0, descent_ = 0;  // of the items that stand on one line
+};
+
+}  // namespace
+
+int horizontal_flow::layout_width(view& v, element& row, int) const {
+    layout_record& l = row.layout();
+    l.content_extent = {};
+    if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, row);
+    compute_horizontal_insets(v, row, get_container_size(v, row));
+    row_pass pass(v, row, get_client_box(v, row).width() - l.inner_insets().horizontal());
+    pass.share_width();
+    pass.place_items();
+    return pass.finish();
+}
+
+int horizontal_flow::layout_height(view& v, element& row, int height) const {
+    layout_record& l = row.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, row).height();
+    if (l.items.is_empty() || client_height == l.laid_out_height) return l.width;
+    l.laid_out_height = client_height;
+    const int room = distribute_inner_height(v, row, client_height);
+    l.content_extent.top = l.content_extent.bottom = 0;
+    for (int i = 0; i < l.items.size(); ++i) {
+        tool::handle<element> item = l.items[i];
+        if (!is_in_row(v, *item)) continue;
+        fit_child_vertically(v, *item, {l.inner_insets().top, room}, alignment_in_row(row, *item), l.baseline_offset);
+        const layout_record& c = item->layout();
+        gool::insets outside = c.outer_insets() + c.margins;
+        l.content_extent.top = std::min(l.content_extent.top, c.y - outside.top);
+        l.content_extent.bottom = std::max(l.content_extent.bottom, c.y + c.height + outside.bottom);
+    }
+    return l.width;
+}
+
+bool horizontal_flow::get_column_extent(const element& e, int column, int& left, int& right) const {
+    const element* item = get_cell(e, 0, column);
+    if (!item) return false;
+    const layout_record& l = item->layout();
+    gool::insets outside = l.outer_insets() + l.margins;
+    left = l.x - outside.left, right = l.x + l.width + outside.right;
+    return true;
+}
+
+int horizontal_flow::column_at(view&, element& e, int x) const {
+    for (int i = 0, left, right; get_column_extent(e, i, left, right); ++i) {
+        if (x >= left && x < right) return i;
+    }
+    return -1;
+}
+
+const layout_flow& horizontal_flow_object() {
+    static constinit horizontal_flow flow;
+    return flow;
+}
+
+}  // namespace html

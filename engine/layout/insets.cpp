@@ -1,0 +1,77 @@
+// Margins, borders and paddings in pixels.
+#include "layout/used_sizes.h"
+#include "style/length_resolution.h"
+
+namespace html::layout {
+
+int to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
+    if (!length.is_defined() || length.is_flex() || length.is_zero()) return 0;
+    pixels converter(v, e, length, base, base);
+    return a == axis::horizontal ? converter.get_px_x() : converter.get_px_y();
+}
+
+namespace {
+
+int upper_bound(view& v, const element& e, const size_v& length, axis a, int base) {
+    if (!length.has_bounds()) return gool::unset_int;
+    size_v max = length.max_bound();
+    return max.is_defined() ? to_pixels(v, e, max, a, base) : gool::unset_int;
+}
+
+}  // namespace
+
+void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits) {
+    const style& s = e.used_style(v);
+    layout_record& l = e.layout();
+    for (int side : {start_side(a), end_side(a)}) {
+        int border = 0, padding = to_pixels(v, e, s.padding[side], a, base);
+        if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
+        bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
+        l.margins[side] = to_pixels(v, e, s.margin[side], a, base);
+        l.border_widths[side] = border_inside ? 0 : border;
+        l.inner_border_widths[side] = border_inside ? border : 0;
+        l.padding[side] = padding_inside ? 0 : padding;
+        l.inner_padding[side] = padding_inside ? padding : 0;
+        if (!limits) continue;
+        int end = side == end_side(a);
+        limits->margin[end] = upper_bound(v, e, s.margin[side], a, base);
+        limits->border[end] = border_inside ? gool::unset_int : upper_bound(v, e, s.border_width[side], a, base);
+        limits->padding[end] = padding_inside ? gool::unset_int : upper_bound(v, e, s.padding[side], a, base);
+    }
+}
+
+namespace {
+
+int extras(view& v, element& e, axis a, bool with_margins) {
+    const style& s = e.used_style(v);
+    int sum = 0;
+    for (int side : {start_side(a), end_side(a)}) {
+        if (with_margins) sum += to_pixels(v, e, s.margin[side], a, 0);
+        if (!s.sizing_includes_padding(side)) sum += to_pixels(v, e, s.padding[side], a, 0);
+        if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
+            sum += to_pixels(v, e, s.border_width_or_default(side), a, 0);
+    }
+    return sum;
+}
+
+}  // namespace
+
+int get_horizontal_outer_extras(view& v, element& e) { return extras(v, e, axis::horizontal, true); }
+int get_horizontal_inner_extras(view& v, element& e) { return extras(v, e, axis::horizontal, false); }
+int get_vertical_outer_extras(view& v, element& e) { return extras(v, e, axis::vertical, true); }
+int get_vertical_inner_extras(view& v, element& e) { return extras(v, e, axis::vertical, false); }
+
+int get_vertical_flex_weight(const element& e) { return e.used_style().flex_extras_y(); }
+
+int get_inner_vertical_flex_weight(const element& e) {
+    const style& s = e.used_style();
+    int sum = 0;
+    for (int side : {start_side(axis::vertical), end_side(axis::vertical)}) {
+        if (s.sizing_includes_padding(side)) sum += s.padding[side].flex_weight();
+        if (s.sizing_includes_border(side) && s.border_style[side].or_default())
+            sum += s.border_width[side].flex_weight();
+    }
+    return sum;
+}
+
+}  // namespace html::layout

@@ -1,0 +1,146 @@
+// How the rest of the engine has an element laid out: by its containers during a pass, and alone.
+#include "dom/element_extras.h"
+#include "layout/flow_factory.h"
+#include "layout/layout_flow.h"
+#include "layout/positioned_elements.h"
+#include "layout/used_sizes.h"
+#include "layout/width_pass.h"
+#include "view/view.h"
+
+namespace html {
+
+using gool::is_set;
+using gool::or_zero;
+
+bool element::has_box() const { return layout_ != layout_record::none(); }
+
+// ---- What is known, and what must be found again
+
+int element::ensure_layout(html::view& v) {
+    if (has_flag(layout_under_construction)) return flow_code::block;
+    used_style(v);
+    if (!has_layout() || (has_box() && !layout_->live)) {
+        drop_layout(&v);
+        layout_builder(v, *this).build();
+        set_flag(layout_attached, true);
+    }
+    return flow_->code();
+}
+
+void element::drop_layout(html::view*) {
+    if (has_box()) {
+        layout_builder::release_items(*layout_);
+        layout_->reset();
+    }
+    set_flag(layout_attached, false);
+    set_flag(inherited_state_known, false);
+}
+
+void element::drop_intrinsic_sizes() {
+    if (has_box()) layout_->drop_intrinsic_sizes();
+}
+
+void element::invalidate_layout(bool deep) {
+    drop_intrinsic_sizes();
+    if (deep && layout_->floats) layout_->floats->clear();
+}
+
+bool element::is_layout_valid() const { return has_style() && layout_->is_valid(); }
+
+void element::ensure_geometry(html::view& v) { v.flush_updates(); }
+
+// ---- The passes
+
+namespace {
+
+// A size that a behavior or a popup forces on the element.
+gool::size forced_size(const element& e) {
+    const element_extras* extras = e.extras_if_any();
+    return extras ? gool::size{extras->forced_width, extras->forced_height}
+                  : gool::size{gool::unset_int, gool::unset_int};
+}
+
+// Where content begins that is smaller, or larger, than its box: the offset is taken from the items' places.
+int align_content(int start, int end, int insets_before, int insets_after, int size, int alignment) {
+    end = std::max(start, end);
+    switch (alignment) {
+        case 1: return start - insets_before;
+        case 2: return start + (end - start - size) / 2;
+        case 3: return end + insets_after - size;
+        default: return 0;
+    }
+}
+
+void align_across(element& e) {
+    const style& s = e.used_style();
+    layout_record& l = e.layout();
+    int code = s.get_content_halign();
+    int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
+    gool::insets inner = l.inner_insets();
+    l.content_offset.x = s.is_scrollable_x() ? 0
+                                             : align_content(l.content_extent.left, l.content_extent.right, inner.left,
+                                                             inner.right, l.width, place);
+}
+
+void align_down(element& e) {
+    const style& s = e.used_style();
+    layout_record& l = e.layout();
+    gool::insets inner = l.inner_insets();
+    l.content_offset.y = s.is_scrollable_y() ? 0
+                                             : align_content(l.content_extent.top, l.content_extent.bottom, inner.top,
+                                                             inner.bottom, l.height, s.get_content_valign());
+}
+
+}  // namespace
+
+int element::set_width(html::view& v, int width) {
+    ensure_layout(v);
+    if (!has_box()) return 0;
+    gool::size forced = forced_size(*this);
+    if (is_set(forced.width)) width = forced.width;
+    int height = layout::lay_out_at_width(v, *this, width);
+    align_across(*this);
+    return is_set(forced.height) ? forced.height : height;
+}
+
+int element::set_height(html::view& v, int height) {
+    ensure_layout(v);
+    if (!has_box()) return 0;
+    gool::size forced = forced_size(*this);
+    if (is_set(forced.height)) height = forced.height;
+    int width = flow_->layout_height(v, *this, height);
+    align_down(*this);
+    if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
+    layout::update_scrollbars(v, *this);
+    layout_->confirmed_width = layout_->laid_out_width;
+    layout_->confirmed_height = layout_->laid_out_height;
+    return width;
+}
+
+void element::relayout(html::view& v) {
+    set_width(v, layout_->width);
+    set_height(v, layout_->height);
+}
+
+void element::layout_to_size(html::view& v, int width, int height) {
+    layout::compute_horizontal_insets(v, *this, {width, height});
+    layout::compute_vertical_insets(v, *this, {width, height});
+    set_width(v, width);
+    set_height(v, height);
+}
+
+void element::set_layout_position(int x, int y) {
+    if (has_box()) layout_->x = x, layout_->y = y;
+}
+
+void element::set_content_size(html::view&, int width, int height) {
+    if (has_box()) layout_->width = width, layout_->height = height;
+}
+
+namespace layout {
+
+gool::rect get_client_box(view&, element& e) { return {0, 0, e.layout().width, e.layout().height}; }
+void update_scrollbars(view&, element&) {}
+
+}  // namespace layout
+}  // namespace html

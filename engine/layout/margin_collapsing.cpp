@@ -1,0 +1,98 @@
+#include "layout/margin_collapsing.h"
+
+#include "dom/vocabulary.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+int collapse_margins(int a, int b) { return std::max({a, b, 0}) + std::min({a, b, 0}); }
+
+namespace {
+
+constexpr int top = 1, bottom = 3;
+// What an auto margin between two neighbours counts.
+const size_v auto_gap(length_unit::pt, 12000);
+
+gap merge(gap a, gap b) { return {collapse_margins(a.pixels, b.pixels), std::max(a.flex, b.flex)}; }
+
+// Nothing between the edge of the box and its content on this side.
+bool is_open(const element& e, int side) {
+    const style& s = e.used_style();
+    return s.overflow_y.or_default() <= overflow::visible && !s.get_float() &&
+           s.border_style[side].or_default() == border_style::none && s.padding[side].is_zero() &&
+           s.position.or_default() == position::static_ && s.clear.or_default() == clear::none;
+}
+
+bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
+
+// A box whose margin becomes one with that of its first or last child. The page itself and its body keep theirs apart.
+bool shares_margin_with_child(const element& e, int side) {
+    const style& s = e.used_style();
+    const element* above = e.layout_parent();
+    return e.tag != tag::body && !e.is_document() && !e.is_text_block() && is_open(e, side) &&
+           (s.display == display::block || s.display == display::list_item) && !s.margin[side].is_flex() &&
+           has_default_flow(e) && (!above || has_default_flow(*above));
+}
+
+bool lends_margin(const element& child, int side) {
+    int f = child.used_style().flow.or_default();
+    return is_open(child, side) && (f == flow::default_ || f == flow::text);
+}
+
+element* outermost_child(view& v, const element& e, int side) {
+    const tool::array<tool::handle<element>>& items = e.layout().items;
+    for (int i = 0; i < items.size(); ++i) {
+        element& item = *items[side == top ? i : items.size() - 1 - i];
+        const style& s = item.used_style(v);
+        if (!s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v)) return &item;
+    }
+    return nullptr;
+}
+
+bool belongs_to_container(const element& container, const element& child, int side, gap margin) {
+    return margin.flex == 0 && margin.pixels > 0 && shares_margin_with_child(container, side) &&
+           lends_margin(child, side);
+}
+
+// The margin of a box with those of its first or last descendants that meet it.
+gap margin_chain(view& v, element& e, int side) {
+    const size_v& margin = e.used_style(v).margin[side];
+    gap own = {to_pixels(v, e, margin, axis::vertical, 0), margin.flex_weight()};
+    if (!shares_margin_with_child(e, side)) return own;
+    element* child = outermost_child(v, e, side);
+    if (!child) return own;
+    gap inner = margin_chain(v, *child, side);
+    return belongs_to_container(e, *child, side, inner) ? merge(own, inner) : own;
+}
+
+}  // namespace
+
+gap collapse_vertical_margins(view& v, element& container, element* before, element* after) {
+    gap between =
+        merge(before ? margin_chain(v, *before, bottom) : gap(), after ? margin_chain(v, *after, top) : gap());
+    if (!before && after && belongs_to_container(container, *after, top, between)) return {};
+    if (before && !after && belongs_to_container(container, *before, bottom, between)) return {};
+    bool meets_auto = before && after && between.flex == 0 &&
+                      (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());
+    if (meets_auto) between = merge(between, {to_pixels(v, container, auto_gap, axis::vertical, 0), 0});
+    if (const size_v& row_gap = container.used_style().border_spacing_y; row_gap.is_defined() && before && after)
+        between = merge(between, {to_pixels(v, container, row_gap, axis::vertical, 0), row_gap.flex_weight()});
+    return between;
+}
+
+gap collapse_horizontal_margins(view& v, element& container, element* before, element* after) {
+    auto margin_of = [](element* e, int side) {
+        return e ? gap{e->layout().margins[side], e->used_style().margin[side].flex_weight()} : gap();
+    };
+    gap between = merge(margin_of(before, 2), margin_of(after, 0));
+    if (const size_v& column_gap = container.used_style().border_spacing_x;
+        column_gap.is_defined() && before && after) {
+        int width = get_client_size(container).width;
+        between =
+            merge(between, {to_pixels(v, container, column_gap, axis::horizontal, width), column_gap.flex_weight()});
+    }
+    return between;
+}
+
+}  // namespace html::layout

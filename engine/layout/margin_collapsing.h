@@ -1,0 +1,22 @@
+// Margins that meet become one.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html::layout {
+
+// The space between two boxes: pixels, and how much it asks of the free room (thousandths).
+struct gap {
+    int pixels = 0;
+    int flex = 0;
+};
+
+// The larger positive one, less the larger negative one.
+int collapse_margins(int a, int b);
+
+// Between two neighbours, or between one and the edge of their container, where the other is null.
+// Empty where the margin belongs to the container itself.
+gap collapse_vertical_margins(view&, element& container, element* before, element* after);
+gap collapse_horizontal_margins(view&, element& container, element* before, element* after);
+
+}  // namespace html::layout

@@ -1,0 +1,105 @@
+#include "layout/pagination.h"
+
+#include "foundation/debug_output.h"
+#include "foundation/scope.h"
+#include "layout/layout_flow.h"
+#include "style/computed_style.h"
+#include "view/view.h"
+
+namespace html {
+
+void page_break::move(int from, int to) {
+    if (moved_from >= moved_to)
+        moved_from = from, moved_to = to;
+    else if (from < to)
+        moved_from = std::min(moved_from, from), moved_to = std::max(moved_to, to);
+}
+
+namespace layout {
+
+constexpr int most_pages = 1000;
+
+int paginate(view& v, element& e, page_break& page) {
+    const layout_record& l = e.layout();
+    tool::auto_state<int> inside(page.content_top, page.content_top + l.y);
+    return e.flow().paginate(v, e, page);
+}
+
+void clear_pagination(element& e) { e.flow().clear_pagination(e); }
+
+tool::array<page_extent> compute_pages(view& v, element& root, int page_height) {
+    tool::array<page_extent> pages;
+    page_height = std::max(page_height, 1);
+    const int height = gool::or_zero(root.layout().min_content_height);
+    clear_pagination(root);
+    for (int top = 0; top < height;) {
+        if (pages.size() == most_pages) {
+            debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
+                         most_pages);
+            break;
+        }
+        const int next = top + page_height;
+        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, next};
+        for (const tool::handle<element>& item : root.layout().items) page.items = paginate(v, *item, page);
+        bool is_short =
+            std::max(0, page.moved_to - page.moved_from) < page_height - 1 && page.items > 0 && page.moved_from > top;
+        pages.push({top, is_short ? page.moved_from : next - 1});
+        top = is_short ? page.moved_from : next;
+    }
+    if (pages.is_empty()) pages.push({0, page_height - 1});
+    return pages;
+}
+
+namespace {
+
+int paginate_items(view& v, element& e, page_break& page) {
+    int count = 0;
+    for (const tool::handle<element>& item : e.layout().items) count += paginate(v, *item, page);
+    return count;
+}
+
+}  // namespace
+}  // namespace layout
+
+// Page breaks are percentages of the page: how much of it must be filled before the rule holds.
+int layout_flow::paginate(view& v, element& e, page_break& page) const {
+    layout_record& l = e.layout();
+    const style& s = e.used_style();
+    const gool::insets outside = l.outer_insets() + l.margins;
+    const int top = page.content_top - outside.top, bottom = page.content_top + l.height + outside.bottom;
+    auto is_filled = [&](int_v rule, int up_to) {
+        return rule.is_set() && rule.or_default() >= 0 && up_to - page.top > page.percentage(rule.or_default());
+    };
+
+    if (bottom < page.top) return 0;
+    if (top > page.bottom) {
+        l.first_page = l.last_page = 0;
+        return 0;
+    }
+    if (top > page.top && page.items > 0 && is_filled(s.page_break_before, top)) {
+        page.move(top, bottom);
+        return 0;
+    }
+    bool keeps_whole = s.page_break_inside == 100 && bottom - top <= page.bottom - page.top;
+    if (keeps_whole && bottom >= page.bottom && page.items > 0) {
+        page.end_at(top);
+        return 0;
+    }
+
+    const bool is_inside = top >= page.top && bottom <= page.bottom;
+    if (is_inside && is_filled(s.page_break_after, bottom)) page.end_at(bottom);
+    if (!is_inside && !l.first_page) l.first_page = short(page.number);
+    const int count = layout::paginate_items(v, e, page);
+    page.items += count;
+    if (is_inside) l.first_page = short(page.number);
+    if (is_inside || count) l.last_page = short(page.number);
+    return is_inside ? 1 : count;
+}
+
+void layout_flow::clear_pagination(element& e) const {
+    if (!e.has_box()) return;
+    e.layout().first_page = e.layout().last_page = 0;
+    for (const tool::handle<element>& item : e.layout().items) item->flow().clear_pagination(*item);
+}
+
+}  // namespace html

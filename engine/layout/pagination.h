@@ -1,0 +1,36 @@
+// Cuts a laid-out document into pages. Nothing moves: elements only learn on which pages they lie.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// The page that is being filled. Heights are measured from the top of the document.
+struct page_break {
+    int top = 0, bottom = 0;
+    int number = 1;
+    int content_top = 0;  // of the element that is asked
+    int items = 0;        // placed on it so far
+    // What must move to the next page; empty at first, at the top of the next page.
+    int moved_from = 0, moved_to = 0;
+
+    int percentage(int of) const { return int(int64_t(bottom > top ? bottom - top : 0) * of / 100); }
+    void move(int from, int to);
+    void end_at(int y) { moved_from = std::min(moved_from, y); }
+};
+
+struct page_extent {
+    int top, bottom;
+};
+
+namespace layout {
+
+// At least one page, and at most a thousand.
+tool::array<page_extent> compute_pages(view&, element& root, int page_height);
+
+// Answers how many items of the element were placed on the page.
+int paginate(view&, element&, page_break&);
+void clear_pagination(element&);
+
+}  // namespace layout
+}  // namespace html

@@ -1,0 +1,277 @@
+#include "layout/positioned_elements.h"
+
+#include "dom/element_extras.h"
+#include "layout/box_fitting.h"
+#include "layout/floats.h"
+#include "view/view.h"
+
+namespace html {
+
+// ---- The list of a container
+
+void out_of_flow_list::add(element& box) {
+    entries_.push({tool::handle<element>(&box), {}});
+    is_sorted_ = is_laid_out_ = false;
+}
+
+void out_of_flow_list::remove(const element& box) {
+    entries_.remove_if([&](const entry& e) { return e.box == &box; });
+}
+
+void out_of_flow_list::clear() {
+    for (entry& e : entries_) e.box->extras().positioned_container.reset();
+    entries_.clear();
+}
+
+gool::point out_of_flow_list::offset_of(const element& box) const {
+    for (const entry& e : entries_) {
+        if (e.box == &box) return e.offset;
+    }
+    return {};
+}
+
+namespace {
+
+bool stands_before(const element& a, const element& b) {
+    auto path_of = [](const element& e) {
+        tool::array<const node*> path;
+        for (const node* n = &e; n; n = n->parent()) path.push(n);
+        return path;
+    };
+    tool::array<const node*> first = path_of(a), second = path_of(b);
+    int i = first.size() - 1, k = second.size() - 1;
+    for (; i >= 0 && k >= 0 && first[i] == second[k]; --i, --k) {
+    }
+    if (i < 0 || k < 0) return i < k;  // an ancestor comes first
+    return first[i]->index() < second[k]->index();
+}
+
+}  // namespace
+
+const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(view& v, element& container) {
+    if (!is_laid_out_) lay_out(v, container);
+    if (!is_sorted_) {
+        std::sort(entries_.begin(), entries_.end(), [&](const entry& a, const entry& b) {
+            int first = a.box->used_style(v).z_index.or_default(), second = b.box->used_style(v).z_index.or_default();
+            return first != second ? first < second : stands_before(*a.box, *b.box);
+        });
+        is_sorted_ = true;
+    }
+    return entries_;
+}
+
+// The container for positioned elements: the nearest that is positioned itself, or that paints its content as a whole.
+namespace {
+
+bool contains_positioned(view& v, element& e) {
+    const style& s = e.used_style(v);
+    return e.is_document() || !e.layout_parent() || e.stored_state().has(element_state::popup) || s.is_positioned() ||
+           s.opacity.or_opaque() < 255 || s.transform || s.filter || s.backdrop_filter ||
+           s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
+}
+
+element* find_positioned_container(view& v, element& e) {
+    if (e.is_shown_as_popup()) return v.root();
+    if (e.used_style(v).position == position::fixed) return e.get_document();
+    element* container = e.layout_parent();
+    while (container && !contains_positioned(v, *container)) container = container->layout_parent();
+    // A line of text has no box of its own.
+    while (container && container->has_layout() && !container->has_box() && container->layout_parent())
+        container = container->layout_parent();
+    return container;
+}
+
+}  // namespace
+
+element* element::positioned_container(html::view& v) {
+    element* container = find_positioned_container(v, *this);
+    element* before = extras().positioned_container.get();
+    if (container == before) return container;
+    if (before && before->layout().out_of_flow) before->layout().out_of_flow->remove(*this);
+    extras().positioned_container.reset();
+    if (container && container->has_box()) {
+        layout_record& l = container->layout();
+        if (!l.out_of_flow) l.out_of_flow = tool::make_owned<out_of_flow_list>();
+        l.out_of_flow->add(*this);
+        extras().positioned_container = container;
+    }
+    return container;
+}
+
+namespace layout {
+
+using gool::is_set;
+using gool::or_zero;
+
+void meet_positioned(view& v, element& e, gool::point static_position) {
+    e.positioned_container(v);
+    if (!e.is_out_of_flow(v)) return;
+    e.ensure_layout(v);
+    e.set_layout_position(static_position.x, static_position.y);
+}
+
+gool::point get_relative_offset(view& v, const element& e) {
+    const style& s = e.used_style();
+    if (s.position != position::relative) return {};
+    gool::size base = get_container_size(v, e);
+    auto offset = [&](const size_v& start, const size_v& end, axis a) {
+        if (!start.is_undefined_or_auto()) return to_pixels(v, e, start, a, along(base, a));
+        return end.is_undefined_or_auto() ? 0 : -to_pixels(v, e, end, a, along(base, a));
+    };
+    return {offset(s.left, s.right, axis::horizontal), offset(s.top, s.bottom, axis::vertical)};
+}
+
+gool::point get_offset_from(view& v, element& e, const element& ancestor) {
+    gool::point sum;
+    for (element* box = &e; box && box != &ancestor;) {
+        const layout_record& l = box->layout();
+        element* next = box->layout_parent();
+        if (box != &e && box->is_out_of_flow(v)) {
+            element* container = box->positioned_container(v);
+            if (container && container->layout().out_of_flow)
+                sum = sum + container->layout().out_of_flow->offset_of(*box);
+            next = container;
+        } else {
+            sum = sum + gool::point{l.x, l.y} + get_relative_offset(v, *box);
+            // Floats stand where their formatting root has put them.
+            if (box->float_side(v)) {
+                while (next && !is_formatting_root(v, *next) && next->layout_parent()) next = next->layout_parent();
+            }
+        }
+        if (next) sum = sum - next->layout().content_offset;
+        box = next;
+    }
+    return sum;
+}
+
+namespace {
+
+struct offsets {
+    const size_v *start, *end;
+    bool start_given() const { return !start->is_undefined_or_auto(); }
+    bool end_given() const { return !end->is_undefined_or_auto(); }
+};
+
+// The direction of writing turns "left" and "top" to where the text begins.
+offsets offsets_along(const style& s, axis a) {
+    const int mode = s.mapping >> 24 & 7;
+    const bool across = a == axis::horizontal;
+    if (mode == 3 && across) return {&s.right, &s.left};
+    if (mode == 4) return across ? offsets{&s.bottom, &s.top} : offsets{&s.left, &s.right};
+    return across ? offsets{&s.left, &s.right} : offsets{&s.top, &s.bottom};
+}
+
+struct placement {
+    int start;  // of the content box, in the container's coordinates
+    int size;
+};
+
+// Between two given edges, margins that are flexible or automatic take what the box leaves.
+int share_of_start_margin(const style& s, axis a, int free) {
+    auto gives_way = [&](int side) { return s.margin[side].is_flex() || s.margin[side].is_auto(); };
+    bool start = gives_way(start_side(a)), end = gives_way(end_side(a));
+    return !start || free < 0 ? 0 : end ? free / 2 : free;
+}
+
+placement place_along(view& v, element& e, axis a, int room_start, int room_size, int static_position, int size) {
+    const style& s = e.used_style();
+    const layout_record& l = e.layout();
+    const int first = start_side(a), last = end_side(a);
+    offsets o = offsets_along(s, a);
+    int before = l.margins[first] + l.border_widths[first] + l.padding[first];
+    int after = l.margins[last] + l.border_widths[last] + l.padding[last];
+    int start = to_pixels(v, e, *o.start, a, room_size), end = to_pixels(v, e, *o.end, a, room_size);
+
+    if (o.start->is_flex() || o.end->is_flex() || declared_size(s, a).is_flex()) {
+        bool across = a == axis::horizontal;
+        int least = across ? get_min_used_width(v, e, room_size) : get_min_used_height(v, e, room_size);
+        int most = across ? get_preferred_width(v, e, room_size) : get_preferred_height(v, e, room_size);
+        flex_distributor springs;
+        springs.add(start, gool::unset_int, o.start->flex_weight());
+        springs.add(before);
+        springs.add(least, most, declared_size(s, a).flex_weight());
+        springs.add(after);
+        springs.add(end, gool::unset_int, o.end->flex_weight());
+        springs.distribute(room_size, false);
+        return {room_start + springs.result(0) + before, springs.result(2)};
+    }
+    if (o.start_given() && o.end_given()) {
+        int free = room_size - start - end - before - after;
+        if (declared_size(s, a).is_undefined_or_auto()) size = clamp_to_limits(v, e, a, free, room_size);
+        start += share_of_start_margin(s, a, free - size);
+    }
+    if (o.start_given()) return {room_start + start + before, size};
+    if (o.end_given()) return {room_start + room_size - end - after - size, size};
+    return {static_position, size};
+}
+
+gool::point lay_out_one(view& v, element& container, element& e) {
+    e.ensure_layout(v);
+    gool::point where = get_offset_from(v, e, container);
+    if (!e.is_out_of_flow(v)) return where;
+
+    gool::rect room = get_client_box(v, container).inflated(container.layout().padding);
+    gool::size size = {room.width(), room.height()};
+    compute_horizontal_insets(v, e, size);
+    compute_vertical_insets(v, e, size);
+    int width = get_shrink_to_fit_width(v, e, size.width);
+    placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width);
+    e.set_width(v, across.size);
+    placement down = place_along(v, e, axis::vertical, room.top, size.height, where.y, get_used_height(v, e, size));
+    e.set_height(v, down.size);
+    return {across.start, down.start};
+}
+
+}  // namespace
+
+void lay_out_positioned(view& v, element& container) {
+    if (out_of_flow_list* list = container.layout().out_of_flow.get()) list->lay_out(v, container);
+}
+
+void size_to_available(view& v, element& e, gool::size available) {
+    e.ensure_layout(v);
+    const style& s = e.used_style();
+    compute_horizontal_insets(v, e, available);
+    compute_vertical_insets(v, e, available);
+    int forced = e.extras_if_any() ? e.extras_if_any()->forced_width : gool::unset_int;
+
+    int width = std::min(get_shrink_to_fit_width(v, e, available.width), available.width);
+    if (s.width.is_flex() && !is_set(forced)) {
+        flex_item spring = {get_min_used_width(v, e, available.width), available.width, 0, s.width.flex_weight()};
+        width = spread_box(v, e, axis::horizontal, available.width, spring, available.width, true).content;
+    }
+    e.set_width(v, width);
+
+    int height = std::min(get_used_height(v, e, available), available.height);
+    if (get_vertical_flex_weight(e)) {
+        flex_item spring = {get_min_used_height(v, e, available.height), available.height, 0, s.height.flex_weight()};
+        height = spread_box(v, e, axis::vertical, available.height, spring, available.height, true).content;
+    }
+    e.set_height(v, height);
+}
+
+}  // namespace layout
+
+void out_of_flow_list::lay_out(view& v, element& container) {
+    // By index, from the end: laying one out may add others, or take some away.
+    for (int i = entries_.size() - 1; i >= 0; --i) {
+        if (i >= entries_.size()) continue;
+        tool::handle<element> box = entries_[i].box;
+        element* current = box->is_connected() && box->is_positioned(v) ? box->positioned_container(v) : nullptr;
+        if (current != &container) {
+            remove(*box);
+            if (current)
+                layout::lay_out_positioned(v, *current);
+            else
+                box->extras().positioned_container.reset();
+            continue;
+        }
+        gool::point offset = layout::lay_out_one(v, container, *box);
+        for (entry& e : entries_) {
+            if (e.box == box) e.offset = offset;
+        }
+    }
+    is_laid_out_ = true;
+}
+
+}  // namespace html

@@ -1,0 +1,51 @@
+// Elements with a position of their own. Their containing block lays them out, after its own content, and paints them.
+#pragma once
+
+#include "layout/layout_record.h"
+
+namespace html {
+
+// The positioned descendants of a container, in document order until they are sorted for painting.
+// Holds its elements: a page may change while it is laid out.
+class out_of_flow_list {
+public:
+    struct entry {
+        tool::handle<element> box;
+        gool::point offset;  // of its content box, from that of the container
+    };
+
+    void add(element&);
+    void remove(const element&);
+    void clear();
+    bool is_empty() const { return entries_.is_empty(); }
+    gool::point offset_of(const element&) const;
+
+    // In the order of painting: by z-index, then as they stand in the document.
+    const tool::array<entry>& in_painting_order(view&, element& container);
+    // Forgets the elements that have left, or belong to another container by now.
+    void lay_out(view&, element& container);
+
+private:
+    tool::array<entry> entries_;
+    bool is_sorted_ = false;
+    bool is_laid_out_ = false;
+};
+
+namespace layout {
+
+// A flow, or a line of text, has met an element that is positioned: its container learns of it. Elements that leave
+// the flow are told where they would have stood, in the coordinates of whoever lays them out.
+void meet_positioned(view&, element&, gool::point static_position);
+
+void lay_out_positioned(view&, element& container);
+
+// By "left" and "top", or else "right" and "bottom"; nothing for other elements.
+gool::point get_relative_offset(view&, const element&);
+// From the content box of the ancestor; through relative offsets and scrolled or aligned content.
+gool::point get_offset_from(view&, element&, const element& ancestor);
+
+// Sizes a view's root, or an element in a popup window, for the room that it has.
+void size_to_available(view&, element&, gool::size available);
+
+}  // namespace layout
+}  // namespace html

@@ -1,0 +1,294 @@
+#include "layout/used_sizes.h"
+
+#include "dom/element_extras.h"
+#include "layout/layout_flow.h"
+#include "view/view.h"
+
+#include <climits>
+
+namespace html::layout {
+
+using gool::is_set;
+using gool::or_zero;
+using gool::unset_int;
+
+// ---- What the content asks for
+
+namespace {
+
+constexpr axis across = axis::horizontal, down = axis::vertical;
+
+const layout_record& with_widths(view& v, element& e) {
+    e.ensure_layout(v);
+    if (!e.layout().has_intrinsic_widths() && e.has_box()) e.flow().compute_intrinsic_widths(v, e);
+    return e.layout();
+}
+
+// Heights are found while the content is laid out at a width.
+const layout_record& with_heights(view& v, element& e) {
+    if (!with_widths(v, e).has_intrinsic_heights() && e.has_box()) e.set_width(v, e.layout().width);
+    return e.layout();
+}
+
+int min_content(view& v, element& e, axis a) {
+    return or_zero(a == across ? with_widths(v, e).min_content_width : with_heights(v, e).min_content_height);
+}
+
+int max_content(view& v, element& e, axis a) {
+    const layout_record& l = a == across ? with_widths(v, e) : with_heights(v, e);
+    return a == across ? std::max(or_zero(l.min_content_width), or_zero(l.max_content_width))
+                       : std::max(or_zero(l.min_content_height), or_zero(l.max_content_height));
+}
+
+}  // namespace
+
+int get_min_content_width(view& v, element& e) { return min_content(v, e, across); }
+int get_max_content_width(view& v, element& e) { return max_content(v, e, across); }
+int get_min_content_height(view& v, element& e) { return min_content(v, e, down); }
+int get_max_content_height(view& v, element& e) { return max_content(v, e, down); }
+
+int get_behavior_size(view& v, element& e, axis a) {
+    const element_extras* extras = e.extras_if_any();
+    for (ctl* c = extras ? extras->behaviors.get() : nullptr; c; c = c->next.get()) {
+        int size = 0;
+        if (a == across ? c->intrinsic_width(v, e, size) : c->intrinsic_height(v, e, size)) return size;
+    }
+    return unset_int;
+}
+
+// ---- What the style asks for
+
+namespace {
+
+int forced_size(const element& e, axis a) {
+    const element_extras* extras = e.extras_if_any();
+    return !extras ? unset_int : a == across ? extras->forced_width : extras->forced_height;
+}
+
+// Unset for springs, and for auto where no behavior has a word.
+int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
+    if (!length.is_defined() || length.is_flex()) return unset_int;
+    if (length.is_auto()) return get_behavior_size(v, e, a);
+    if (length.is(length_keyword::min_content)) return min_content(v, e, a);
+    if (length.is(length_keyword::max_content)) return max_content(v, e, a);
+    return to_pixels(v, e, length, a, base);
+}
+
+int inner_insets(const element& e, axis a) {
+    gool::insets inner = e.layout().inner_insets();
+    return a == across ? inner.horizontal() : inner.vertical();
+}
+
+int overflow_along(const style& s, axis a) { return (a == across ? s.overflow_x : s.overflow_y).or_default(); }
+
+// Content that neither scrolls nor is cut off makes its box at least as large as itself.
+bool keeps_content_size(const element& e, axis a) {
+    const style& s = e.used_style();
+    if (a == across && e.is_text_block() && s.text_overflow.or_default() > text_overflow::clip) return false;
+    return overflow_along(s, a) == overflow::none;
+}
+
+int min_used_size(view& v, element& e, axis a, int base) {
+    int content = min_content(v, e, a);
+    const style& s = e.used_style();
+    const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
+    auto size_or_content = [&](const size_v& length) {
+        int size = definite_size(v, e, length, a, base);
+        return length.is_auto() && !is_set(size) ? content : size;
+    };
+
+    int size = forced_size(e, a);
+    if (!is_set(size)) size = size_or_content(declared);
+    int start = keeps_content_size(e, a) ? content : 0;
+    if (!declared.is_defined() && !min.is_defined()) {
+        int own = get_behavior_size(v, e, a);
+        start = is_set(own) ? own : content;
+    }
+    int result = std::max(is_set(size) ? size : start, inner_insets(e, a));
+    if (min.is_defined()) {
+        int limit = or_zero(size_or_content(min));
+        if (limit >= or_zero(size)) result = limit;
+    }
+    if (max.is_defined()) {
+        int limit = or_zero(size_or_content(max));
+        if (limit && limit < result) result = limit;
+    }
+    return keeps_content_size(e, a) && !or_zero(size) ? std::max(result, content) : result;
+}
+
+int preferred_size(view& v, element& e, axis a, int base) {
+    const style& s = e.used_style(v);
+    const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
+    int size = forced_size(e, a);
+    if (!is_set(size)) {
+        bool of_content = declared.is_percent() && !base && !e.is_view_root();
+        size = of_content ? mul_div(max_content(v, e, a), declared.value(), 100000)
+                          : definite_size(v, e, declared, a, base);
+    }
+    if (max.is_defined()) {
+        int limit = definite_size(v, e, max, a, base);
+        if (!is_set(limit)) return size;
+        size = std::max(or_zero(size), limit);
+    }
+    if (is_set(size) && min.is_defined()) {
+        int limit = definite_size(v, e, min, a, base);
+        if (is_set(limit)) size = std::max(size, limit);
+    }
+    return size;
+}
+
+}  // namespace
+
+int get_min_used_width(view& v, element& e, int base) { return min_used_size(v, e, across, base); }
+int get_min_used_height(view& v, element& e, int base) { return min_used_size(v, e, down, base); }
+int get_preferred_width(view& v, element& e, int base) { return preferred_size(v, e, across, base); }
+int get_preferred_height(view& v, element& e, int base) { return preferred_size(v, e, down, base); }
+
+int get_outer_min_width(view& v, element& e) {
+    return e.float_side(v) ? 0 : get_min_used_width(v, e, 0) + get_horizontal_outer_extras(v, e);
+}
+
+int get_declared_width(view& v, element& e) {
+    const style& s = e.used_style(v);
+    if (int forced = forced_size(e, across); is_set(forced)) return forced;
+    int base = get_container_size(v, e).width;
+    return or_zero(definite_size(v, e, s.width.is_defined() ? s.width : s.min_width, across, base));
+}
+
+int get_declared_height(view& v, element& e) {
+    const style& s = e.used_style(v);
+    if (int forced = forced_size(e, down); is_set(forced)) return forced;
+    if (s.height.is_defined()) return or_zero(definite_size(v, e, s.height, down, 0));
+    return std::max(or_zero(definite_size(v, e, s.min_height, down, 0)), min_content(v, e, down));
+}
+
+int get_width_in_container(view& v, element& e) {
+    gool::size room = get_container_size(v, e);
+    int least = get_min_used_width(v, e, room.width);
+    if (!e.used_style().width.is_undefined_or_auto()) return least;
+    compute_horizontal_insets(v, e, room);
+    int preferred = get_preferred_width(v, e, room.width);
+    if (!is_set(preferred)) preferred = max_content(v, e, across);
+    if (least >= preferred) return least;
+    return std::min(preferred, std::max(least, room.width - get_horizontal_inner_extras(v, e)));
+}
+
+int get_shrink_to_fit_width(view& v, element& e, int base) {
+    const layout_record& l = with_widths(v, e);
+    const style& s = e.used_style();
+    int least = or_zero(l.min_content_width), most = or_zero(l.max_content_width);
+    int room = (base ? base : get_container_size(v, e).width) - l.margins.horizontal() - l.outer_insets().horizontal();
+    bool floats = e.float_side(v) != 0;
+
+    int width = std::max(least, std::min(most, room));
+    if (int forced = forced_size(e, across); is_set(forced))
+        width = forced;
+    else if (s.width.is_flex())
+        width = s.is_scrollable_x() ? 0 : least;
+    else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared))
+        width = declared;
+
+    int min = definite_size(v, e, s.min_width, across, base);
+    if (s.min_width.is_auto() && !is_set(min)) min = least;
+    int max = definite_size(v, e, s.max_width, across, base);
+    if (s.max_width.is_auto()) max = room;
+    if (!s.max_width.is_defined()) max = floats && s.width.is_flex() ? most : INT_MAX;
+    return std::max(or_zero(min), std::min(is_set(max) ? max : INT_MAX, width));
+}
+
+int clamp_to_limits(view& v, element& e, axis a, int size, int base) {
+    const style& s = e.used_style(v);
+    int min = definite_size(v, e, declared_min(s, a), a, base), max = definite_size(v, e, declared_max(s, a), a, base);
+    return std::max({is_set(max) ? std::min(size, max) : size, or_zero(min), inner_insets(e, a)});
+}
+
+int get_used_height(view& v, element& e, gool::size container) {
+    const layout_record& l = with_heights(v, e);
+    const style& s = e.used_style();
+    int content = or_zero(l.min_content_height), most = max_content(v, e, down);
+    int least = inner_insets(e, down), limit = INT_MAX;
+    auto follows_content = [&](const size_v& length) {
+        return !length.is_defined() || length.is_intrinsic_keyword() || length.is_flex() ||
+               (length.is_percent() && !container.height && !e.is_view_root());
+    };
+
+    int height = content;
+    if (int forced = forced_size(e, down); is_set(forced)) {
+        height = forced;
+    } else if (!follows_content(s.height)) {
+        height = to_pixels(v, e, s.height, down, container.height);
+    } else if (!s.height.is_defined() || s.height.is_auto()) {
+        if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, content);
+    } else if (s.height.is_flex() && e.float_side(v)) {
+        limit = most;
+    }
+    if (s.min_height.is(length_keyword::max_content))
+        least = most;
+    else if (s.min_height.is_intrinsic_keyword())
+        least = content;
+    else if (!follows_content(s.min_height))
+        least = to_pixels(v, e, s.min_height, down, container.height);
+    if (s.max_height.is(length_keyword::min_content))
+        limit = content;
+    else if (s.max_height.is_intrinsic_keyword())
+        limit = most;
+    else if (!follows_content(s.max_height))
+        limit = to_pixels(v, e, s.max_height, down, container.height);
+    return least >= limit ? least : std::max(least, std::min(limit, height));
+}
+
+int get_used_max_height(view& v, element& e, gool::size container) {
+    const size_v& max = e.used_style(v).max_height;
+    if (max.is_percent() && !container.height) return unset_int;
+    return definite_size(v, e, max, down, container.height);
+}
+
+// ---- What percentages refer to
+
+gool::size get_client_size(const element& e) {
+    const layout_record& l = e.layout();
+    gool::insets inner = l.inner_insets();
+    return {l.width - inner.horizontal(), l.height - inner.vertical()};
+}
+
+gool::size get_container_size(view& v, const element& e) {
+    const element* container = e.is_view_root() ? nullptr : e.layout_parent();
+    return container ? get_client_size(*container) : v.client_size();
+}
+
+namespace {
+
+int percentage_base(view& v, element& e, axis a) {
+    element* container = e.layout_parent();
+    if (!container) return content_size(e.layout(), a);
+    e.set_flag(a == across ? element::width_depends_on_container : element::height_depends_on_container, true);
+    const style& s = e.used_style(v);
+    const size_v& declared = declared_size(s, a);
+    int above = unset_int;
+    auto container_base = [&] {
+        if (!is_set(above)) above = percentage_base(v, *container, a);
+        return above;
+    };
+    auto resolved = [&](const size_v& length) {
+        return to_pixels(v, e, length, a, length.is_percent() ? container_base() : 0);
+    };
+
+    const layout_record& l = e.layout();
+    int size;
+    if (!declared.is_undefined_or_auto() && !declared.is_flex())
+        size = resolved(declared);
+    else if (content_size(l, a) && l.has_intrinsic_widths() && !s.is_intrinsically_sized())
+        size = content_size(l, a);
+    else
+        size = container_base();
+    if (declared_max(s, a).is_defined()) size = std::min(size, resolved(declared_max(s, a)));
+    if (declared_min(s, a).is_defined()) size = std::max(size, resolved(declared_min(s, a)));
+    return size;
+}
+
+}  // namespace
+
+int get_percentage_base_width(view& v, element& e) { return percentage_base(v, e, across); }
+int get_percentage_base_height(view& v, element& e) { return percentage_base(v, e, down); }
+
+}  // namespace html::layout

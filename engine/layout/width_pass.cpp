@@ -1,0 +1,191 @@
+#include "layout/width_pass.h"
+
+#include "foundation/hashes.h"
+#include "foundation/scope.h"
+#include "layout/layout_flow.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+constexpr size_t most_results = 3;  // besides the one that the element shows
+}
+
+void kept_results::keep(result r) {
+    if (results_.size() == most_results) results_.erase(results_.begin());
+    results_.push_back(std::move(r));
+}
+
+const kept_results::result* kept_results::find(int box_width) const {
+    for (const result& r : results_) {
+        if (r.box_width == box_width) return &r;
+    }
+    return nullptr;
+}
+
+namespace layout {
+
+namespace {
+
+// A pass begins with the outermost element that is laid out. Only results of the running one are worth keeping: when a
+// window changes its size, the old widths don't come back.
+class pass_scope {
+public:
+    pass_scope() {
+        if (depth++ == 0) ++number;
+    }
+    ~pass_scope() { --depth; }
+    static unsigned current() { return number; }
+
+private:
+    static inline thread_local unsigned number = 0, depth = 0;
+};
+
+// Every float that reaches below the block's upper edge, seen from the block.
+uint64_t describe_surroundings(const floats_ctx& floats, gool::point offset) {
+    uint64_t sum = 0;
+    for (auto f = floats.floats().rbegin(); f != floats.floats().rend() && f->lowest_so_far >= offset.y; ++f) {
+        if (f->area.bottom < offset.y) continue;
+        gool::rect area = f->area.translated(-offset.x, -offset.y);
+        for (int n : {area.left, area.top, area.right, area.bottom, f->side})
+            sum = (sum ^ uint32_t(n)) * 0x9E3779B97F4A7C15u + 1;
+    }
+    return sum;
+}
+
+// One element's part of a pass, with the floats that it shares with others.
+class width_pass {
+public:
+    width_pass(view& v, element& e)
+        : view_(v),
+          element_(e),
+          l_(e.layout()),
+          is_root_(is_formatting_root(v, e) || !v.float_container),
+          float_container_(v.float_container, is_root_ ? &e : v.float_container) {}
+
+    int run(int width) {
+        l_.width = width;
+        int box_width = get_client_box(view_, element_).width();
+        take_out_floats();
+        uint64_t surroundings = is_root_ || !shared_floats() ? 0 : describe_surroundings(*shared_floats(), offset());
+        bool same_surroundings = surroundings == (l_.kept ? l_.kept->surroundings : 0);
+        if (is_current(box_width) && same_surroundings) {
+            put_in_floats();
+            return l_.min_content_height;
+        }
+
+        bool may_keep =
+            element_.flow().keeps_results() && surroundings == 0 && (!l_.kept || l_.kept->own_floats.empty());
+        if (may_keep && same_surroundings && l_.last_pass == pass_scope::current()) keep_current();
+        const kept_results::result* known = may_keep && l_.kept ? l_.kept->find(box_width) : nullptr;
+        if (l_.kept || surroundings) kept().surroundings = surroundings;
+        l_.last_pass = pass_scope::current();
+        if (is_root_ && l_.floats) l_.floats->clear();
+        if (known) return put_back(kept_results::result(*known));
+
+        size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;
+        l_.laid_out_width = box_width;
+        l_.laid_out_height = 0;
+        int height = element_.flow().layout_width(view_, element_, width);
+        if (!is_root_) note_floats(floats_before);
+        return height;
+    }
+
+private:
+    bool is_current(int box_width) const {
+        return l_.has_intrinsic_widths() && gool::is_set(l_.min_content_height) && l_.laid_out_width == box_width;
+    }
+
+    // ---- Floats that belong to a formatting root further up
+
+    floats_ctx* shared_floats() const { return view_.float_container->layout().floats.get(); }
+    gool::point offset() const { return float_space(view_, element_).offset(); }
+    kept_results& kept() {
+        if (!l_.kept) l_.kept = tool::make_owned<kept_results>();
+        return *l_.kept;
+    }
+
+    void take_out_floats() {
+        if (!l_.kept || !shared_floats() || shared_floats()->is_empty()) return;
+        for (const floats_ctx::placed_float& f : l_.kept->own_floats) shared_floats()->remove(*f.box);
+    }
+
+    void put_in_floats() {
+        if (!l_.kept || l_.kept->own_floats.empty()) return;
+        gool::point from_root = offset();
+        layout_record& root = view_.float_container->layout();
+        if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
+        for (floats_ctx::placed_float f : l_.kept->own_floats) {
+            f.area = f.area.translated(from_root);
+            f.box->set_layout_position(f.area.left + f.at.x, f.area.top + f.at.y);
+            root.floats->add(std::move(f));
+        }
+    }
+
+    void note_floats(size_t count_before) {
+        if (l_.kept) l_.kept->own_floats.clear();
+        const floats_ctx* all = shared_floats();
+        if (!all || all->floats().size() <= count_before) return;
+        gool::point from_root = offset();
+        for (size_t i = count_before; i < all->floats().size(); ++i) {
+            floats_ctx::placed_float f = all->floats()[i];
+            f.area = f.area.translated(-from_root.x, -from_root.y);
+            kept().own_floats.push_back(std::move(f));
+        }
+    }
+
+    // ---- Results for other widths
+
+    void keep_current() {
+        if (!l_.has_intrinsic_widths() || !gool::is_set(l_.min_content_height)) return;
+        kept_results::result r = {l_.laid_out_width,  l_.height,         l_.min_content_height, l_.max_content_height,
+                                  l_.baseline_offset, l_.content_extent, l_.needs_distribution, {}};
+        r.places.reserve(size_t(l_.items.size()));
+        for (const tool::handle<element>& item : l_.items) {
+            const layout_record& c = item->layout();
+            r.places.push_back({c.x, c.y, c.width, c.height, c.margins, c.border_widths, c.padding,
+                                c.inner_border_widths, c.inner_padding});
+        }
+        kept().keep(std::move(r));
+    }
+
+    // Walks the items in their order, so that those beside floats meet them as they did before.
+    int put_back(kept_results::result r) {
+        l_.laid_out_width = r.box_width, l_.laid_out_height = 0;
+        l_.min_content_height = r.min_content_height, l_.max_content_height = r.max_content_height;
+        l_.height = r.height, l_.baseline_offset = r.baseline_offset;
+        l_.content_extent = r.content_extent, l_.needs_distribution = r.needs_distribution;
+        for (int i = 0; i < l_.items.size() && i < int(r.places.size()); ++i) {
+            tool::handle<element> item = l_.items[i];
+            if (!item->has_box()) continue;
+            const kept_results::child_place& place = r.places[size_t(i)];
+            layout_record& c = item->layout();
+            c.x = place.x, c.y = place.y;
+            if (item->is_out_of_flow(view_)) continue;
+            c.margins = place.margins, c.border_widths = place.border_widths, c.padding = place.padding;
+            c.inner_border_widths = place.inner_border_widths, c.inner_padding = place.inner_padding;
+            item->set_width(view_, place.width);
+            item->set_height(view_, place.height);
+            if (item->float_side(view_)) float_space(view_, element_).put(*item);
+        }
+        return l_.min_content_height;
+    }
+
+    view& view_;
+    element& element_;
+    layout_record& l_;
+    const bool is_root_;
+    tool::auto_state<element*> float_container_;
+};
+
+}  // namespace
+
+int lay_out_at_width(view& v, element& e, int width) {
+    tool::handle<element> keep(&e);
+    pass_scope pass;
+    return width_pass(v, e).run(width);
+}
+
+}  // namespace layout
+}  // namespace html
