@@ -103,6 +103,9 @@ public:
     virtual gool::point position() const { return {}; }  // in the target's coordinates
     virtual gool::point view_position() const { return {}; }
 
+    // The modifier keys, as the thread's last input told them; every new event has them.
+    static thread_local unsigned last_modifiers;
+
     unsigned code_word;
     tool::handle<element> target, current_target;
     tool::value data;

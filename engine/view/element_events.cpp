@@ -1,0 +1,38 @@
+// What an element itself does with an event, around offering it to its behaviors.
+#include "foundation/dispatch.h"
+#include "style/restyle_scope.h"
+#include "view/events/delivery.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+bool handle_behavior_event(view& v, element& e, event_behavior& what) {
+    bool is_target = what.target == &e && !what.is_sinking();
+    // Who shows "empty" differently looks at the new content.
+    if (is_target && what.code() == behavior_code::change) restyle_scope::states_changed(v, e, element_state::empty);
+    bool handled = offer_to_behaviors(v, e, what);
+    if (is_target && what.code() == behavior_code::popup_dismissed) e.clear_state(&v, element_state::owns_popup);
+    return handled;
+}
+
+}  // namespace
+
+bool element::handle_event(html::view& v, event& e) {
+    if (e.group() == event_group::behavior) return handle_behavior_event(v, *this, static_cast<event_behavior&>(e));
+    return offer_to_behaviors(v, *this, e);
+}
+
+// The timer's three numbers: the caller's, and two that tell it from the engine's own.
+void element::set_timer(int milliseconds, int id) {
+    html::document* page = get_document();
+    tool::async::dispatch* dispatch = page ? page->dispatch() : nullptr;
+    if (!dispatch) return;
+    if (milliseconds > 0)
+        dispatch->start_timer(milliseconds, id, 0, 0, this);
+    else
+        dispatch->stop_timer(id, 0, 0, this);
+}
+
+}  // namespace html

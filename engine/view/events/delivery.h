@@ -1,0 +1,11 @@
+// The last step of an event's way.
+#pragma once
+
+#include "view/events/event_records.h"
+
+namespace html {
+
+// To each behavior that wants events of its group. Disabled elements get no input.
+bool offer_to_behaviors(view&, element&, event&);
+
+}  // namespace html
