@@ -6,7 +6,13 @@
 #include "dom/element.h"
 #include "foundation/dictionary.h"
 
+namespace tool::async {
+class dispatch;
+}
+
 namespace html {
+
+class posted_work;
 
 class request final : public tool::resource_x<request>, public tool::weakable {
 public:
@@ -37,7 +43,8 @@ public:
     tool::string mime_type, encoding;
     tool::dictionary<tool::string, tool::string> response_headers;
     int status = 0;
-    bool is_synchronous = false;
+    // Of a synchronous request: the loop that runs while its issuer waits. Connections for it live there.
+    tool::handle<tool::async::dispatch> loop;
 
     // From any thread. A status from 200 to 299 is a success.
     void succeeded(int status = 200);
@@ -48,15 +55,21 @@ public:
     void add_callback(std::function<bool(request&)>);
     bool invoke_callbacks();
     void attach_to_view(view&);
+    // Who takes the data itself says so before it issues the request; then nobody else gets it.
     bool is_consumed() const { return consumed_; }
     void set_consumed() { consumed_ = true; }
+    // False from the second call on.
+    bool begin_delivery() { return !std::exchange(delivered_, true); }
 
 private:
-    std::atomic<int> completed_{0};
-    bool ok_ = false;
-    bool consumed_ = false;
+    enum : int { waiting, being_completed, completed };
+
+    void complete(int status, bool ok);
+
+    std::atomic<int> state_{waiting};
+    bool ok_ = false, consumed_ = false, delivered_ = false;
     tool::array<std::function<bool(request&)>> callbacks_;
-    tool::weak_handle<view> view_;
+    tool::handle<posted_work> queue_;  // its view's
 };
 
 }  // namespace html

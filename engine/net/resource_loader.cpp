@@ -1,0 +1,99 @@
+#include "net/resource_loader.h"
+
+#include "foundation/base64.h"
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+#include "platform/application.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace html {
+
+namespace {
+
+tool::handle<network_client>& network() {
+    static tool::handle<network_client> client;
+    return client;
+}
+
+// Answers the system's error code, 0 for success.
+int read_file(const tool::string& path, tool::array<tool::byte>& out) {
+    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return errno;
+    struct closer {
+        int file;
+        ~closer() { close(file); }
+    } guard{file};
+    struct stat info;
+    if (fstat(file, &info)) return errno;
+    if (S_ISDIR(info.st_mode)) return EISDIR;
+    if (info.st_size > INT_MAX / 2) return EFBIG;
+    // Until the end, whatever the size says: files grow, and those of the system have none.
+    out.resize(int(info.st_size) + 1);
+    for (int used = 0;;) {
+        if (used == out.size()) out.resize(used + used / 2 + 4096);
+        ssize_t got = read(file, out.data() + used, size_t(out.size() - used));
+        if (got < 0 && errno == EINTR) continue;
+        if (got <= 0) {
+            out.resize(used);
+            return got < 0 ? errno : 0;
+        }
+        used += int(got);
+    }
+}
+
+// "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
+int read_local_file(const tool::string& url, tool::array<tool::byte>& out) {
+    tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(url));
+    int error = read_file(path, out);
+    if (error != ENOENT) return error;
+    tool::chars bare = url;
+    for (char mark : {'#', '?'}) {
+        if (int at = bare.index_of(mark); at > 0) bare = {bare.data(), size_t(at)};
+    }
+    if (bare.length() == size_t(url.length())) return error;
+    return read_file(tool::utf8::from_wchars(tool::url::file_url_to_path(bare)), out);
+}
+
+void read_data_url(request& r) {
+    tool::chars header, payload, rest = tool::chars(r.url).skip(5);
+    if (!rest.split_at(',', header, payload)) return;
+    r.mime_type = header.chop(';');
+    tool::string plain = tool::url::unescape(payload);
+    if (header.like("*base64*"))
+        r.data = tool::base64_decode(plain);
+    else
+        r.data = tool::array<tool::byte>(
+            tool::bytes(reinterpret_cast<const tool::byte*>(plain.c_str()), size_t(plain.length())));
+}
+
+}  // namespace
+
+void set_network_client(tool::handle<network_client> client) { network() = std::move(client); }
+
+void load_resource(request& r) {
+    tool::url from(r.get_final_url());
+    if (from.scheme == "data") {
+        read_data_url(r);
+        return r.succeeded();
+    }
+    if (from.scheme == "fenlow") {
+        tool::bytes item = application::instance().get_builtin_resource(tool::utf8::to_wide_string(from.path));
+        r.data = tool::array<tool::byte>(item);
+        return item.is_empty() ? r.failed(404) : r.succeeded();
+    }
+    if (from.is_remote()) {
+        tool::handle<network_client> client = network();
+        return client ? client->send(r) : r.failed(-1);
+    }
+    if (from.scheme != "home" && !from.is_local_file()) return r.failed(404);
+    if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
+    int error = read_local_file(r.get_final_url(), r.data);
+    return error ? r.failed(error) : r.succeeded();
+}
+
+}  // namespace html

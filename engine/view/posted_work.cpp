@@ -1,0 +1,82 @@
+#include "view/posted_work.h"
+
+#include "net/request.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
+    batch replaced;  // destroyed after the lock
+    std::lock_guard guard(lock_);
+    if (!dispatch_) return false;
+    for (int i = 0; unique && i < waiting_.events.size(); ++i) {
+        if (!waiting_.events[i]->equals(*e)) continue;
+        replaced.events.push(waiting_.events.remove(i));
+        break;
+    }
+    waiting_.events.push(std::move(e));
+    dispatch_->wake();
+    return true;
+}
+
+bool posted_work::post(tool::handle<tool::functor> call, bool unique) {
+    std::lock_guard guard(lock_);
+    if (!dispatch_) return false;
+    for (const tool::handle<tool::functor>& waiting : waiting_.calls) {
+        if (unique && waiting->equals(*call)) return false;
+    }
+    waiting_.calls.push(std::move(call));
+    dispatch_->wake();
+    return true;
+}
+
+void posted_work::post_arrived(tool::handle<request> r) {
+    std::lock_guard guard(lock_);
+    if (!dispatch_) return;
+    waiting_.arrived.push(std::move(r));
+    dispatch_->wake();
+}
+
+void posted_work::wake() {
+    std::lock_guard guard(lock_);
+    if (dispatch_) dispatch_->wake();
+}
+
+posted_work::batch posted_work::take() {
+    std::lock_guard guard(lock_);
+    return std::exchange(waiting_, {});
+}
+
+tool::array<tool::handle<request>> posted_work::take_arrived() {
+    std::lock_guard guard(lock_);
+    return std::exchange(waiting_.arrived, {});
+}
+
+bool posted_work::is_empty() const {
+    std::lock_guard guard(lock_);
+    return waiting_.is_empty();
+}
+
+void posted_work::close() {
+    tool::handle<tool::async::dispatch> dispatch;
+    batch dropped;
+    std::lock_guard guard(lock_);
+    dispatch_.swap(dispatch);
+    std::swap(dropped, waiting_);
+}
+
+void view::post_event(const event_behavior& e, bool unique) {
+    tool::handle<event> copy = e.clone();
+    parts_->posted->post(tool::handle<event_behavior>(static_cast<event_behavior*>(copy.get())), unique);
+}
+
+bool view::post_function(tool::handle<tool::functor> call, bool unique) {
+    return parts_->posted->post(std::move(call), unique);
+}
+
+void view::post(std::function<void()> call) { post_function(new tool::function_functor(std::move(call))); }
+posted_work& view::posted() const { return *parts_->posted; }
+void view::wake() { parts_->posted->wake(); }
+
+}  // namespace html

@@ -1,0 +1,96 @@
+// The way of a request: asked for by somebody in the page, answered by whoever can, delivered once.
+#include "net/request.h"
+
+#include "net/resource_loader.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+namespace {
+
+// Pages from the network, and what they frame, see nothing of the local disk.
+bool may_load(const document* page, const request& r) {
+    tool::url wanted(r.url);
+    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
+    for (; page; page = page->host_element() ? page->host_element()->get_document() : nullptr) {
+        if (page->is_remote()) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+// Whose load it delays.
+document* view::page_of(const request& r) const {
+    element* e = r.initiator.get();
+    return e ? e->get_document() : root();
+}
+
+bool view::issue_request(tool::handle<request> r, bool synchronous) {
+    tool::handle<view> keep(this);
+    r->attach_to_view(*this);
+    if (synchronous) r->loop = new tool::async::dispatch;
+    document* page = page_of(*r);
+    if (page) page->request_issued(*r);
+
+    tool::handle<element> receiver = r->initiator.get() ? r->initiator.get() : page;
+    if (receiver) receiver->offer_request(*this, *r);
+    if (r->get_progress() == request::progress::pending) {
+        if (r->initiator.get() && !may_load(page, *r))
+            r->failed(403);
+        else
+            load_resource(*r);
+    }
+    if (!synchronous) return r->get_progress() != request::progress::pending;
+
+    constexpr int longest_wait = 60'000;
+    int64_t deadline = tool::async::clock_ms() + longest_wait;
+    while (r->get_progress() == request::progress::pending) {
+        int64_t left = deadline - tool::async::clock_ms();
+        if (left <= 0) break;
+        r->loop->wait(int(left));
+        r->loop->pump();
+    }
+    r->loop->close();
+    if (r->get_progress() == request::progress::pending) r->failed(408);
+    request_completed(*r);
+    return true;
+}
+
+void view::request_completed(request& r) {
+    if (!r.begin_delivery() || is_closing()) return;
+    tool::handle<view> keep(this);
+    tool::handle<request> keep_request(&r);
+    current_view_scope scope(*this);
+    tool::handle<element> asked_by = r.initiator.get();
+    tool::handle<document> page = page_of(r);
+    bool ok = r.get_progress() == request::progress::succeeded;
+
+    if (asked_by && (r.type == request::data_type::html || r.type == request::data_type::data))
+        asked_by->clear_state(this,
+                              element_state::busy | (r.data.is_empty() ? 0 : uint64_t(element_state::incomplete)));
+    bool taken = r.invoke_callbacks() || r.is_consumed();
+    // A page that the view itself shows, or nobody, asks for the next page.
+    bool is_next_page = r.type == request::data_type::html && (!asked_by || asked_by == root());
+    if (!taken && is_next_page && ok)
+        load_document(r);
+    else if (!taken && asked_by && asked_by->view())
+        asked_by->data_arrived(*this, r);
+    if (!ok && !r.quiet)
+        debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d\n",
+                     tool::url(r.url).to_printable(), r.status);
+    if (page) page->request_finished(r);
+}
+
+// Also what the first ones ask for, such as the sheets that a sheet imports.
+void view::deliver_arrived() {
+    constexpr int deepest = 32;
+    for (int round = 0; round < deepest; ++round) {
+        tool::array<tool::handle<request>> arrived = parts_->posted->take_arrived();
+        if (arrived.is_empty()) return;
+        for (const tool::handle<request>& r : arrived) request_completed(*r);
+    }
+}
+
+}  // namespace html

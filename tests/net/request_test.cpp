@@ -1,0 +1,87 @@
+// What comes back for each kind of address, and how often it is delivered.
+#include "net/request.h"
+
+#include "net/resource_loader.h"
+#include "view/view.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+namespace html {
+namespace {
+
+std::string load(view& v, const std::string& url, int* status = nullptr) {
+    tool::handle<request> r = new request(tool::chars(url), request::data_type::data);
+    EXPECT_TRUE(v.issue_request(r, true)) << url;
+    if (status) *status = r->status;
+    return {r->data.begin(), r->data.end()};
+}
+
+TEST(Requests, AreAnsweredByTheirAddress) {
+    std::string file = testing::TempDir() + "/a b.txt";
+    std::ofstream(file) << "in a file";
+    std::ofstream(testing::TempDir() + "/empty.txt");
+    tool::handle<view> v = new view;
+    const struct {
+        std::string url, data;
+        int status;
+    } rows[] = {
+        {"data:text/plain,a%20b", "a b", 200},
+        {"data:text/plain;base64,YSBi", "a b", 200},
+        {"data:,", "", 200},
+        {"file://" + testing::TempDir() + "/a%20b.txt", "in a file", 200},
+        {"file://" + testing::TempDir() + "/a%20b.txt?v=2#top", "in a file", 200},
+        {"file://" + testing::TempDir() + "/empty.txt", "", 200},
+        {"file://" + testing::TempDir() + "/none.txt", "", ENOENT},
+        {"file://" + testing::TempDir(), "", EISDIR},
+        {"nobody:knows", "", 404},
+        {"http://localhost/", "", -1},
+    };
+    for (const auto& row : rows) {
+        int status = 0;
+        EXPECT_EQ(load(*v, row.url, &status), row.data) << row.url;
+        EXPECT_EQ(status, row.status) << row.url;
+    }
+}
+
+// Answers from a thread of its own.
+class slow_client final : public network_client {
+public:
+    void send(request& r) override {
+        tool::handle<request> held(&r);
+        thread = std::thread([held] {
+            held->append_data({reinterpret_cast<const tool::byte*>("late"), 4});
+            held->succeeded();
+        });
+    }
+    std::thread thread;
+};
+
+TEST(Requests, WaitForOtherThreadsAndAreDeliveredOnce) {
+    tool::handle<view> v = new view;
+    tool::handle<slow_client> client = new slow_client;
+    set_network_client(client);
+    EXPECT_EQ(load(*v, "http://host/"), "late");
+    client->thread.join();
+
+    int calls = 0;
+    tool::handle<request> r = new request("http://host/", request::data_type::data);
+    r->add_callback([&](request& arrived) {
+        EXPECT_EQ(arrived.data.size(), 4);
+        return ++calls > 0;
+    });
+    EXPECT_FALSE(v->issue_request(r));
+    client->thread.join();
+    r->failed(500);  // too late
+    EXPECT_EQ(calls, 0);
+    v->update();
+    v->request_completed(*r);
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(r->status, 200);
+    set_network_client(nullptr);
+}
+
+}  // namespace
+}  // namespace html
