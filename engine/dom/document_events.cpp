@@ -59,7 +59,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     }
     if (target.is_empty()) return false;
     if (target == u"@system" || target == u"system") return open_outside(page, address);
-    if (target == u"window") return view.load_url(address);
+    if (target == u"window") return view.load_url(address, &page);
     if (target[0] == '_') return false;
 
     element* frame = find_frame(page, target);

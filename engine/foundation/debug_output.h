@@ -19,6 +19,7 @@ public:
 void set_thread_debug_output(debug_output*);
 debug_output* thread_debug_output();
 void set_process_debug_output(debug_output*);
+debug_output* process_debug_output();
 
 void debug_print(debug_subsystem, debug_severity, const char* format, tool::slice<tool::format_argument>);
 

@@ -1,4 +1,4 @@
-// What has to be restyled, laid out and repainted, gathered until the next update.
+// What has to be restyled, laid out and repainted, gathered until the next commit.
 #pragma once
 
 #include "dom/element.h"
@@ -7,28 +7,16 @@
 
 namespace html {
 
-// Names one element whose subtree holds all pending work of a kind.
-class pending_root {
-public:
-    // The element, or the nearest that contains both it and what is pending already.
-    void merge(element&);
-    tool::handle<element> take();
-    element* get() const { return root_.get(); }
-    bool is_set() const { return root_.get(); }
-
-private:
-    tool::weak_handle<element> root_;
-};
-
-struct element_update_request {
+struct content_change {
     tool::weak_handle<html::element> element;
-    int kind = 0;
+    int reasons = 0;
 };
 
 struct pending_updates {
-    pending_root restyle, relayout, content_changed;
-    tool::dictionary<int, int> content_reasons;  // by uid
-    tool::array<element_update_request> elements;
+    tool::array<tool::weak_handle<element>> restyle;   // each lost its style
+    tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
+    tool::array<tool::weak_handle<element>> bring_into_view;
+    tool::dictionary<int, content_change> content;  // by the element's uid
     gool::rect dirty_area;
     bool committing = false;
 };

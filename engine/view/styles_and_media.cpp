@@ -1,6 +1,7 @@
-// What styles ask of the view: the outermost style, fonts, and the variables of media queries.
-#include "css/keyword_tables.h"
+// What styles ask of the view: the outermost style, fonts, and the variables that media conditions test.
+#include "platform/application.h"
 #include "style/computed_style.h"
+#include "style/style_bag.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -17,7 +18,55 @@ tool::handle<const style> view::root_style() {
     return parts_->root_style;
 }
 
+// A style keeps the font of the resolution that it was asked for last.
+gool::font& view::get_font(const style& s) {
+    constexpr int unscaled = 2, desktop_ppi = 96, points_per_inch = 72;
+    int ppi = s.font_rendering_mode.or_default() == unscaled ? desktop_ppi : pixels_per_inch().height;
+    if (s.font && s.font_ppi == ppi) return *s.font;
+    const style& outermost = *root_style();
+    const size_v& size = s.font_size.is_defined() ? s.font_size : outermost.font_size;
+    gool::font_description wanted;
+    wanted.family = s.font_family.is_empty() ? outermost.font_family : s.font_family;
+    wanted.size = float(size.number() * s.zoom.or_default(1)) * float(ppi) / points_per_inch;
+    wanted.weight = s.font_weight.or_default(400);
+    wanted.italic = s.font_style.or_default();
+    wanted.rendering_mode = s.font_rendering_mode.or_default();
+    tool::handle<gool::font> font = application().create_font(wanted);
+    s.font = font ? font : application().default_font();
+    s.font_ppi = ppi;
+    return *s.font;
+}
+
+// ---- Media variables
+
+// Those of the application come later, and count.
+void view::init_media_vars() {
+    auto& vars = parts_->media_vars;
+    for (const char16_t* name : {u"screen", u"desktop", u"Linux"}) vars.set(name, true);
+    vars.set(u"fenlow", 6);
+    vars.set(u"os", u"Linux");
+    vars.set(u"platform", u"Linux");
+    vars.set(u"device", u"desktop");
+    if (!parts_->application) return;
+    for (const auto& item : parts_->application->media_vars()) vars.set(item.key, item.value);
+}
+
 const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }
+
+void view::set_media_var(const tool::ustring& name, tool::value v) {
+    parts_->media_vars.set(name, std::move(v));
+    reevaluate_media();
+}
+
+void view::reevaluate_media() {
+    document* page = root();
+    if (!page) return;
+    ++page->media_vars_generation;
+    if (page->styles().update_conditions(*page)) page->restyle_all();
+}
+
 void view::mark_viewport_dependent() { parts_->viewport_dependent = true; }
+bool view::is_debug() const { return parts_->debug; }
+void view::set_debug(bool on) { parts_->debug = on; }
 
 }  // namespace html

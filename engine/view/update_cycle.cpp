@@ -1,4 +1,5 @@
 // What has changed is gathered here, and mended in one commit.
+#include "foundation/scope.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -7,47 +8,21 @@ namespace html {
 
 namespace {
 
-int depth_of(const element& e) {
-    int depth = 0;
-    for (const element* above = e.layout_parent(); above; above = above->layout_parent()) ++depth;
-    return depth;
-}
-
-element* common_ancestor(element* a, element* b) {
-    int depth_a = depth_of(*a), depth_b = depth_of(*b);
-    for (; depth_a > depth_b; --depth_a) a = a->layout_parent();
-    for (; depth_b > depth_a; --depth_b) b = b->layout_parent();
-    while (a != b) a = a->layout_parent(), b = b->layout_parent();
-    return a;
-}
-
 // Changes inside don't change the extent of such an element.
 bool is_layout_boundary(const element& e) { return e.has_style() && e.used_style().is_fixed_clipping_box(); }
 
 }  // namespace
 
-void pending_root::merge(element& e) {
-    element* pending = root_.get();
-    root_ = pending ? common_ancestor(pending, &e) : &e;
-}
-
-tool::handle<element> pending_root::take() {
-    tool::handle<element> root = root_.lock();
-    root_.reset();
-    return root;
-}
+// ---- What has changed
 
 void view::request_restyle(element& e) {
+    if (!e.has_style()) return;  // it waits already, or was never shown
     e.reset_style(this);
-    parts_->updates.restyle.merge(e);
+    parts_->updates.restyle.push(&e);
 }
 
 void view::request_relayout(element& e) {
     refresh_element(e);
-    if (!e.is_connected()) {
-        if (e.has_layout()) e.invalidate_layout();
-        return;
-    }
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_layout()) continue;
         bool was_valid = at->is_layout_valid();
@@ -56,10 +31,10 @@ void view::request_relayout(element& e) {
         if (at->has_state(element_state::popup) || (at != &e && !was_valid)) return;
         if (at != &e && is_layout_boundary(*at)) {
             refresh_element(*at);
-            return parts_->updates.relayout.merge(*at);
+            parts_->updates.relayout.push(at);
+            return;
         }
     }
-    invalidate();
 }
 
 void view::request_full_relayout(element& e) {
@@ -87,27 +62,151 @@ void view::request_update(element& e, int change_level) {
     }
 }
 
-void view::request_element_update(element& e, int kind) { parts_->updates.elements.push({&e, kind}); }
+void view::request_element_update(element& e, int kind) {
+    if (kind) parts_->updates.bring_into_view.push(&e);
+}
 
 void view::mark_content_changed(element& e, int reason) {
-    int& reasons = parts_->updates.content_reasons[e.uid()];
-    if (!reasons) parts_->updates.content_changed.merge(e);
-    reasons |= reason & 0xF;
+    content_change& change = parts_->updates.content[e.uid()];
+    if (!change.reasons) {
+        change.element = &e;
+        wake();
+    }
+    change.reasons |= reason & 0xF;
 }
 
-// Where the element is isn't known before it is laid out; then all of the view is meant.
-void view::refresh_element(element& e, gool::rect area) {
-    if (!e.is_connected() || !e.has_layout()) return;
-    if (area.is_empty()) return invalidate();
-    invalidate(area.translated(e.position_in_view(*this)));
+// ---- Mending it
+
+// Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
+void view::commit_updates() {
+    pending_updates& updates = parts_->updates;
+    if (updates.committing || !root()) return;
+    tool::auto_state guard(updates.committing, true);
+    current_view_scope scope(*this);
+    constexpr int most_rounds = 8;
+    for (int round = 0; round < most_rounds && root(); ++round) {
+        tool::handle<document> page = root();
+        for (const auto& waiting : std::exchange(updates.restyle, {})) {
+            tool::handle<element> e = waiting.lock();
+            if (e && e->is_connected()) e->resolve_subtree_styles(*this);
+        }
+        for (const auto& waiting : std::exchange(updates.relayout, {})) {
+            tool::handle<element> e = waiting.lock();
+            if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
+        }
+        if (!page->is_layout_valid()) {
+            page->layout_to_size(*this, client_size().width, client_size().height);
+            invalidate();
+        }
+        if (updates.restyle.is_empty() && updates.relayout.is_empty() && page->is_layout_valid()) break;
+    }
+    for (const auto& waiting : std::exchange(updates.bring_into_view, {})) {
+        if (tool::handle<element> e = waiting.lock(); e && e->view() == this) bring_into_view(*e);
+    }
 }
 
-void view::invalidate(gool::rect area) {
-    gool::rect all = gool::rect::at({}, parts_->client_size);
-    gool::rect& dirty = parts_->updates.dirty_area;
-    dirty = dirty.unite(area.is_empty() ? all : area.intersect(all));
+void view::flush_updates() { commit_updates(); }
+
+// ---- The steps of an update
+
+namespace {
+
+int depth_of(const element& e) {
+    int depth = 0;
+    for (const element* above = e.parent(); above; above = above->parent()) ++depth;
+    return depth;
 }
 
-gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
+element* common_ancestor(element* a, element* b) {
+    int depth_a = depth_of(*a), depth_b = depth_of(*b);
+    for (; depth_a > depth_b; --depth_a) a = a->parent();
+    for (; depth_b > depth_a; --depth_b) b = b->parent();
+    while (a != b) a = a->parent(), b = b->parent();
+    return a;
+}
+
+}  // namespace
+
+// Each element between a change and the nearest ancestor of all changes is told itself, the deepest first; that
+// ancestor sends the event to everybody.
+void view::report_content_changes() {
+    auto changes = std::exchange(parts_->updates.content, {});
+    element* top = nullptr;
+    for (const auto& change : changes) {
+        element* e = change.value.element.get();
+        if (e && e->view() == this) top = top ? common_ancestor(top, e) : e;
+    }
+    if (!top) return;
+    struct total {
+        tool::handle<element> e;
+        int reasons, depth;
+    };
+    tool::dictionary<int, total> totals;
+    int all_reasons = 0;
+    for (const auto& change : changes) {
+        tool::handle<element> e = change.value.element.lock();
+        if (!e || e->view() != this) continue;
+        all_reasons |= change.value.reasons;
+        for (int depth = depth_of(*e); e != top; e = e->parent(), --depth) {
+            total& t = totals[e->uid()];
+            t = {e, t.reasons | change.value.reasons, depth};
+        }
+    }
+    tool::array<total> ordered;
+    for (const auto& item : totals) ordered.push(item.value);
+    std::sort(ordered.begin(), ordered.end(), [](const total& a, const total& b) { return a.depth > b.depth; });
+    tool::handle<element> keep(top);
+    for (const total& t : ordered) {
+        event_behavior changed(t.e, t.e, behavior_code::content_change, t.reasons);
+        t.e->handle_event(*this, changed);
+    }
+    event_behavior changed(top, top, behavior_code::content_change, all_reasons);
+    send_event(changed);
+}
+
+// A handler that keeps posting can't hold the thread: what is left waits for the next update.
+void view::run_posted_work() {
+    report_content_changes();
+    constexpr int most_rounds = 32;
+    for (int round = 0; round < most_rounds; ++round) {
+        posted_work::batch work = parts_->posted->take();
+        if (work.is_empty()) return;
+        for (const tool::handle<request>& r : work.arrived) request_completed(*r);
+        for (const tool::handle<event_behavior>& e : work.events) {
+            if (!is_closing()) send_event(*e);
+        }
+        for (const tool::handle<tool::functor>& call : work.calls) {
+            if (!is_closing()) call->invoke();
+        }
+    }
+}
+
+bool view::has_ready_work() const {
+    return !parts_->posted->is_empty() || !parts_->updates.content.is_empty() || parts_->dispatch->has_ready_work();
+}
+
+bool view::update() {
+    if (is_closing()) return false;
+    tool::handle<view> keep(this);
+    current_view_scope scope(*this);
+    constexpr int most_rounds = 8;
+    // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again.
+    for (int round = 0; round < most_rounds; ++round) {
+        run_posted_work();
+        if (is_closing()) return false;
+        parts_->thread_dispatch->pump();
+        if (is_closing()) return false;
+        if (!has_ready_work()) break;
+    }
+    advance_animations();
+    commit_updates();
+    return has_ready_work();
+}
+
+int view::next_due_ms() const {
+    if (has_ready_work()) return 0;
+    int due = parts_->dispatch->next_due_ms(), frame = parts_->animations.next_due_ms(frame_time());
+    return due < 0 ? frame : frame < 0 ? due : std::min(due, frame);
+}
 
 }  // namespace html

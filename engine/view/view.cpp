@@ -12,13 +12,7 @@ thread_local view* current_view;
 
 }  // namespace
 
-view::view(html::application* application) : parts_(std::make_unique<parts>()) {
-    parts_->application = application;
-    parts_->thread_dispatch = tool::async::dispatch::current();
-    parts_->dispatch = new tool::async::dispatch(nullptr, parts_->thread_dispatch.get());
-    if (application) parts_->media_vars = application->media_vars();
-}
-
+view::view(html::application* application) : parts_(std::make_unique<parts>(application)) { init_media_vars(); }
 view::~view() = default;
 
 void view::finalize() { close(); }
@@ -34,12 +28,27 @@ gool::size view::client_size() const { return parts_->client_size; }
 void view::on_size(gool::size size) {
     if (size == parts_->client_size) return;
     parts_->client_size = size;
-    if (document* page = root()) request_relayout(*page);
+    gool::pointf dips = pixels_to_dips(float(size.width), float(size.height));
+    parts_->media_vars.set(u"width", tool::value::make_length(int(length_unit::px), dips.x));
+    parts_->media_vars.set(u"height", tool::value::make_length(int(length_unit::px), dips.y));
     invalidate();
+    document* page = root();
+    if (!page) return;
+    reevaluate_media();
+    if (std::exchange(parts_->viewport_dependent, false)) page->restyle_all();
+    request_relayout(*page);
 }
 
 bool view::is_closing() const { return parts_->closing; }
-void view::close() { parts_->closing = true; }
+
+void view::close() {
+    if (std::exchange(parts_->closing, true)) return;
+    tool::handle<view> keep(this);
+    finish_all_animations();
+    unload_document(true);
+    parts_->posted->close();
+    parts_->dispatch->close();
+}
 
 // ---- The resolution provider
 
@@ -61,6 +70,7 @@ view* view::current() { return current_view; }
 
 current_view_scope::current_view_scope(view& v) : previous_(current_view), previous_output_(thread_debug_output()) {
     current_view = &v;
+    set_thread_debug_output(&v.parts_->debug_output);
 }
 
 current_view_scope::~current_view_scope() {

@@ -15,6 +15,7 @@ class graphics;
 namespace html {
 
 class application;
+class posted_work;
 class shadow_cache;
 
 // All of it lives on one thread, but for what says that any thread may call it.
@@ -56,18 +57,23 @@ public:
     bool post_function(tool::handle<tool::functor>, bool unique = false);
     void post(std::function<void()>);
     void wake();
+    posted_work& posted() const;
 
     // ---- view/events/delivery.cpp
     bool send_event(event&);
     bool dispatch_event(event&);  // sinks from the root to the target, and bubbles back
     element* get_enabled_event_target(element*) const;
 
-    // ---- view/document_loading.cpp
-    bool load_url(tool::chars url);
+    // ---- view/document_loading.cpp. False, with the old document in place, when there is nothing to show, or the
+    // old one refuses to go.
+    bool load_url(tool::chars url, document* on_behalf_of = nullptr);
     bool load_markup(tool::bytes, tool::chars base_url);
     bool load_document(request&);
     bool unload_document(bool force);
-    // Offers the request to behaviors and host, then to the loader. A synchronous one is complete on return.
+
+    // ---- view/requests.cpp
+    // Offers the request to behaviors, then to the loader; answers whether it is complete. A synchronous one is, and
+    // its data is delivered; that of others comes with an update.
     bool issue_request(tool::handle<request>, bool synchronous = false);
     void request_completed(request&);
     bool set_element_html(element&, tool::bytes, tool::chars base_url, bool append = false);
@@ -91,8 +97,10 @@ public:
     gool::font& get_font(const style&);
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
+    void reevaluate_media();         // restyles when the answer to a condition is another one
     void mark_viewport_dependent();  // a length in vw or vh has been resolved
     bool is_debug() const;
+    void set_debug(bool);
     tool::async::dispatch& dispatch() const;
 
     // ---- view/animations.cpp; times in milliseconds of the frame clock, which tests move by hand
@@ -102,11 +110,14 @@ public:
     int64_t frame_time() const;
     void set_frame_time(int64_t);  // from here on the clock stands until it is set again
     void advance_animations();
+    void finish_all_animations();
     bool animations_enabled() const;
 
-    // ---- view/behaviors.cpp
+    // ---- view/behaviors.cpp. A parent view is asked for what this one doesn't know.
     virtual tool::handle<ctl> create_behavior(element&, tool::chars name);
-    void behaviors_changed(element&, tool::chars before, tool::chars after);
+    virtual void behaviors_changed(element&, tool::chars /*before*/, tool::chars /*after*/) {}
+    view* parent_view() const;
+    void set_parent_view(view*);
 
     // ---- view/painting.cpp
     void render(gool::graphics&, gool::rect area);
@@ -132,6 +143,16 @@ protected:
 
 private:
     friend class current_view_scope;
+
+    void init_media_vars();
+    bool has_ready_work() const;
+    void run_posted_work();
+    void report_content_changes();
+    void deliver_arrived();
+    void commit_updates();
+    document* page_of(const request&) const;
+    void send_document_event(int code, int reason = 0);
+
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     std::unique_ptr<parts> parts_;
 };

@@ -2,21 +2,45 @@
 #pragma once
 
 #include "foundation/dispatch.h"
+#include "net/request.h"
+#include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/pending_updates.h"
+#include "view/posted_work.h"
 #include "view/view.h"
+#include "view/view_animations.h"
+#include "view/view_debug_output.h"
+#include "view/view_timers.h"
 
 namespace html {
 
-struct view::parts {
-    tool::handle<html::application> application;
-    tool::handle<tool::async::dispatch> thread_dispatch, dispatch;
-    tool::handle<document> root;
-    bool closing = false;
+struct shown_popup {
+    tool::weak_handle<html::element> element;
+    gool::point position;  // in the view
+};
 
+struct view::parts {
+    explicit parts(html::application* application) : application(application) {}
+
+    tool::handle<html::application> application;
+    tool::weak_handle<view> parent;
+    bool closing = false, debug = false;
+
+    tool::handle<tool::async::dispatch> thread_dispatch = tool::async::dispatch::current();
+    view_timers timers;
+    tool::handle<tool::async::dispatch> dispatch = new tool::async::dispatch(&timers, thread_dispatch.get());
+    tool::handle<posted_work> posted = new posted_work(dispatch);
+    view_debug_output debug_output;
+
+    tool::handle<document> root;
+    tool::handle<request> document_request;  // whose data the document was made from
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;
+    view_animations animations;
+    tool::weak_handle<element> focus, hover, capture;
+    tool::array<shown_popup> popups;
+    gool::graphics* current_graphics = nullptr;
 
     tool::handle<const style> root_style;
     tool::dictionary<tool::ustring, tool::value> media_vars;

@@ -1,45 +1,131 @@
-// render_page INPUT OUTPUT.png [--size 1280x800]: draws a page into a picture.
-#include "include/codec/SkCodec.h"
-#include "include/core/SkCanvas.h"
-#include "include/core/SkFont.h"
-#include "include/core/SkFontMgr.h"
-#include "include/core/SkRRect.h"
-#include "include/core/SkStream.h"
-#include "include/core/SkSurface.h"
-#include "include/encode/SkPngEncoder.h"
-#include "include/ports/SkFontMgr_fontconfig.h"
-#include "include/ports/SkFontScanner_FreeType.h"
+// render_page INPUT OUTPUT.png [OPTION…]: draws a page into a picture.
+#include "examples/render_page/options.h"
+#include "foundation/dispatch.h"
+#include "foundation/text_convert.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/image_codec.h"
+#include "platform/application.h"
 
+#include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
-#include <string>
+#include <string_view>
 
-int main(int count, char** arguments) {
-    if (count < 3) {
-        std::fputs("usage: render_page INPUT OUTPUT.png [--size 1280x800]\n", stderr);
-        return 1;
+namespace {
+
+struct arguments {
+    const char *input = nullptr, *output = nullptr;
+    gool::size size{1280, 800};
+    int frame_time = -1;
+    bool timings = false;
+    std::vector<const page_option*> options;
+};
+
+int fail(const char* format, const char* what) {
+    std::fprintf(stderr, format, what);
+    return 1;
+}
+
+int show_usage() {
+    std::fputs(
+        "usage: render_page INPUT OUTPUT.png [OPTION…]\n"
+        "  --size 1280x800  the view's size\n"
+        "  --time MS        the moment that animations are drawn at\n"
+        "  --timings        prints how long each step took\n",
+        stderr);
+    for (const page_option* option : page_option::all())
+        std::fprintf(stderr, "  %-16s %s\n", option->name, option->help);
+    return 1;
+}
+
+bool read_arguments(int count, char** words, arguments& out) {
+    for (int i = 1; i < count; ++i) {
+        std::string_view word = words[i];
+        const char* value = i + 1 < count ? words[i + 1] : "";
+        auto known = std::find_if(page_option::all().begin(), page_option::all().end(),
+                                  [&](const page_option* option) { return word == option->name; });
+        if (known != page_option::all().end()) {
+            out.options.push_back(*known);
+        } else if (word == "--timings") {
+            out.timings = true;
+        } else if (word == "--size") {
+            if (std::sscanf(value, "%dx%d", &out.size.width, &out.size.height) != 2) return false;
+            ++i;
+        } else if (word == "--time") {
+            if (std::sscanf(value, "%d", &out.frame_time) != 1) return false;
+            ++i;
+        } else if (word.starts_with("--") || out.output) {
+            return false;
+        } else {
+            (out.input ? out.output : out.input) = words[i];
+        }
     }
-    std::string input = arguments[1], output = arguments[2];
-    if (!std::ifstream(input)) {
-        std::fprintf(stderr, "render_page: %s can't be read\n", input.c_str());
-        return 1;
+    return out.output;
+}
+
+class stderr_output final : public html::debug_output {
+    void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override {
+        std::fputs(tool::utf8::from_wchars(text).c_str(), stderr);
     }
-    auto surface = SkSurfaces::Raster(SkImageInfo::MakeN32Premul(1280, 800));
-    SkCanvas& canvas = *surface->getCanvas();
-    canvas.clear(SK_ColorWHITE);
-    SkPaint paint;
-    paint.setAntiAlias(true);
-    paint.setColor(0xFFE7EEF8);
-    canvas.drawRRect(SkRRect::MakeRectXY(SkRect::MakeXYWH(40, 40, 500, 120), 16, 16), paint);
-    auto fonts = SkFontMgr_New_FontConfig(nullptr, SkFontScanner_Make_FreeType());
-    paint.setColor(SK_ColorBLACK);
-    canvas.drawString(("Fenlow draws " + input).c_str(), 64, 108,
-                      SkFont(fonts->matchFamilyStyle("DejaVu Sans", {}), 20), paint);
-    SkPixmap pixels;
-    surface->peekPixels(&pixels);
-    SkFILEWStream file(output.c_str());
-    if (!file.isValid() || !SkPngEncoder::Encode(&file, pixels, {})) {
-        std::fprintf(stderr, "render_page: %s can't be written\n", output.c_str());
-        return 1;
-    }
+};
+
+// Until everything that the page asks for has come, or doesn't come.
+void complete(html::view& view) {
+    constexpr int patience_ms = 10'000;
+    int64_t deadline = tool::async::clock_ms() + patience_ms;
+    while (view.update() || (view.root()->is_loading() && tool::async::clock_ms() < deadline))
+        view.dispatch().wait(100);
+}
+
+}  // namespace
+
+std::vector<const page_option*>& page_option::all() {
+    static std::vector<const page_option*> options;
+    return options;
+}
+
+page_option::page_option(const char* name, const char* help, std::function<void(html::view&)> run)
+    : name(name), help(help), run(std::move(run)) {
+    all().push_back(this);
+}
+
+int main(int count, char** words) {
+    arguments wanted;
+    if (!read_arguments(count, words, wanted)) return show_usage();
+    stderr_output messages;
+    html::set_process_debug_output(&messages);
+    auto step_start = std::chrono::steady_clock::now();
+    auto end_step = [&](const char* name) {
+        auto now = std::chrono::steady_clock::now();
+        if (wanted.timings)
+            std::fprintf(stderr, "%-8s %8.2f ms\n", name,
+                         std::chrono::duration<double, std::milli>(now - step_start).count());
+        step_start = std::chrono::steady_clock::now();
+    };
+
+    tool::handle<html::view> view = new html::view;
+    if (wanted.frame_time >= 0) view->set_frame_time(0);
+    view->on_size(wanted.size);
+    end_step("start");
+    if (!view->load_url(tool::url::path_to_file_url(tool::utf8::to_wide_string(tool::chars(wanted.input)))))
+        return fail("render_page: %s can't be read\n", wanted.input);
+    end_step("load");
+    complete(*view);
+    if (wanted.frame_time >= 0) view->set_frame_time(wanted.frame_time);
+    complete(*view);
+    end_step("complete");
+    for (const page_option* option : wanted.options) option->run(*view);
+
+    step_start = std::chrono::steady_clock::now();
+    tool::handle<gool::bitmap> picture = new gool::bitmap(wanted.size, false);
+    view->render(*view->application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
+    end_step("paint");
+    tool::array<tool::byte> png = gool::encode_png(*picture);
+    std::ofstream file(wanted.output, std::ios::binary);
+    if (!file.write(reinterpret_cast<const char*>(png.data()), png.size()).flush())
+        return fail("render_page: %s can't be written\n", wanted.output);
+    end_step("encode");
+    view->close();
+    return 0;
 }

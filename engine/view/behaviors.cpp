@@ -1,0 +1,47 @@
+// Who makes the behaviors that style sheets and scripts name.
+#include "view/events/behavior.h"
+
+#include "view/view.h"
+#include "view/view_parts.h"
+
+#include <mutex>
+
+namespace html {
+
+namespace {
+
+struct ctl_registry {
+    std::mutex lock;
+    tool::dictionary<tool::string, tool::handle<ctl_factory>> factories;
+};
+
+ctl_registry& registry() {
+    static ctl_registry all;
+    return all;
+}
+
+}  // namespace
+
+void register_ctl_factory(tool::handle<ctl_factory> factory) {
+    std::lock_guard guard(registry().lock);
+    registry().factories.set(factory->name, factory);
+}
+
+tool::handle<ctl_factory> find_ctl_factory(tool::chars name) {
+    std::lock_guard guard(registry().lock);
+    const auto* found = registry().factories.find(name);
+    return found ? *found : nullptr;
+}
+
+tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
+    if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
+        if (tool::handle<ctl> made = factory->create(e)) return made;
+    }
+    tool::handle<view> parent = parent_view();
+    return parent ? parent->create_behavior(e, name) : nullptr;
+}
+
+view* view::parent_view() const { return parts_->parent.get(); }
+void view::set_parent_view(view* parent) { parts_->parent = parent; }
+
+}  // namespace html

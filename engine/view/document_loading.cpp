@@ -1,0 +1,95 @@
+// A view takes a document, and lets go of it.
+#include "dom/markup.h"
+#include "foundation/scope.h"
+#include "net/request.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+bool view::load_url(tool::chars url, document* on_behalf_of) {
+    tool::handle<request> r = new request(url, request::data_type::html);
+    r->initiator = on_behalf_of;
+    if (!issue_request(r)) return false;  // from the network: the document comes with an update
+    bool found = r->get_progress() == request::progress::succeeded;
+    if (found) r->set_consumed();
+    request_completed(*r);
+    return found && load_document(*r);
+}
+
+bool view::load_markup(tool::bytes markup, tool::chars base_url) {
+    tool::handle<request> r = new request(base_url, request::data_type::html);
+    r->data = tool::array<tool::byte>(markup);
+    return load_document(*r);
+}
+
+void view::send_document_event(int code, int reason) {
+    event_behavior e(root(), root(), code, reason);
+    e.data = tool::value::make_utf8(root()->url().source);
+    send_event(e);
+}
+
+bool view::load_document(request& r) {
+    tool::handle<view> keep(this);
+    tool::handle<request> keep_request(&r);
+    current_view_scope scope(*this);
+    bool had_document = root();
+    if (!unload_document(false) || is_closing()) return false;
+
+    parts_->viewport_dependent = false;
+    parts_->document_request = &r;
+    tool::handle<document> page = new document(r.get_final_url());
+    parts_->root = page;
+    page->debug_mode = is_debug();
+    page->document_request = &r;
+    page->attach_view(this);
+    send_document_event(behavior_code::document_created);
+
+    parse_markup(*page, r.data_bytes(), {page->url().source, r.encoding}, this);
+    send_document_event(behavior_code::document_parsed);
+    // Sheets that are at hand count for the first layout already.
+    deliver_arrived();
+    if (root() != page.get()) return false;  // a handler has loaded another one
+    page->reset_subtree_style(this, false);
+    flush_updates();
+
+    page->set_stored_state(element_state::ready, true);
+    event_behavior ready(page, page, behavior_code::document_ready, had_document);
+    ready.data = tool::value::make_utf8(page->url().source);
+    post_event(ready);
+    constexpr int first_document = 1, next_document = 3;
+    post_event(
+        event_behavior(nullptr, nullptr, behavior_code::content_change, had_document ? next_document : first_document));
+    page->load_state = document::progress::loaded;
+    page->report_load_if_complete();
+    invalidate();
+    return true;
+}
+
+bool view::unload_document(bool force) {
+    tool::handle<document> page = parts_->root;
+    if (!page) return true;
+    tool::handle<view> keep(this);
+    current_view_scope scope(*this);
+    run_posted_work();
+    if (root() != page.get()) return true;
+    if (!force) {
+        event_behavior question(page, page, behavior_code::document_close_request, 2);
+        send_event(question);
+        if (question.is_default_prevented()) return false;
+    }
+    send_document_event(behavior_code::document_before_unload);
+    run_posted_work();
+    if (root() != page.get()) return true;
+    parts_->posted->clear();
+    page->set_stored_state(element_state::ready, false);
+    send_document_event(behavior_code::document_close);
+
+    parts_->root = nullptr;
+    parts_->document_request = nullptr;
+    parts_->updates = {};
+    page->unbind(this);
+    return true;
+}
+
+}  // namespace html

@@ -1,0 +1,52 @@
+// From a change to the area that has to be painted, and from the tree to pixels.
+#include "foundation/scope.h"
+#include "graphics/drawing_interface.h"
+#include "style/computed_style.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+// ---- The dirty area
+
+void view::invalidate(gool::rect area) {
+    gool::rect all = gool::rect::at({}, parts_->client_size);
+    gool::rect& dirty = parts_->updates.dirty_area;
+    dirty = dirty.unite(area.is_empty() ? all : area.intersect(all));
+}
+
+gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
+
+// Only what containers on the way up show of it is damaged. Filters may spread a change anywhere.
+void view::refresh_element(element& e, gool::rect area) {
+    if (is_closing() || !e.is_connected() || !e.has_layout()) return;
+    if (area.is_empty()) area = e.get_refresh_box(*this);
+    area = area.translated(e.position_in_view(*this));
+    for (element* at = &e; at; at = at->layout_parent()) {
+        if (!at->has_style()) continue;
+        const style& s = at->used_style();
+        if (s.filter || s.backdrop_filter) return invalidate();
+        if (at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));
+    }
+    if (!area.is_empty()) invalidate(area);
+}
+
+// ---- Pixels
+
+void view::render(gool::graphics& g, gool::rect area) {
+    tool::handle<view> keep(this);
+    current_view_scope scope(*this);
+    commit_updates();
+    tool::handle<document> page = root();
+    parts_->updates.dirty_area = {};
+    if (!page) return;
+    tool::handle<gool::graphics> device(&g);
+    tool::auto_state drawing(parts_->current_graphics, &g);
+    tool::auto_state element(g.current_element, page.get());
+    gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
+    page->draw(*this, g, {});
+}
+
+gool::graphics* view::current_graphics() const { return parts_->current_graphics; }
+
+}  // namespace html

@@ -1,0 +1,18 @@
+// The animated elements of a view, and the clock that they share.
+#pragma once
+
+#include "style/animation/animation.h"
+
+#include <optional>
+
+namespace html {
+
+struct view_animations {
+    // Milliseconds until something has to be drawn anew; −1 when nothing moves.
+    int next_due_ms(int64_t now) const;
+
+    tool::array<tool::handle<element>> animated;  // in the order they started; each once
+    std::optional<int64_t> standing_clock;        // set by hand
+};
+
+}  // namespace html
