@@ -1,6 +1,7 @@
 // What a calc() can ask of its element: attributes, states, variables and sizes.
 #include "css/css_script.h"
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "style/evaluation_context.h"
@@ -55,23 +56,44 @@ public:
         return states;
     }
     bool call(const tool::ustring& name, tool::slice<value> arguments, value& out) override {
-        double factor = arguments.is_empty() ? 1 : arguments[0].get_double(1);
+        std::u16string_view called = name.view();
         const layout_record& box = element_.layout();
-        auto measured = [&](double n) { return out = value::make_length(int(length_unit::ppx), n), true; };
-        if (name == u"width") return measured(box.width * factor);
-        if (name == u"height") return measured(box.height * factor);
+        if (called == u"width" || called == u"height") {
+            double factor = arguments.is_empty() ? 1 : arguments[0].get_double(1);
+            out = physical((called == u"width" ? box.width : box.height) * factor);
+            return true;
+        }
         constexpr struct {
             std::u16string_view name;
-            int layout_record::*extent;
+            int layout_record::* extent;
         } extents[] = {{u"min-content-width", &layout_record::min_content_width},
                        {u"max-content-width", &layout_record::max_content_width},
                        {u"min-content-height", &layout_record::min_content_height},
                        {u"intrinsic-height", &layout_record::min_content_height},
                        {u"max-content-height", &layout_record::max_content_height}};
         for (auto [known, extent] : extents) {
-            if (name.to_slice().view() == known) return out = gool::or_zero(box.*extent), true;
+            if (called == known) return out = gool::or_zero(box.*extent), true;
         }
-        return false;
+        constexpr struct {
+            std::u16string_view name;
+            image_layers style::* layers;
+            int gool::size::* extent;
+        } images[] = {{u"background-image-width", &style::background_layers, &gool::size::width},
+                      {u"background-image-height", &style::background_layers, &gool::size::height},
+                      {u"foreground-image-width", &style::foreground_layers, &gool::size::width},
+                      {u"foreground-image-height", &style::foreground_layers, &gool::size::height}};
+        for (auto [known, layers, extent] : images) {
+            if (called != known) continue;
+            const gool::image* image = (element_.used_style(view_).*layers).at(0).image.image();
+            if (image) out = physical(image->get_size().*extent);
+            return true;
+        }
+        const element_extras* extras = element_.extras_if_any();
+        if (!extras || !extras->behaviors) return false;
+        method_call by_name{255, name, tool::array<value>(arguments)};
+        if (!element_.call_behavior_method(view_, by_name)) return false;
+        out = by_name.result;
+        return true;
     }
     bool to_pixels(const value& v, double& out) override {
         size_v length;
@@ -83,6 +105,8 @@ public:
     }
 
 private:
+    static value physical(double n) { return value::make_length(int(length_unit::ppx), n); }
+
     view& view_;
     element& element_;
     bool horizontal_;
@@ -91,7 +115,8 @@ private:
 
 }  // namespace
 
-value evaluate_calc(const tool::eval::expression& expression, view& v, element& e, bool horizontal, const pixels* converter) {
+value evaluate_calc(const tool::eval::expression& expression, view& v, element& e, bool horizontal,
+                    const pixels* converter) {
     const auto* program = tool::as<tool::eval::program>(&expression);
     document* page = e.get_document();
     if (!program || !page || !page->begin_evaluation(e)) return {};
@@ -100,9 +125,11 @@ value evaluate_calc(const tool::eval::expression& expression, view& v, element& 
         calc_environment environment(v, e, horizontal, converter);
         result = tool::eval::run(*program, environment);
         double n = 0;
-        if (result.is(value::kind::length) && environment.to_pixels(result, n)) result = value::make_length(int(length_unit::ppx), n);
+        if (result.is(value::kind::length) && environment.to_pixels(result, n))
+            result = value::make_length(int(length_unit::ppx), n);
     } catch (const tool::eval::error& error) {
-        debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d))\n", error.what(), error.source, error.line);
+        debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d))\n", error.what(),
+                     error.source, error.line);
     }
     page->end_evaluation(e);
     return result;
