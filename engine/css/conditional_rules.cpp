@@ -67,6 +67,15 @@ void sheet_parser::read_supports() {
         lexer_.skip_block();
 }
 
+bool sheet_parser::read_supports_condition() {
+    const char* error = nullptr;
+    return read_support_terms(error) && !error && !lexer_.peek();
+}
+
+bool supports_condition(document& page, tool::wchars text) {
+    return sheet_parser(page.styles(), &page, {}, text).read_supports_condition();
+}
+
 // Tests joined by "and" and "or". All of them are read, so that the block is found.
 bool sheet_parser::read_support_terms(const char*& error) {
     bool any = false, all = true;

@@ -40,6 +40,14 @@ void parse_style_declarations(style_prop_list&, document*, const tool::string& b
 bool set_style_property_text(style_prop_list&, int property, document*, const tool::string& base_url,
                              tool::wchars text);
 
+// One value, as scripts and hosts write it; undefined when it is none.
+tool::value parse_css_value(document*, const tool::string& base_url, tool::wchars text);
+
+// The body of an @set as a set of its own; null when its braces don't match.
+tool::handle<style_bag> parse_style_set(document&, const tool::string& base_url, tool::wchars text);
+// What an @supports block asks: "(display: flex) and (not (float: left))".
+bool supports_condition(document&, tool::wchars text);
+
 // One chain for each selector of a comma list; empty when one of them makes no sense.
 tool::array<tool::handle<style_def>> parse_selector_list(tool::wchars text);
 

@@ -112,4 +112,9 @@ bool set_style_property_text(style_prop_list& list, int property, document* page
            list.add_parsed(property, values.items(), values.list_kind(), false);
 }
 
+value parse_css_value(document* page, const tool::string& base_url, tool::wchars text) {
+    css_lexer lexer(text, base_url);
+    return value_reader(lexer, base_url, page ? &page->styles() : nullptr).read_one();
+}
+
 }  // namespace html

@@ -3,6 +3,7 @@
 #include "css/master_sheet.h"
 #include "css/media_condition.h"
 #include "css/selector_parser.h"
+#include "dom/document.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "style/animation/keyframes.h"
@@ -44,16 +45,26 @@ void sheet_parser::read_sheet() {
     read_statements(false);
 }
 
-void sheet_parser::read_statements(bool in_block) {
+bool sheet_parser::read_set_body() {
+    place_ = place::set;
+    if (read_block()) {
+        report(debug_severity::ignored, "unexpected token in style block at (%s(%d))\n");
+        return false;
+    }
+    bag_->sort_rules();
+    return true;
+}
+
+bool sheet_parser::read_statements(bool in_block) {
     constexpr int deepest = 32;
     if (depth_ == deepest) {
         report(debug_severity::rejected, "blocks are nested too deeply at (%s(%d))\n");
-        return lexer_.skip_block();
+        lexer_.skip_block();
+        return true;
     }
     ++depth_;
-    for (;;) {
-        int token = lexer_.next_selector_token();
-        if (token == css_token::end || (token == '}' && in_block)) break;
+    int token;
+    while ((token = lexer_.next_selector_token()) != css_token::end && (token != '}' || !in_block)) {
         if (token == css_token::at_name) {
             read_at_rule();
         } else if (token != '}') {
@@ -62,6 +73,7 @@ void sheet_parser::read_statements(bool in_block) {
         }
     }
     --depth_;
+    return token == '}';
 }
 
 void sheet_parser::read_rule() {
@@ -115,13 +127,15 @@ void sheet_parser::read_set() {
         else
             report(debug_severity::rejected, "in @set statement, parent set %s not found at (%s(%d)) \n", parent);
     }
+    bool is_closed;
     {
         tool::auto_state inside(bag_, set.get());
         tool::auto_state here(place_, place::set);
         declarations_.set_bag(set.get());
-        read_block();
+        is_closed = read_block();
     }
     declarations_.set_bag(bag_);
+    if (!is_closed) return report(debug_severity::ignored, "premature end of style block at (%s(%d))\n");
     set->sort_rules();
     bag_->define_style_set(name, set, condition_);
 }
@@ -246,6 +260,13 @@ bool sheet_parser::read_positions(tool::array<float>& positions) {
 void parse_style_sheet(style_bag& bag, document& owner, const sheet_source& source, tool::wchars text) {
     sheet_parser(bag, &owner, source, text).read_sheet();
     bag.sort_rules();
+}
+
+tool::handle<style_bag> parse_style_set(document& page, const tool::string& base_url, tool::wchars text) {
+    auto set = tool::make_handle<style_bag>(&page.styles());
+    sheet_source source;
+    source.url = base_url;
+    return sheet_parser(*set, &page, source, text).read_set_body() ? set : nullptr;
 }
 
 }  // namespace html

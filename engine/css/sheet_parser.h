@@ -14,6 +14,10 @@ public:
 
     // The bag's rules are to be sorted afterwards.
     void read_sheet();
+    // The whole text is the body of a set. False when its braces don't match.
+    bool read_set_body();
+    // The whole text is the condition of an @supports block.
+    bool read_supports_condition();
 
 private:
     enum class place { sheet, set };
@@ -25,8 +29,9 @@ private:
     };
     static const at_rule at_rules[];
 
-    void read_statements(bool in_block);
-    void read_block() { read_statements(true); }
+    // Both answer whether a "}" has ended them.
+    bool read_statements(bool in_block);
+    bool read_block() { return read_statements(true); }
     void read_rule();
     void read_at_rule();
 

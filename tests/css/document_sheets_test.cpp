@@ -44,6 +44,8 @@ TEST(DocumentSheets, SupportsAsksTheProperties) {
         e {}
     )");
     EXPECT_EQ(active(*page, page->styles()), "a b c d e ");
+    EXPECT_TRUE(html::supports_condition(*page, u"(display: flex) and (not (foo: bar))"));
+    EXPECT_FALSE(html::supports_condition(*page, u"(display: flex) }"));
 }
 
 // Documents without a view see the media variables of the application.
@@ -87,6 +89,22 @@ TEST(DocumentSheets, ConditionsFollowTheMedia) {
     EXPECT_EQ(active(*page, bag), "f ");
     // A sheet for other media leaves nothing behind.
     EXPECT_TRUE(page_with(u"a {} @const c: 1;", u"wide")->styles().get_constant("c").is_undefined());
+}
+
+TEST(DocumentSheets, ScriptsMakeSetsAndValues) {
+    auto page = page_with(u"@const wide: 7px; @mixin m { zoom: 2 }");
+    auto set = html::parse_style_set(*page, "http://h/", u"a { width: @wide; @m }  @set inner { b {} }");
+    ASSERT_TRUE(set);
+    EXPECT_EQ(set->rules()[0]->declarations->declarations.size(), 2);
+    EXPECT_TRUE(set->get_style_set("inner"));
+    EXPECT_FALSE(html::parse_style_set(*page, "", u"a {} } b {}"));
+
+    auto value_of = [&](tool::wchars text) { return html::parse_css_value(page.get(), "http://h/", text); };
+    EXPECT_EQ(value_of(u"@wide").length_thousandths(), 7000);
+    EXPECT_EQ(value_of(u"true"), tool::value(true));
+    EXPECT_EQ(value_of(u"url(a.png)").get_string(), u"http://h/a.png");
+    EXPECT_TRUE(value_of(u"45deg").is(tool::value::kind::angle));
+    EXPECT_TRUE(value_of(u"").is_undefined());
 }
 
 TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
