@@ -11,13 +11,23 @@ namespace html {
 
 using tool::value;
 
+namespace {
+
+// The units of a single value say something else: those of 50% are the mark of a slash list.
+uint32_t list_kind_of(const value& v) {
+    bool has_groups = v.units() == value::comma_list || v.units() == value::slash_list;
+    return v.is(value::kind::array) && has_groups ? v.units() : uint32_t(value::space_list);
+}
+
+}  // namespace
+
 style_prop_list::style_prop_list() : appearance_(unset_code) {}
 style_prop_list::~style_prop_list() = default;
 
 bool style_prop_list::apply(element_context& context, style& s, int, bool important) const {
     const style_bag* constants = owner_bag.get();
     for (const declaration& d : important ? important_declarations : declarations)
-        s.apply_property(context, d.property, d.value.items(), d.value.units(), constants);
+        s.apply_property(context, d.property, d.value.items(), list_kind_of(d.value), constants);
     if (!important) s.custom_properties.merge(custom_properties);
     return important && has_important();
 }

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "style/animation/keyframes.h"
+#include "style/evaluation_context.h"
 
 #include <gtest/gtest.h>
 
@@ -105,6 +106,20 @@ TEST(DocumentSheets, ScriptsMakeSetsAndValues) {
     EXPECT_EQ(value_of(u"url(a.png)").get_string(), u"http://h/a.png");
     EXPECT_TRUE(value_of(u"45deg").is(tool::value::kind::angle));
     EXPECT_TRUE(value_of(u"").is_undefined());
+}
+
+TEST(DocumentSheets, DeclarationsReachTheStyle) {
+    auto page = page_with(u"@mixin round(Size) { border-radius: Size }");
+    html::style_prop_list list;
+    html::parse_style_declarations(list, page.get(), "", u"width: 2ex; @round(50%); margin: 1px 2px !important");
+    html::style style;
+    html::element_context context(nullptr, page.get(), *page, &style);
+    EXPECT_FALSE(list.apply(context, style, html::merge_parts::all, false));
+    EXPECT_EQ(style.width, html::size_v(html::length_unit::ex, 2000));
+    EXPECT_EQ(style.border_radius[7], html::size_v(html::length_unit::percent, 50000));
+    EXPECT_FALSE(style.margin[0].is_defined());
+    EXPECT_TRUE(list.apply(context, style, html::merge_parts::all, true));
+    EXPECT_EQ(style.margin[0], html::size_v(html::length_unit::px, 2000));
 }
 
 TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
