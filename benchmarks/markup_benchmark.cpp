@@ -39,7 +39,12 @@ tool::handle<html::document> read_page() {
 }
 
 void ReadMarkup(benchmark::State& state) {
-    for (auto _ : state) read_page();
+    for (auto _ : state) {
+        tool::handle<html::document> document = read_page();
+        state.PauseTiming();
+        document.reset();
+        state.ResumeTiming();
+    }
     state.SetBytesProcessed(int64_t(state.iterations()) * int64_t(page.size()));
 }
 BENCHMARK(ReadMarkup)->Unit(benchmark::kMillisecond);
@@ -48,7 +53,9 @@ BENCHMARK(ReadMarkup)->Unit(benchmark::kMillisecond);
 void ReadMarkupWithGumbo(benchmark::State& state) {
     for (auto _ : state) {
         GumboOutput* output = gumbo_parse_with_options(&kGumboDefaultOptions, page.data(), page.size());
+        state.PauseTiming();
         gumbo_destroy_output(&kGumboDefaultOptions, output);
+        state.ResumeTiming();
     }
     state.SetBytesProcessed(int64_t(state.iterations()) * int64_t(page.size()));
 }

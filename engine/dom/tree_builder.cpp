@@ -82,7 +82,6 @@ bool tree_builder::read_start_tag() {
     if (!read_attributes(&attributes, is_empty)) return false;
     if (tag == tag::include && include(attributes, is_empty)) return true;
 
-    tag_line_ = in_.line();
     start_element(tag, std::move(attributes));
     if (is_empty || is_always_empty(tag)) {
         end_element(tag);
@@ -132,7 +131,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     if ((tag == tag::body || tag == tag::head) && end_conflicting(tag, {tag::html}, {tag})) return;
     make_room(tag);
     element& fresh = open(tag, std::move(attributes));
-    if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = tag_line_;
+    if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
     if (selection_ && tokens_.selection_start.is_set) selection_->start = fresh.start_position();
     if (selection_ && tokens_.selection_end.is_set) selection_->end = fresh.start_position();
     tokens_.selection_start = tokens_.selection_end = {};

@@ -58,7 +58,6 @@ private:
     markup_tokenizer tokens_;
     int index_ = -1;
     bool in_prolog_;
-    int tag_line_ = 0;
     int outer_depth_ = 0;                                // of what the target stands in
     tool::array<open_element> open_;                     // from the target to the innermost
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
