@@ -87,12 +87,14 @@ bool document::read_ready_sheets() {
         tables::sheet sheet = tables_->sheets.remove(0);
         if (!sheet.load) {
             const element& e = *sheet.from;
+            const node* text = e.first_content_child();
+            if (!text) continue;
             sheet_source source;
             source.url = resolution_url().source;
             source.line = std::max(1, e.extras_if_any()->source_line);
             source.origin_key = e.extras_if_any()->sheet_key;
             source.media = e.get_attribute(attr::media);
-            parse_style_sheet(styles(), *this, source, e.get_text_content());
+            parse_style_sheet(styles(), *this, source, text->chars());
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();
             parse_arrived_sheet(styles(), *this, *sheet.load);

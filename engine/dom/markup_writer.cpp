@@ -64,7 +64,7 @@ void write_content(ostream& out, const element& e) {
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
             if (!first) out.write_ascii("\n");
-            write_raw(out, line->get_text_content(), e.tag);
+            for (const tool::handle<node>& part : line->children()) write_raw(out, part->chars(), e.tag);
         } else {
             child->emit_markup(out);
         }

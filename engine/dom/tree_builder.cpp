@@ -175,7 +175,8 @@ void tree_builder::add_text(tool::wchars characters) {
         reopen_inlines();
     }
     if (characters.length() > longest_text) {
-        for (tool::wchars chunk; tool::next_text_chunk(characters, chunk);) add_text_element(chunk);
+        for (tool::wchars chunk; tool::next_text_chunk(characters, chunk);)
+            add_text_element(chunk).set_stored_state(element_state::synthetic, true);
         return;
     }
 
@@ -213,10 +214,11 @@ void tree_builder::add_before_table(tool::handle<node> fresh) {
     if (holder == 0 && index_ >= 0) ++index_;
 }
 
-void tree_builder::add_text_element(tool::wchars characters) {
-    tool::handle<element> line = new element(tag::text);
-    line->append_child(new text(characters));
-    add(line);
+element& tree_builder::add_text_element(tool::wchars characters) {
+    tool::handle<element> holder = new element(tag::text);
+    holder->append_child(new text(characters));
+    add(holder);
+    return *holder;
 }
 
 // ---- what is open
@@ -294,6 +296,7 @@ void tree_builder::make_room_in_table(kind part) {
     int holder = open_.size() - 1;
     while (holder > 0 && !holds_it(*open_[holder].node) && open_[holder].node->tag != tag::template_) --holder;
     if (holds_it(*open_[holder].node)) close_down_to(holder + 1);
+    if (current().tag == tag::template_) return;  // its content may be meant for a table
 
     kind around = holds_it(current()) ? tag::get_kind(current().tag) : kind::none;
     if (part == kind::table_row && around != kind::table_body) {

@@ -31,7 +31,7 @@ private:
     void add(tool::handle<node>);
     void add_text(tool::wchars);
     void add_before_table(tool::handle<node>);
-    void add_text_element(tool::wchars);
+    element& add_text_element(tool::wchars);
 
     element& open(int tag, attribute_bag = {}, bool is_implied = false);
     void close();

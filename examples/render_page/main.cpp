@@ -1,4 +1,4 @@
-// render_page INPUT OUTPUT.png [OPTION…]: draws a page into a picture.
+// render_page INPUT [OUTPUT.png] [OPTION…]: draws a page into a picture, and writes what is in between into files.
 #include "examples/render_page/options.h"
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
@@ -19,7 +19,7 @@ struct arguments {
     gool::size size{1280, 800};
     int frame_time = -1;
     bool timings = false;
-    std::vector<const page_option*> options;
+    std::vector<std::pair<const page_option*, const char*>> options;  // each with its file
 };
 
 int fail(const char* format, const char* what) {
@@ -29,13 +29,13 @@ int fail(const char* format, const char* what) {
 
 int show_usage() {
     std::fputs(
-        "usage: render_page INPUT OUTPUT.png [OPTION…]\n"
+        "usage: render_page INPUT [OUTPUT.png] [OPTION…]\n"
         "  --size 1280x800  the view's size\n"
         "  --time MS        the moment that animations are drawn at\n"
         "  --timings        prints how long each step took\n",
         stderr);
     for (const page_option* option : page_option::all())
-        std::fprintf(stderr, "  %-16s %s\n", option->name, option->help);
+        std::fprintf(stderr, "  %-16s %s\n", (std::string(option->name) + " FILE").c_str(), option->help);
     return 1;
 }
 
@@ -46,7 +46,9 @@ bool read_arguments(int count, char** words, arguments& out) {
         auto known = std::find_if(page_option::all().begin(), page_option::all().end(),
                                   [&](const page_option* option) { return word == option->name; });
         if (known != page_option::all().end()) {
-            out.options.push_back(*known);
+            if (!*value) return false;
+            out.options.emplace_back(*known, value);
+            ++i;
         } else if (word == "--timings") {
             out.timings = true;
         } else if (word == "--size") {
@@ -61,7 +63,7 @@ bool read_arguments(int count, char** words, arguments& out) {
             (out.input ? out.output : out.input) = words[i];
         }
     }
-    return out.output;
+    return out.input && (out.output || !out.options.empty());
 }
 
 class stderr_output final : public html::debug_output {
@@ -85,7 +87,7 @@ std::vector<const page_option*>& page_option::all() {
     return options;
 }
 
-page_option::page_option(const char* name, const char* help, std::function<void(html::view&)> run)
+page_option::page_option(const char* name, const char* help, std::function<tool::string(html::view&)> run)
     : name(name), help(help), run(std::move(run)) {
     all().push_back(this);
 }
@@ -115,7 +117,14 @@ int main(int count, char** words) {
     if (wanted.frame_time >= 0) view->set_frame_time(wanted.frame_time);
     complete(*view);
     end_step("complete");
-    for (const page_option* option : wanted.options) option->run(*view);
+    for (auto [option, path] : wanted.options) {
+        if (!(std::ofstream(path, std::ios::binary) << option->run(*view).view()).flush())
+            return fail("render_page: %s can't be written\n", path);
+    }
+    if (!wanted.output) {
+        view->close();
+        return 0;
+    }
 
     step_start = std::chrono::steady_clock::now();
     tool::handle<gool::bitmap> picture = new gool::bitmap(wanted.size, false);

@@ -1,5 +1,5 @@
-// What render_page can do besides the picture. Each option is a file of its own that registers itself:
-//     static const page_option tree("--tree", "prints the tree", [](html::view& v) { … });
+// What render_page can tell of a page besides the picture. Each option is a source file that registers itself:
+//     static const page_option tree("--tree", "the document's tree", [](html::view& v) { … });
 #pragma once
 
 #include "view/view.h"
@@ -7,10 +7,10 @@
 #include <functional>
 
 struct page_option {
-    page_option(const char* name, const char* help, std::function<void(html::view&)> run);
+    page_option(const char* name, const char* help, std::function<tool::string(html::view&)> run);
 
     const char *name, *help;
-    std::function<void(html::view&)> run;  // once the page is complete, before it is drawn
+    std::function<tool::string(html::view&)> run;  // what is written into the file that follows the option
 
     static std::vector<const page_option*>& all();
 };

@@ -1,7 +1,5 @@
 #include "dom/markup.h"
 #include "examples/render_page/options.h"
 
-#include <cstdio>
-
-static const page_option tree("--tree", "prints the tree",
-                              [](html::view& view) { std::fputs(html::dump_tree(*view.root()).c_str(), stdout); });
+static const page_option tree("--tree", "the document's tree",
+                              [](html::view& view) { return html::dump_tree(*view.root()); });
