@@ -1,6 +1,7 @@
 #include "graphics/skia/skia_application.h"
 
 #include "graphics/skia/bitmap_drawing.h"
+#include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_path.h"
 
 gool::application& gool::application::instance() { return xskia::application::instance(); }
@@ -17,9 +18,10 @@ tool::handle<gool::path> application::create_path() { return new path; }
 
 tool::handle<gool::graphics> application::create_graphics_for_image(gool::image& image, gool::color background) {
     if (auto* pixels = tool::as<gool::bitmap>(&image)) return new bitmap_graphics(pixels, background);
+    if (auto* list = tool::as<command_list>(&image)) return new recording_graphics(list);
     return nullptr;
 }
 
-tool::handle<gool::image> application::create_drawing_image(gool::size size) { return new gool::bitmap(size, true); }
+tool::handle<gool::image> application::create_drawing_image(gool::size size) { return new command_list(size); }
 
 }  // namespace xskia

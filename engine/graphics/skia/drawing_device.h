@@ -1,0 +1,49 @@
+// Draws the frames of a window.
+#pragma once
+
+#include "graphics/skia/skia_drawing.h"
+#include "graphics/skia/window_context.h"
+
+#include <functional>
+
+namespace xskia {
+
+// What a device asks of the view that it draws.
+class device_view {
+public:
+    virtual gool::size client_size() const = 0;
+    virtual float device_scale() const { return 1; }  // device pixels to each of the client's
+    virtual gool::color background_color() const { return {255, 255, 255}; }
+
+protected:
+    ~device_view() = default;
+};
+
+// Belongs to its view and its view's thread.
+class drawing_device final : public tool::resource_x<drawing_device> {
+public:
+    using paint_function = std::function<void(gool::graphics&)>;
+
+    // The context is made for the kind; without one, nothing is ever drawn.
+    drawing_device(device_view&, backend_kind, void* native_window = nullptr);
+
+    bool has_context() const { return context_ != nullptr; }
+    bool is_gpu() const { return context_ && context_->is_gpu(); }
+    // What the drawing goes through in fact.
+    backend_kind actual_backend() const { return context_ ? context_->kind() : backend_kind::unknown; }
+    window_context* context() const { return context_.get(); }
+
+    // Paints the dirty area, in device pixels, and shows the frame. After a change of size all is dirty: the drawing's
+    // clip box tells what to paint. False when nothing was drawn.
+    bool render(gool::rect dirty, const paint_function&);
+    // Paints over the last frame without showing it yet.
+    bool render_over(gool::rect area, const paint_function&);
+
+private:
+    bool draw(gool::rect area, bool clear, const paint_function&);
+
+    device_view& view_;
+    std::unique_ptr<window_context> context_;
+};
+
+}  // namespace xskia

@@ -1,0 +1,131 @@
+#include "graphics/skia/egl_context.h"
+
+#include "graphics/skia/window_context.h"
+
+#include "include/core/SkCanvas.h"
+#include "include/core/SkColorSpace.h"
+#include "include/gpu/ganesh/GrBackendSurface.h"
+#include "include/gpu/ganesh/GrDirectContext.h"
+#include "include/gpu/ganesh/SkSurfaceGanesh.h"
+#include "include/gpu/ganesh/gl/GrGLBackendSurface.h"
+#include "include/gpu/ganesh/gl/GrGLDirectContext.h"
+#include "include/gpu/ganesh/gl/GrGLInterface.h"
+#include "include/gpu/ganesh/gl/egl/GrGLMakeEGLInterface.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <GLES3/gl3.h>
+
+namespace xskia {
+
+namespace {
+
+// Stays open as long as the process: closing it would end the contexts of all windows.
+EGLDisplay shared_display(bool for_windows) {
+    auto open = [](EGLDisplay display) { return eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY; };
+    if (for_windows) {
+        static EGLDisplay display = open(eglGetDisplay(EGL_DEFAULT_DISPLAY));
+        return display;
+    }
+    static EGLDisplay display =
+        open(eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr));
+    return display;
+}
+
+class egl_context final : public window_context {
+public:
+    egl_context(gool::size size, EGLNativeWindowType window) : display_(shared_display(window)) {
+        const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                                 window ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT,
+                                 EGL_RENDERABLE_TYPE,
+                                 EGL_OPENGL_ES3_BIT,
+                                 EGL_RED_SIZE,
+                                 8,
+                                 EGL_GREEN_SIZE,
+                                 8,
+                                 EGL_BLUE_SIZE,
+                                 8,
+                                 EGL_ALPHA_SIZE,
+                                 8,
+                                 EGL_NONE};
+        EGLint count = 0;
+        eglBindAPI(EGL_OPENGL_ES_API);
+        if (!display_ || !eglChooseConfig(display_, wanted, &config_, 1, &count) || !count) return;
+        const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
+        context_ = eglCreateContext(display_, config_, EGL_NO_CONTEXT, version);
+        if (window) window_ = eglCreateWindowSurface(display_, config_, window, nullptr);
+        if (!context_ || (window && !window_) || !activate()) return;
+        gpu_ = GrDirectContexts::MakeGL(GrGLInterfaces::MakeEGL());
+        resize(size);
+        deactivate();
+    }
+
+    ~egl_context() override {
+        if (gpu_ && activate()) {
+            surface_ = nullptr;
+            gpu_->releaseResourcesAndAbandonContext();
+            gpu_ = nullptr;
+            deactivate();
+        }
+        if (window_) eglDestroySurface(display_, window_);
+        if (context_) eglDestroyContext(display_, context_);
+    }
+
+    bool is_working() const { return surface_ != nullptr; }
+    backend_kind kind() const override { return backend_kind::gpu; }
+
+    bool activate() override { return eglMakeCurrent(display_, window_, window_, context_); }
+    void deactivate() override { eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
+
+    void resize(gool::size size) override {
+        surface_ = gpu_ ? SkSurfaces::RenderTarget(gpu_.get(), skgpu::Budgeted::kNo,
+                                                   SkImageInfo::MakeN32Premul(size.width, size.height))
+                        : nullptr;
+    }
+
+    // A swap leaves the window's own buffer undefined, so the frame is kept in ours and copied.
+    void present() override {
+        if (!surface_) return;
+        if (!window_) return gpu_->flushAndSubmit();
+        GrGLFramebufferInfo info{0, GL_RGBA8};
+        sk_sp<SkSurface> buffer = SkSurfaces::WrapBackendRenderTarget(
+            gpu_.get(), GrBackendRenderTargets::MakeGL(surface_->width(), surface_->height(), 0, 8, info),
+            kBottomLeft_GrSurfaceOrigin, kRGBA_8888_SkColorType, nullptr, nullptr);
+        if (!buffer) return;
+        SkPaint copy;
+        copy.setBlendMode(SkBlendMode::kSrc);
+        surface_->draw(buffer->getCanvas(), 0, 0, SkSamplingOptions(), &copy);
+        gpu_->flushAndSubmit();
+        eglSwapBuffers(display_, window_);
+    }
+
+private:
+    EGLDisplay display_;
+    EGLConfig config_ = nullptr;
+    EGLContext context_ = EGL_NO_CONTEXT;
+    EGLSurface window_ = EGL_NO_SURFACE;
+    sk_sp<GrDirectContext> gpu_;
+};
+
+}  // namespace
+
+std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window) {
+    auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window));
+    return context->is_working() ? std::move(context) : nullptr;
+}
+
+bool has_egl_hardware() {
+    static const bool found = [] {
+        std::unique_ptr<window_context> probe = create_egl_context({1, 1});
+        if (!probe || !probe->activate()) return false;
+        std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+        probe->deactivate();
+        for (std::string_view software : {"llvmpipe", "softpipe", "swrast", "SwiftShader"}) {
+            if (renderer.find(software) != renderer.npos) return false;
+        }
+        return true;
+    }();
+    return found;
+}
+
+}  // namespace xskia

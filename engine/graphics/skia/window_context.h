@@ -1,0 +1,51 @@
+// Where the frames of a window are drawn: in memory, or through OpenGL ES.
+#pragma once
+
+#include "graphics/geometry.h"
+
+#include "include/core/SkSurface.h"
+
+#include <memory>
+#include <string_view>
+
+namespace xskia {
+
+// The numbers that hosts and windows use.
+enum class backend_kind { unknown = 0, software = 1, raster = 4, open_gl = 5, metal = 7, gpu = 9 };
+
+// Unknown unless the name is exactly one of those that hosts may give.
+backend_kind backend_by_name(std::string_view);
+// For new windows; the GPU at first. False, and all as it was, for a name that is unknown.
+backend_kind default_backend();
+void set_default_backend(backend_kind);
+bool set_default_backend(std::string_view name);
+
+// Used by one thread at a time, between activate and deactivate.
+class window_context {
+public:
+    virtual ~window_context() = default;
+    virtual backend_kind kind() const = 0;
+    bool is_gpu() const { return kind() == backend_kind::gpu; }
+    virtual bool activate() { return true; }
+    virtual void deactivate() {}
+    // Empties the surface.
+    virtual void resize(gool::size) = 0;
+    gool::size get_size() const;
+    // Keeps what was drawn on it from frame to frame. Null when there is no room for it.
+    SkSurface* surface() const { return surface_.get(); }
+    // Shows the surface in the window.
+    virtual void present() {}
+
+protected:
+    sk_sp<SkSurface> surface_;
+};
+
+// Null for kinds that have no window context here. Where the GPU is only played by the processor, drawing in memory is
+// faster, and is what one gets.
+std::unique_ptr<window_context> create_window_context(backend_kind, gool::size, void* native_window = nullptr);
+
+std::unique_ptr<window_context> create_raster_context(gool::size);
+// Also without a window, and without any display. Null when there is no driver.
+std::unique_ptr<window_context> create_egl_context(gool::size, void* native_window = nullptr);
+
+}  // namespace xskia

@@ -1,0 +1,155 @@
+// One scene, through everything that can be drawn on.
+#include "graphics/filter_graph_builder.h"
+#include "graphics/skia/bitmap_drawing.h"
+#include "graphics/skia/drawing_device.h"
+#include "graphics/skia/recorded_drawing.h"
+#include "graphics/skia/skia_access.h"
+#include "tests/graphics/canvas.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace gool;
+using namespace tests;
+
+constexpr size scene_size{200, 120};
+
+void draw_scene(gool::graphics& g) {
+    g.set_fill_color(argb(0xFF4080C0));
+    g.rectangle({10, 10, 60, 50}, paint_mode::fill);
+    g.set_opacity(0.5f);
+    g.set_stroke_color(argb(red));
+    g.set_stroke_width(4);
+    g.ellipse(90, 30, 20, 15, paint_mode::both);
+    g.set_opacity(1);
+    tool::handle<linear_brush> gradient = new linear_brush({0, 60}, {0, 110});
+    gradient->add_stop(0, argb(green));
+    gradient->add_stop(1, argb(0x800000FF));
+    g.set_fill_brush(gradient);
+    g.rounded_rectangle({10, 60, 80, 110}, {{10, 10}, {10, 10}, {10, 10}, {10, 10}}, paint_mode::fill);
+    auto blur = g.create_filter_graph();
+    blur->blur(3);
+    {
+        layer blurred(g, rectf{90, 55, 190, 115}, 200, blur.get());
+        g.fill_rect(argb::black, {110, 70, 170, 100});
+    }
+    g.draw_image(*stripes({red, green, blue}, 3), rectf{130, 10, 190, 50});
+}
+
+tool::handle<bitmap> draw_on_bitmap() {
+    canvas c(scene_size);
+    draw_scene(*c.graphics);
+    return c.pixels;
+}
+
+// How far apart the channels of two pictures are, at the most.
+int difference(const bitmap& a, const bitmap& b) {
+    int most = 0;
+    for (size_t i = 0; i < a.pixels().size(); ++i) {
+        for (int shift : {0, 8, 16, 24}) {
+            int apart = int(a.pixels()[i] >> shift & 0xFF) - int(b.pixels()[i] >> shift & 0xFF);
+            most = std::max(most, std::abs(apart));
+        }
+    }
+    return most;
+}
+
+TEST(BackEnds, RecordingsShowTheSame) {
+    auto recording = application::instance().create_drawing_image(scene_size);
+    draw_scene(*application::instance().create_graphics_for_image(*recording, {}));
+    canvas c(scene_size);
+    c->draw_image(*recording, pointf{});
+    EXPECT_EQ(difference(*c.pixels, *draw_on_bitmap()), 0);
+
+    // Twice as wide as the part that is shown, and only there.
+    canvas wide({200, 40});
+    wide->draw_image(*recording, {100, 0, 200, 40}, {10, 10, 60, 50});
+    EXPECT_EQ(wide.at(199, 39), 0xFF4080C0);
+    EXPECT_EQ(wide.at(99, 20), white);
+}
+
+TEST(BackEnds, RecordingsAreReplacedByMoreThanNothing) {
+    tool::handle<xskia::command_list> list = new xskia::command_list({10, 10});
+    auto record = [&](argb color, int count) {
+        xskia::recording_graphics g(list);
+        for (int i = 0; i < count; ++i) g.fill_rect(color, {0, 0, 10, 10});
+    };
+    auto shown = [&] { return *list->get_bitmap(nullptr, {})->row(5); };
+    record(argb(red), 2);
+    EXPECT_EQ(shown(), red);
+    record(argb(green), 2);
+    EXPECT_EQ(shown(), red);
+    record(argb(green), 4);
+    EXPECT_EQ(shown(), green);
+    {
+        xskia::recording_graphics g(list);
+        g.keep_recording();
+        g.discard_recording();
+    }
+    EXPECT_EQ(shown(), green);
+}
+
+struct test_view final : xskia::device_view {
+    size client = scene_size;
+    float scale = 1;
+    size client_size() const override { return client; }
+    float device_scale() const override { return scale; }
+};
+
+tool::handle<bitmap> pixels_of(xskia::window_context& context) {
+    tool::handle<bitmap> b = new bitmap(context.get_size(), true);
+    context.activate();
+    context.surface()->readPixels(xskia::writable_pixels(*b), 0, 0);
+    context.deactivate();
+    return b;
+}
+
+TEST(BackEnds, WindowsKeepWhatIsNotDirty) {
+    test_view view;
+    view.scale = 1.5f;
+    xskia::drawing_device device(view, xskia::backend_kind::software);
+    EXPECT_EQ(device.actual_backend(), xskia::backend_kind::raster);
+    auto fill = [&](argb color) { return [color](gool::graphics& g) { g.fill_rect(color, {0, 0, 500, 500}); }; };
+    EXPECT_TRUE(device.render({0, 0, 300, 180}, fill(argb(red))));
+    EXPECT_TRUE(device.render({0, 0, 10, 10}, fill(argb(green))));
+    EXPECT_FALSE(device.render({}, fill(argb(blue))));
+    tool::handle<bitmap> frame = pixels_of(*device.context());
+    EXPECT_EQ(frame->get_size(), (size{300, 180}));
+    EXPECT_EQ(frame->row(9)[9], green);
+    EXPECT_EQ(frame->row(10)[10], red);
+
+    view.client = {100, 100};  // all is dirty now
+    rect painted;
+    device.render({0, 0, 1, 1}, [&](gool::graphics& g) { painted = g.clip_box; });
+    EXPECT_EQ(painted, (rect{0, 0, 150, 150}));
+}
+
+TEST(BackEnds, TheGpuShowsNearlyTheSame) {
+    std::unique_ptr<xskia::window_context> context = xskia::create_egl_context(scene_size);
+    if (!context) GTEST_SKIP() << "there is no EGL driver";
+    ASSERT_TRUE(context->activate());
+    context->surface()->getCanvas()->clear(SK_ColorWHITE);
+    {
+        xskia::graphics g(*context->surface()->getCanvas(), true);
+        draw_scene(g);
+        g.flush();
+    }
+    context->present();
+    tool::handle<bitmap> through_gpu = pixels_of(*context), on_cpu = draw_on_bitmap();
+    EXPECT_LE(difference(*through_gpu, *on_cpu), 40);  // along curved edges
+    for (point p : {point{30, 30}, point{40, 85}, point{140, 20}})
+        EXPECT_NEAR(through_gpu->row(p.y)[p.x] & 0xFF, on_cpu->row(p.y)[p.x] & 0xFF, 2);
+}
+
+TEST(BackEnds, AreKnownByName) {
+    using enum xskia::backend_kind;
+    EXPECT_EQ(xskia::backend_by_name("software"), software);
+    EXPECT_EQ(xskia::default_backend(), gpu);
+    EXPECT_FALSE(xskia::set_default_backend("Raster"));
+    EXPECT_EQ(xskia::default_backend(), gpu);
+    EXPECT_FALSE(xskia::create_window_context(metal, scene_size));
+    EXPECT_TRUE(xskia::create_window_context(gpu, scene_size));  // in memory where the processor plays the GPU
+}
+
+}  // namespace
