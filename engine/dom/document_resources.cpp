@@ -175,16 +175,6 @@ bool document::data_arrived(html::view& v, request& r) {
     }
 }
 
-void document::sheet_arrived(request& r) {
-    bool is_news = read_ready_sheets();
-    if (!r.is_consumed() && r.get_progress() == request::progress::succeeded) {  // one that another sheet imports
-        r.set_consumed();
-        parse_arrived_sheet(styles(), *this, r);
-        is_news = true;
-    }
-    if (is_news && load_state == progress::loaded) restyle_all();
-}
-
 void document::image_arrived(html::view& v, request& r) {
     tool::handle<gool::image> whole;
     if (r.get_progress() == request::progress::succeeded) whole = gool::decode_image(r.data, r.url);

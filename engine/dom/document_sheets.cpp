@@ -104,6 +104,18 @@ bool document::read_ready_sheets() {
     return any;
 }
 
+void document::sheet_arrived(request& r) {
+    bool is_news = read_ready_sheets();
+    bool waits = std::any_of(tables_->sheets.begin(), tables_->sheets.end(),
+                             [&](const tables::sheet& sheet) { return sheet.load == &r; });
+    if (!waits && !r.is_consumed() && r.get_progress() == request::progress::succeeded) {
+        r.set_consumed();  // another sheet imports it
+        parse_arrived_sheet(styles(), *this, r);
+        is_news = true;
+    }
+    if (is_news && load_state == progress::loaded) restyle_all();
+}
+
 void document::wait_for_sheets() {
     tool::handle<html::view> v = view();
     int64_t until = tool::async::clock_ms() + longest_wait;
