@@ -1,6 +1,7 @@
 // Nodes write themselves as markup that reads as the same nodes again.
+#include "dom/markup_writer.h"
+
 #include "dom/fragment.h"
-#include "dom/markup.h"
 #include "foundation/text_convert.h"
 
 #include <algorithm>
@@ -42,19 +43,6 @@ void write_raw(ostream& out, tool::wchars text, int tag) {
     }
     out.write(text);
     out.write_ascii("]]>");
-}
-
-void write_head(ostream& out, const element& e) {
-    out.write_ascii("<");
-    write_name(out, tag::name_of_id(e.tag));
-    for (const attribute_item& item : e.attributes().items()) {
-        out.write_ascii(" ");
-        write_name(out, attr::name_of_id(item.id));
-        if (item.value.is_empty()) continue;
-        out.write_ascii("=\"");
-        out.write_escaped(item.value);
-        out.write_ascii("\"");
-    }
 }
 
 void write_content(ostream& out, const element& e) {
@@ -106,16 +94,33 @@ void comment::emit_markup(ostream& out) const {
     out.write_ascii("-->");
 }
 
+void write_start_tag(ostream& out, const element& e) {
+    out.write_ascii("<");
+    write_name(out, tag::name_of_id(e.tag));
+    for (const attribute_item& item : e.attributes().items()) {
+        out.write_ascii(" ");
+        write_name(out, attr::name_of_id(item.id));
+        if (item.value.is_empty()) continue;
+        out.write_ascii("=\"");
+        out.write_escaped(item.value);
+        out.write_ascii("\"");
+    }
+    out.write_ascii(tag::get_content(e.tag) == tag::content::void_ ? "/>" : ">");
+}
+
+void write_end_tag(ostream& out, const element& e) {
+    if (tag::get_content(e.tag) == tag::content::void_) return;
+    out.write_ascii("</");
+    write_name(out, tag::name_of_id(e.tag));
+    out.write_ascii(">");
+}
+
 void element::emit_markup(ostream& out) const {
     // What was only implied is implied again.
     if (is_synthetic() || state_.has_stored(element_state::synthetic)) return write_content(out, *this);
-    write_head(out, *this);
-    if (tag::get_content(tag) == tag::content::void_) return out.write_ascii("/>");
-    out.write_ascii(">");
-    write_content(out, *this);
-    out.write_ascii("</");
-    write_name(out, tag::name_of_id(tag));
-    out.write_ascii(">");
+    write_start_tag(out, *this);
+    if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);
+    write_end_tag(out, *this);
 }
 
 tool::ustring outer_markup(const node& n) {

@@ -1,0 +1,203 @@
+#include "dom/range_writer.h"
+
+#include "dom/markup_writer.h"
+#include "style/computed_style.h"
+
+#include <vector>
+
+namespace html {
+namespace {
+
+// The way from an ancestor down to a position: the index of each child passed, then the place in the last node.
+using way = std::vector<int>;
+
+element* common_ancestor(const node& a, const node& b) {
+    element* top = a.is_element() ? const_cast<element*>(a.as_element()) : a.parent();
+    while (top && !b.is_descendant_of(*top, true)) top = top->parent();
+    return top;
+}
+
+way way_down(const element& top, const bookmark& to) {
+    way steps = {to.linear()};
+    for (const node* n = to.node.get(); n != &top; n = n->parent()) steps.insert(steps.begin(), n->index());
+    return steps;
+}
+
+// What of a node lies in the range. No limit means that the range goes on beyond this side of the node.
+struct limits {
+    const int *from = nullptr, *from_end = nullptr;
+    const int *to = nullptr, *to_end = nullptr;
+
+    bool is_whole() const { return !from && !to; }
+    bool starts_here() const { return from && from + 1 == from_end; }
+    bool ends_here() const { return to && to + 1 == to_end; }
+};
+
+tool::wchars part_of(const node& text, const limits& l) {
+    int length = int(text.chars().length());
+    return text.chars().sub_range(l.from ? *l.from : 0, l.to ? *l.to : length);
+}
+
+template <class Visit>
+void visit_children(const element& e, const limits& l, Visit&& visit) {
+    int first = l.from ? *l.from : 0, last = l.to ? *l.to - l.ends_here() : e.child_count() - 1;
+    for (int i = first; i <= last && i < e.child_count(); ++i) {
+        limits inner;
+        if (l.from && !l.starts_here() && i == first) inner.from = l.from + 1, inner.from_end = l.from_end;
+        if (l.to && !l.ends_here() && i == last) inner.to = l.to + 1, inner.to_end = l.to_end;
+        visit(*e.children()[size_t(i)], inner);
+    }
+}
+
+// ---- markup
+
+class range_writer {
+public:
+    explicit range_writer(ostream& out) : out_(out) {}
+
+    // With comments around what is selected. Elements that are selected whole belong to it.
+    void write_marked(const element& top, const limits& l, bool from_first, bool to_last) {
+        start_due_ = end_due_ = true;
+        if (from_first) mark_start();
+        end_due_ = !to_last;
+        write_content(top, l);
+        end_due_ = to_last;
+        mark_end();
+    }
+
+    void write(const node& n, const limits& l) {
+        if (l.is_whole()) return n.emit_markup(out_);
+        const element* e = n.as_element();
+        if (!e) {
+            if (l.from) mark_start();
+            out_.write_escaped(part_of(n, l));
+            if (l.to) mark_end();
+            return;
+        }
+        write_start_tag(out_, *e);
+        write_content(*e, l);
+        write_end_tag(out_, *e);
+    }
+
+    void write_content(const element& e, const limits& l) {
+        if (l.starts_here()) mark_start();
+        visit_children(e, l, [this](const node& child, const limits& inner) { write(child, inner); });
+        if (l.ends_here()) mark_end();
+    }
+
+private:
+    void mark_start() {
+        if (std::exchange(start_due_, false)) out_.write_ascii("<!--StartFragment-->");
+    }
+    void mark_end() {
+        if (std::exchange(end_due_, false)) out_.write_ascii("<!--EndFragment-->");
+    }
+
+    ostream& out_;
+    bool start_due_ = false, end_due_ = false;
+};
+
+// ---- plain text
+
+class text_writer {
+public:
+    explicit text_writer(view& v) : view_(v) {}
+
+    void write(const node& n, const limits& l) {
+        const element* e = n.as_element();
+        if (!e) return n.is_text() ? write_text(part_of(n, l)) : void();
+        if (!e->is_visible(view_)) return;
+        if (e->tag == tag::br) return write_break();
+        if (e->tag == tag::img) return write_text(e->get_attribute(attr::alt));
+
+        bool is_block = e->is_block_container(view_), collapses = collapses_;
+        if (is_block && has_text_) break_pending_ = true;
+        write_content(*e, l);
+        if (is_block && !l.to && has_text_) break_pending_ = true;
+        collapses_ = collapses;
+    }
+
+    void write_content(const element& e, const limits& l) {
+        collapses_ = const_cast<element&>(e).used_style(view_).collapses_white_space();
+        visit_children(e, l, [this](const node& child, const limits& inner) { write(child, inner); });
+    }
+
+    tool::ustring take() {
+        if (break_pending_) write_break();
+        return tool::ustring(out_.to_slice());
+    }
+
+private:
+    void write_text(tool::wchars text) {
+        for (char16_t c : text) {
+            bool is_space = collapses_ && (c == ' ' || (c >= 9 && c <= 13));
+            if (is_space && (!has_text_ || break_pending_ || after_space_)) continue;
+            if (break_pending_) write_break();
+            if (c == '\n' && !is_space) {
+                write_break();
+            } else {
+                out_.push(is_space ? u' ' : c);
+                has_text_ = true;
+            }
+            after_space_ = is_space;
+        }
+    }
+
+    void write_break() {
+        if (after_space_) out_.pop();
+        out_.push_range(tool::wchars(u"\r\n"));
+        break_pending_ = has_text_ = after_space_ = false;
+    }
+
+    view& view_;
+    tool::array<char16_t> out_;
+    bool collapses_ = true, after_space_ = false;
+    bool has_text_ = false;       // on the line
+    bool break_pending_ = false;  // before the next text, if any comes
+};
+
+}  // namespace
+
+void write_range(ostream& out, const bookmark& start, const bookmark& end, const element* fragment_root) {
+    if (!start.is_valid() || !end.is_valid()) return;
+    if (bookmark::compare(start, end) > 0) return write_range(out, end, start, fragment_root);
+    const element* top = common_ancestor(*start.node, *end.node);
+    if (!top) return;
+    way from = way_down(*top, start), to = way_down(*top, end);
+    limits all{from.data(), from.data() + from.size(), to.data(), to.data() + to.size()};
+    range_writer writer(out);
+    if (!fragment_root) return writer.write_content(*top, all);
+    bool is_one_text = start.node == end.node && start.node->is_text();
+    bool is_wrapped = !is_one_text && top != fragment_root && top->is_descendant_of(*fragment_root);
+    if (is_wrapped) write_start_tag(out, *top);
+    writer.write_marked(*top, all, start.node->is_at_start(start), end.node->is_at_end(end));
+    if (is_wrapped) write_end_tag(out, *top);
+}
+
+void write_cells(ostream& out, tool::slice<tool::handle<element>> cells) {
+    out.write_ascii("<table><!--StartFragment-->");
+    const element* row = nullptr;
+    for (const tool::handle<element>& cell : cells) {
+        if (!row || cell->parent() != row) {
+            if (row) out.write_ascii("</tr>");
+            out.write_ascii("<tr>");
+            row = cell->parent();
+        }
+        cell->emit_markup(out);
+    }
+    if (row) out.write_ascii("</tr>");
+    out.write_ascii("<!--EndFragment--></table>");
+}
+
+tool::ustring range_text(view& v, const bookmark& start, const bookmark& end) {
+    if (!start.is_valid() || !end.is_valid()) return {};
+    if (bookmark::compare(start, end) > 0) return range_text(v, end, start);
+    const element* top = common_ancestor(*start.node, *end.node);
+    if (!top) return {};
+    way from = way_down(*top, start), to = way_down(*top, end);
+    text_writer writer(v);
+    writer.write_content(*top, {from.data(), from.data() + from.size(), to.data(), to.data() + to.size()});
+    return writer.take();
+}
+
+}  // namespace html
