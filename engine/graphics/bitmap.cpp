@@ -21,6 +21,16 @@ tool::l2elem<bitmap>& all_bitmaps() {
 
 constexpr uint32_t opaque_black = 0xFF000000;
 
+// As color::premultiplied, for whole pictures: red and blue go through one multiplication, and the compiler takes
+// several pixels at once. n / 255 is (n + 1 + n / 256) / 256 up to 255².
+uint32_t premultiplied(uint32_t pixel) {
+    uint32_t alpha = pixel >> 24;
+    uint32_t red_blue = (pixel & 0xFF00FF) * alpha, green = (pixel >> 8 & 0xFF) * alpha;
+    red_blue = (red_blue + 0x10001 + (red_blue >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    green = (green + 1 + (green >> 8)) & 0xFF00;
+    return alpha << 24 | red_blue | green;
+}
+
 }  // namespace
 
 pixel_store::pixel_store(size_t count)
@@ -211,8 +221,10 @@ void bitmap::swap_red_blue() {
 
 void bitmap::premultiply_or_opaque() {
     uint32_t* pixels = mutable_pixels();
-    for (uint32_t* p = pixels; p != pixels + count(); ++p)
-        *p = has_alpha_ ? uint32_t(color(argb(*p)).premultiplied().to_argb()) : *p | opaque_black;
+    if (has_alpha_)
+        std::transform(pixels, pixels + count(), pixels, premultiplied);
+    else
+        std::for_each(pixels, pixels + count(), [](uint32_t& p) { p |= opaque_black; });
 }
 
 template <class Combine>

@@ -1,4 +1,4 @@
-#include "graphics/image_codec.h"
+#include "graphics/bitmap_list.h"
 #include "graphics/image_filters.h"
 #include "tests/graphics/canvas.h"
 
@@ -49,6 +49,31 @@ TEST(Bitmap, ScriptsSeeStraightPixels) {
     EXPECT_EQ(data->width, 2);
     EXPECT_EQ(data->pixels, (tool::array<tool::byte>{255, 0, 0, 128, 0, 255, 0, 255}));
     EXPECT_TRUE(bitmap(*data).pixels() == b->pixels());
+}
+
+TEST(Bitmap, MultipliesLikeColors) {
+    bitmap b({256, 256}, true);
+    for (int alpha = 0; alpha < 256; ++alpha) {
+        for (int c = 0; c < 256; ++c)
+            b.mutable_pixels()[alpha * 256 + c] = uint32_t(color(c, 255 - c, c, alpha).to_argb());
+    }
+    bitmap multiplied(b);
+    multiplied.premultiply_or_opaque();
+    for (size_t i = 0; i < b.pixels().size(); ++i)
+        ASSERT_EQ(multiplied.pixels()[i], uint32_t(color(argb(b.pixels()[i])).premultiplied().to_argb())) << i;
+}
+
+TEST(BitmapList, MakesEachImageOnce) {
+    struct icons final : bitmap_list {
+        int made = 0;
+        tool::handle<image> create(const tool::string& name, size size) override {
+            ++made;
+            return name == "none" ? nullptr : new bitmap(size, true);
+        }
+    } list;
+    EXPECT_EQ(list.get("a", {2, 2}), list.get("a", {2, 2}));
+    EXPECT_FALSE(list.get("none", {2, 2}) || list.get("none", {2, 2}));
+    EXPECT_EQ(list.made, 2);
 }
 
 }  // namespace
