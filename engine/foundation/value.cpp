@@ -28,10 +28,9 @@ constexpr bool takes_number(uint32_t unit) { return unit < 25 && numeric_units >
 
 }  // namespace
 
-value::value(const ustring& text, uint32_t units) : type_(kind::string), units_(units) {
-    ustring held = text;
-    if (units == secure) held.make_secure();
-    payload_.pointer = std::exchange(held.data_, ustring::empty_data());
+value::value(ustring text, uint32_t units) : type_(kind::string), units_(units) {
+    if (units == secure) text.make_secure();
+    payload_.pointer = std::exchange(text.data_, ustring::empty_data());
 }
 
 value value::make_utf8(chars text, uint32_t units) { return value(utf8::to_wide_string(text), units); }

@@ -80,7 +80,7 @@ public:
     value(int n, uint32_t units = 0) : type_(kind::integer), units_(units) { payload_.integer = n; }
     value(int64_t n) : type_(kind::int64) { payload_.integer = n; }
     value(double n) : type_(kind::real) { payload_.real = n; }
-    value(const ustring& text, uint32_t units = plain);
+    value(ustring text, uint32_t units = plain);
     value(wchars text, uint32_t units = plain) : value(ustring(text), units) {}
     value(const char16_t* text, uint32_t units = plain) : value(ustring(text), units) {}
     template <class T>
