@@ -59,22 +59,34 @@ public:
 
     int find(chars key) const {
         std::shared_lock guard(lock_);
-        return names_.get_index(key);
+        return index_of(key);
     }
     // The key finds the name, which is kept as it is written here. −1 when the table is full.
     int add(chars key, chars name) {
+        if (int known = find(key); known >= 0) return known;
         std::unique_lock guard(lock_);
-        int id = names_.get_index(key);
-        return id >= 0 || names_.size() >= most ? id : names_.push(key, name);
+        int id = index_of(key);
+        if (id >= 0 || names_.size() >= most) return id;
+        id = names_.push({key, name});
+        index_.add(hash_text(key), id);
+        return id;
     }
     string name(int id) const {
         std::shared_lock guard(lock_);
-        return names_.at(id).value;
+        return names_.at(id).name;
     }
 
 private:
+    struct entry {
+        string key, name;
+    };
+    int index_of(chars key) const {
+        return index_.find(hash_text(key), [&](int i) { return names_[i].key == key; });
+    }
+
     mutable std::shared_mutex lock_;
-    dictionary<string, string> names_;
+    array<entry> names_;
+    hash_index index_;
 };
 
 }  // namespace tool
