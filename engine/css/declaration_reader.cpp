@@ -37,36 +37,32 @@ void declaration_reader::read_block(style_prop_list& list) {
     }
 }
 
-bool declaration_reader::read_colon(const char* complaint, tool::chars name) {
-    if (lexer_.next_declaration_token() == ':') return true;
-    skip(debug_severity::rejected, complaint, name);
-    return false;
-}
-
 void declaration_reader::read_property(style_prop_list& list) {
     int property = css_property::id_of_name(lexer_.token_utf8());
-    if (!read_colon("bad property declaration syntax of '%s' at (%s(%d))\n", css_property::name_of_id(property)))
-        return;
-    if (values_.read(value_reader::place::declaration))
-        list.add_parsed(property, values_.items(), values_.list_kind(), values_.is_important());
-    else
+    if (lexer_.next_declaration_token() != ':')
+        skip(debug_severity::rejected, "bad property declaration syntax of '%s' at (%s(%d))\n",
+             css_property::name_of_id(property));
+    else if (!values_.read(value_reader::place::declaration))
         skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n",
              css_property::name_of_id(property));
+    else
+        list.add_parsed(property, values_.items(), values_.list_kind(), values_.is_important());
 }
 
 // Variables, and what elements and controls ask for by its name.
 void declaration_reader::read_named_value(style_prop_list& list, int token) {
     tool::string name(lexer_.token_utf8());
     bool is_variable = token == css_token::variable;
-    if (!read_colon(is_variable ? "bad variable declaration syntax of '%s' at (%s(%d))\n"
-                                : "bad attribute declaration syntax of '%s' at (%s(%d))\n",
-                    name))
-        return;
-    if (values_.read(value_reader::place::variable))
+    if (lexer_.next_declaration_token() != ':')
+        skip(debug_severity::rejected,
+             is_variable ? "bad variable declaration syntax of '%s' at (%s(%d))\n"
+                         : "bad attribute declaration syntax of '%s' at (%s(%d))\n",
+             name);
+    else if (!values_.read(value_reader::place::variable))
+        skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n", name);
+    else
         (is_variable ? list.variables : list.custom_properties)
             .set(attr::id_of_name(name.to_slice()), values_.to_value());
-    else
-        skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n", name);
 }
 
 void declaration_reader::apply_mixin(tool::array<declaration>& out) {

@@ -27,7 +27,6 @@ public:
 private:
     void read_property(style_prop_list&);
     void read_named_value(style_prop_list&, int token);
-    bool read_colon(const char* complaint, tool::chars name);
     template <class... Arguments>
     void skip(debug_severity severity, const char* message, const Arguments&... arguments) {
         lexer_.go_back_to(start_);

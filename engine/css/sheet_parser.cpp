@@ -78,13 +78,12 @@ bool sheet_parser::read_statements(bool in_block) {
 
 void sheet_parser::read_rule() {
     const char16_t* start = lexer_.token_start();
-    tool::array<tool::handle<style_def>> selectors;
-    if (!read_selectors(lexer_, true, selectors) || lexer_.next_selector_token() != '{')
+    if (!read_selectors(lexer_, true, selectors_) || lexer_.next_selector_token() != '{')
         return skip(start, debug_severity::ignored, "unrecognized css selector at (%s(%d))\n");
     auto list = tool::make_handle<style_prop_list>();
     list->owner_bag = bag_;
     declarations_.read_block(*list);
-    for (tool::handle<style_def>& selector : selectors) {
+    for (tool::handle<style_def>& selector : selectors_) {
         selector->condition = condition_;
         bag_->add_rule(source_.origin_key, std::move(selector), list);
     }

@@ -79,7 +79,8 @@ private:
     place place_ = place::sheet;
     tool::handle<media_query> condition_;  // of the blocks around the place that is read
     tool::dictionary<tool::ustring, tool::handle<media_query>> conditions_;  // by their text
-    const char16_t* statement_ = nullptr;                                    // where the at-rule that is read begins
+    tool::array<tool::handle<style_def>> selectors_;  // of the rule that is read; kept for its memory
+    const char16_t* statement_ = nullptr;             // where the at-rule that is read begins
     int depth_ = 0;
 };
 
