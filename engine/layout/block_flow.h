@@ -17,17 +17,13 @@ public:
     int layout_height(view&, element&, int height) const override;
     bool is_ordered_by_y() const override { return true; }
     bool get_first_baseline(view&, element&, int& baseline) const override;
-
-protected:
-    // Gives the items their final heights and places; springs among them share what is left.
-    int distribute_height(view&, element&, int height) const;
 };
 
 class vertical_flow : public block_flow {
 public:
     int code() const override { return flow_code::vertical; }
     std::string_view class_name() const override { return "html.block_vertical"; }
-    int layout_height(view& v, element& e, int height) const override { return distribute_height(v, e, height); }
+    int layout_height(view&, element&, int height) const override;
 };
 
 }  // namespace html

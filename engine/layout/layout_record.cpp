@@ -3,6 +3,7 @@
 #include "graphics/image.h"
 #include "layout/positioned_elements.h"
 #include "layout/width_pass.h"
+#include "style/computed_style.h"
 
 namespace html {
 
@@ -23,6 +24,7 @@ void layout_record::reset() {
 
 void layout_record::drop_intrinsic_sizes() {
     min_content_width = max_content_width = min_content_height = max_content_height = gool::unset_int;
+    outer_min_width = outer_max_width = gool::unset_int;
     if (kept) kept->clear();
 }
 

@@ -50,9 +50,18 @@ public:
 
     // The layout children in order: elements, and anonymous blocks around runs of text.
     tool::array<tool::handle<element>> items;
-    int item_index = -1;  // among the items of its container
+    int item_index = -1;                          // among the items of its container
+    tool::handle<const style> items_placed_with;  // the style that the last pass has read
     int baseline_offset = gool::unset_int;
     bool needs_distribution = false;
+
+    // What its container has placed it by, and need not do again while that is the same.
+    struct {
+        gool::size room = {-1, -1};
+        int space_before = 0;
+    } placed;
+    // What it asks of its container's width; unset after changes.
+    int outer_min_width = gool::unset_int, outer_max_width = gool::unset_int;
 
     bool live = false;  // belongs to the element's current flow
     short first_page = 0, last_page = 0;

@@ -144,6 +144,17 @@ int get_min_used_height(view& v, element& e, int base) { return min_used_size(v,
 int get_preferred_width(view& v, element& e, int base) { return preferred_size(v, e, across, base); }
 int get_preferred_height(view& v, element& e, int base) { return preferred_size(v, e, down, base); }
 
+width_range get_width_range(view& v, element& e) {
+    layout_record& l = e.layout();
+    if (!is_set(l.outer_min_width)) {
+        int extras = get_horizontal_outer_extras(v, e), preferred = get_preferred_width(v, e, 0);
+        int least = get_min_used_width(v, e, 0) + extras;
+        int most = (is_set(preferred) ? preferred : get_max_content_width(v, e)) + extras;
+        l.outer_min_width = least, l.outer_max_width = most;
+    }
+    return {l.outer_min_width, l.outer_max_width};
+}
+
 int get_outer_min_width(view& v, element& e) {
     return e.float_side(v) ? 0 : get_min_used_width(v, e, 0) + get_horizontal_outer_extras(v, e);
 }

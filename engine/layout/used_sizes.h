@@ -34,6 +34,12 @@ int get_max_content_width(view&, element&);
 int get_min_content_height(view&, element&);
 int get_max_content_height(view&, element&);
 
+// What a container without a width of its own must offer for the whole margin box. Kept until the element changes.
+struct width_range {
+    int least, most;
+};
+width_range get_width_range(view&, element&);
+
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);
 

@@ -1,0 +1,156 @@
+#include "layout/block_column.h"
+
+#include "layout/box_fitting.h"
+#include "layout/margin_collapsing.h"
+#include "layout/positioned_elements.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+using gool::is_set;
+using gool::or_zero;
+
+bool takes_part_in_flow(view& v, element& item) {
+    item.ensure_layout(v);
+    return item.has_box() && !item.used_style().is_hidden_or_collapsed() && !item.is_out_of_flow(v) &&
+           !item.is_shown_as_popup() && !item.float_side(v);
+}
+
+block_column::block_column(view& v, element& box, gool::size room)
+    : view_(v),
+      box_(box),
+      l_(box.layout()),
+      floats_(v, box),
+      room_(room),
+      same_style_(l_.items_placed_with == &box.used_style()),
+      y_(l_.inner_insets().top),
+      flex_(get_inner_vertical_flex_weight(box)) {
+    l_.items_placed_with = &box.used_style();
+}
+
+void block_column::add(element& item) {
+    item.ensure_layout(view_);
+    if (!item.has_box() || item.is_shown_as_popup()) return;
+    const style& s = item.used_style();
+    if (s.get_float()) return add_float(item);
+    if (s.is_positioned()) add_positioned(item);
+    if (item.is_out_of_flow(view_)) return;
+    if (s.visibility == visibility::collapse) {
+        item.set_width(view_, get_min_used_width(view_, item, room_.width));
+        item.set_height(view_, 0);
+        return;
+    }
+    add_in_flow(item);
+}
+
+void block_column::add_float(element& item) {
+    compute_horizontal_insets(view_, item, room_);
+    compute_vertical_insets(view_, item, room_);
+    item.set_width(view_, get_shrink_to_fit_width(view_, item, room_.width));
+    item.set_height(view_, get_used_height(view_, item, room_));
+    floats_.place(item, y_ + (last_ ? std::max(0, last_->layout().margins.bottom) : 0));
+    include(item, false);
+}
+
+void block_column::add_positioned(element& item) {
+    compute_horizontal_insets(view_, item, room_);
+    compute_vertical_insets(view_, item, room_);
+    gool::insets before = item.layout().outer_insets() + item.layout().margins;
+    meet_positioned(view_, item, {l_.inner_insets().left + before.left, y_ + before.top});
+}
+
+void block_column::add_in_flow(element& item) {
+    layout_record& child = item.layout();
+    const style& s = item.used_style();
+    flex_ += get_vertical_flex_weight(item);
+    has_percentages_ = has_percentages_ || s.height.depends_on_context();
+
+    const bool unchanged = is_unchanged(item);
+    if (!unchanged || !last_is_unchanged_) {
+        compute_vertical_insets(view_, item, {});
+        child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
+    }
+    y_ += child.placed.space_before;
+    if (int sides = s.clear.or_default()) y_ = std::max(y_, floats_.clear(sides));
+    child.y = y_ + child.border_widths.top + child.padding.top;
+
+    int height = child.height;
+    if (!unchanged) {
+        place_across(item);
+        height = get_used_height(view_, item, room_);
+        if (flex_ == 0)
+            item.set_height(view_, height);
+        else
+            child.height = height;
+        child.placed.room = room_;
+    }
+    extra_ += std::max(0, tallest(item) - height);
+    y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
+    include(item, true);
+    last_ = &item;
+    last_is_unchanged_ = unchanged;
+}
+
+// What lies beside floats, or shares the height with others, is always placed anew.
+bool block_column::is_unchanged(const element& item) const {
+    const layout_record& child = item.layout();
+    return same_style_ && child.placed.room == room_ && flex_ == 0 && !floats_.has_floats() && !child.kept &&
+           child.has_intrinsic_widths() && child.has_intrinsic_heights() && item.is_layout_valid();
+}
+
+void block_column::place_across(element& item) {
+    layout_record& child = item.layout();
+    slot across = {l_.inner_insets().left, room_.width};
+    // A box that keeps its own floats doesn't reach under those beside it.
+    if (floats_.has_floats() && is_formatting_root(view_, item)) {
+        int least = get_min_used_width(view_, item, room_.width) + get_horizontal_outer_extras(view_, item);
+        int free_y = floats_.find_room(y_, least);
+        child.y += free_y - y_, y_ = free_y;
+        float_space::band band = floats_.free_band(y_);
+        across = {band.left, band.width()};
+    }
+    if (is_in_flex_mode(box_))
+        stretch_child_horizontally(view_, item, across, cross_alignment(item));
+    else
+        fit_child_horizontally(view_, item, across, item.used_style().get_halign());
+}
+
+int block_column::cross_alignment(const element& item) const {
+    const style &s = item.used_style(), &container = box_.used_style();
+    int code = container.align_items.is_set() ? container.align_items.or_default()
+                                              : container.justify_items.or_default(text_align::stretch);
+    if (s.vertical_align.is_set()) code = s.vertical_align.or_default();
+    bool from_right = s.direction == direction::rtl;
+    if (code == text_align::start) return from_right ? text_align::right : text_align::left;
+    if (code == text_align::end) return from_right ? text_align::left : text_align::right;
+    return code;
+}
+
+int block_column::tallest(element& item) const {
+    int content = or_zero(item.layout().max_content_height);
+    if (!item.used_style().max_height.is_defined()) return content;
+    int limit = get_used_max_height(view_, item, room_);
+    return is_set(limit) ? std::min(limit, content) : content;
+}
+
+void block_column::include(const element& item, bool with_height) {
+    const layout_record& c = item.layout();
+    gool::rect area = gool::rect::at({c.x, c.y}, {c.width, c.height}).inflated(c.outer_insets() + c.margins);
+    l_.content_extent.left = std::min(l_.content_extent.left, area.left);
+    l_.content_extent.right = std::max(l_.content_extent.right, area.right);
+    if (with_height) l_.content_extent.bottom = std::max(l_.content_extent.bottom, area.bottom);
+}
+
+int block_column::finish() {
+    int bottom = y_ + (last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0);
+    if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
+    bottom += l_.inner_insets().bottom;
+    l_.min_content_height = bottom;
+    l_.max_content_height = bottom + extra_;
+    l_.content_extent.bottom = bottom;
+    // Floats and lines beside them stand for good: boxes among them don't move any more.
+    l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
+    return bottom;
+}
+
+}  // namespace html::layout

@@ -1,0 +1,48 @@
+// The items of a block, one under the other: where each stands and how wide it is.
+#pragma once
+
+#include "layout/floats.h"
+
+namespace html::layout {
+
+// For one width pass. Items that nothing has changed since the last one are only moved.
+class block_column {
+public:
+    // The room that the items have; a height of 0 when it isn't known yet.
+    block_column(view&, element& box, gool::size room);
+
+    void add(element& item);
+    // Stores the content's heights in the box's record, and answers the height that it needs.
+    int finish();
+
+private:
+    void add_float(element&);
+    void add_positioned(element&);
+    void add_in_flow(element&);
+    bool is_unchanged(const element&) const;
+    void place_across(element&);
+    int cross_alignment(const element&) const;
+    int tallest(element&) const;
+    void include(const element&, bool with_height);
+
+    view& view_;
+    element& box_;
+    layout_record& l_;
+    float_space floats_;
+    const gool::size room_;
+    bool same_style_;  // as in the last pass
+    int y_;
+    int flex_;
+    int extra_ = 0;  // how much higher the items could be
+    bool has_percentages_ = false;
+    tool::handle<element> last_;  // in the flow
+    bool last_is_unchanged_ = true;
+};
+
+// Boxes that stand in a row or column of their flow: not hidden, floating or positioned away from it.
+bool takes_part_in_flow(view&, element& item);
+
+// Gives the items of a column their final heights and places; springs among them share what is left.
+void distribute_column(view&, element& box, int height);
+
+}  // namespace html::layout

@@ -1,0 +1,133 @@
+// The height pass of a column whose boxes share its height.
+#include "layout/block_column.h"
+#include "layout/box_fitting.h"
+#include "layout/margin_collapsing.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+using gool::or_zero;
+using gool::unset_int;
+
+namespace {
+
+constexpr int top = 1, bottom = 3;
+
+// Springs for the insets of the box and, six for each item, for the margin before it, its border, padding, height,
+// padding and border.
+class height_distribution {
+public:
+    height_distribution(view& v, element& box, int height)
+        : view_(v),
+          box_(box),
+          l_(box.layout()),
+          own_(box.used_style()),
+          height_(height),
+          client_(get_client_box(v, box).size()) {
+        // A box as high as its content gives its items nothing to take a percentage of.
+        bool is_definite = !own_.has_content_height() || height != or_zero(l_.min_content_height);
+        room_ = {client_.width, is_definite ? get_client_size(box).height : 0};
+        springs_.reserve(6 * l_.items.size() + 5);
+    }
+
+    void collect() {
+        add_own(top, true), add_own(top, false);
+        for (int i = 0; i < l_.items.size(); ++i) {
+            tool::handle<element> item = l_.items[i];
+            if (takes_part_in_flow(view_, *item)) add(*item);
+        }
+        add_gap(items_.is_empty() ? nullptr : items_.back().get(), nullptr);
+        add_own(bottom, false), add_own(bottom, true);
+    }
+
+    void place() {
+        int used = std::max(springs_.distribute(client_.height, true), or_zero(l_.min_content_height));
+        store_own(top, springs_.result(0), springs_.result(1));
+        int y = springs_.result(0) + springs_.result(1) + alignment_offset(used), k = 2;
+        l_.content_extent.top = l_.content_extent.bottom = 0;
+        for (const tool::handle<element>& item : items_) {
+            layout_record& c = item->layout();
+            c.margins.top = springs_.result(k), c.margins.bottom = springs_.result(k + 6);
+            c.border_widths.top = springs_.result(k + 1), c.border_widths.bottom = springs_.result(k + 5);
+            c.padding.top = springs_.result(k + 2), c.padding.bottom = springs_.result(k + 4);
+            l_.content_extent.top = std::min(l_.content_extent.top, y);
+            y += c.margins.top + c.border_widths.top + c.padding.top;
+            c.y = y;
+            item->set_height(view_, springs_.result(k + 3));
+            y += c.height + c.padding.bottom + c.border_widths.bottom;
+            l_.content_extent.bottom = std::max(l_.content_extent.bottom, y + c.margins.bottom);
+            k += 6;
+        }
+        store_own(bottom, springs_.result(k + 2), springs_.result(k + 1));
+    }
+
+private:
+    void add_own(int side, bool border) {
+        bool is_inside = border ? own_.sizing_includes_border(side) : own_.sizing_includes_padding(side);
+        size_v length;
+        if (is_inside) length = border ? own_.border_width_or_default(side) : own_.padding[size_t(side)];
+        springs_.add(to_pixels(view_, box_, length, axis::vertical, height_), unset_int, length.flex_weight());
+    }
+
+    void store_own(int side, int border, int padding) {
+        if (own_.sizing_includes_border(side)) l_.inner_border_widths[side] = border;
+        if (own_.sizing_includes_padding(side)) l_.inner_padding[side] = padding;
+    }
+
+    void add_gap(element* before, element* after) {
+        gap between = collapse_vertical_margins(view_, box_, before, after);
+        springs_.add(between.pixels, unset_int, between.flex);
+    }
+
+    void add(element& item) {
+        compute_vertical_insets(view_, item, room_);
+        const style& s = item.used_style();
+        const layout_record& c = item.layout();
+        add_gap(items_.is_empty() ? nullptr : items_.back().get(), &item);
+        springs_.add(c.border_widths.top, unset_int, s.border_or_zero(top).flex_weight());
+        springs_.add(c.padding.top, unset_int, s.padding_or_zero(top).flex_weight());
+        bool has_flex = is_in_flex_mode(box_) && s.flex.is_number();
+        int weight = has_flex ? int(std::max(0.0, s.flex.get_double()) * 1000) : s.height.flex_weight();
+        springs_.add(get_used_height(view_, item, room_), get_used_max_height(view_, item, room_), weight);
+        springs_.add(c.padding.bottom, unset_int, s.padding_or_zero(bottom).flex_weight());
+        springs_.add(c.border_widths.bottom, unset_int, s.border_or_zero(bottom).flex_weight());
+        items_.push(tool::handle<element>(&item));
+    }
+
+    // How far the column moves down in a box that is higher than it.
+    int alignment_offset(int used) const {
+        int free = std::min(springs_.free(), height_ - used);
+        if (own_.overflow_y != overflow::visible && own_.overflow_y != overflow::hidden) free = std::max(free, 0);
+        switch (own_.get_content_valign()) {
+            case vertical_align::middle: return free / 2;
+            case vertical_align::bottom: return free;
+            default: return 0;
+        }
+    }
+
+    view& view_;
+    element& box_;
+    layout_record& l_;
+    const style& own_;
+    const int height_;
+    const gool::size client_;
+    gool::size room_;  // what percentages of the items refer to
+    tool::array<tool::handle<element>> items_;
+    flex_distributor springs_;
+};
+
+}  // namespace
+
+void distribute_column(view& v, element& box, int height) {
+    layout_record& l = box.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, box).height();
+    bool is_done = l.has_intrinsic_heights() && client_height == l.laid_out_height;
+    l.laid_out_height = client_height;
+    if (l.items.is_empty() || is_done) return;
+    height_distribution distribution(v, box, height);
+    distribution.collect();
+    distribution.place();
+}
+
+}  // namespace html::layout
