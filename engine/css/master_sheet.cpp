@@ -11,23 +11,9 @@ namespace html {
 
 namespace {
 
-#pragma clang diagnostic ignored "-Wc23-extensions"
-constexpr tool::byte master_base[] = {
-#embed "../resources/master-base.css"
-};
-constexpr tool::byte ux_master[] = {
-#embed "../resources/ux-master.css"
-};
-
 bool is_building = false;  // under the global lock
 
 }  // namespace
-
-tool::bytes built_in_sheet(tool::chars name) {
-    if (name == "ux-master.css") return {ux_master, sizeof ux_master};
-    if (name == "master-base.css") return {master_base, sizeof master_base};
-    return {};
-}
 
 // Readers keep the bag that they have got: a new one takes its place as a whole.
 void application::read_master_sheets() {
@@ -45,8 +31,8 @@ void application::read_master_sheets() {
 document* application::master_document() {
     std::lock_guard guard(tool::global_lock());
     if (!master_document_ && !is_building) {
-        constexpr const char* built_in = "ux-master.css";
-        master_sheets_.push({tool::string("fenlow:") + built_in, tool::utf8::to_wide_string(built_in_sheet(built_in))});
+        master_sheets_.push(
+            {"fenlow:ux-master.css", tool::utf8::to_wide_string(get_builtin_resource(u"ux-master.css"))});
         read_master_sheets();
     }
     return master_document_.get();

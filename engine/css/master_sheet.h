@@ -6,9 +6,6 @@
 
 namespace html {
 
-// The text of a sheet in engine/resources/; empty when there is none of that name.
-tool::bytes built_in_sheet(tool::chars name);
-
 // A set of the master sheet; null while that is being built.
 tool::handle<style_bag> find_master_set(const tool::string& name, document& reader);
 

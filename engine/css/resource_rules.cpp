@@ -1,9 +1,9 @@
 // @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
-#include "css/master_sheet.h"
 #include "css/sheet_parser.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "net/request.h"
+#include "platform/application.h"
 #include "view/view.h"
 
 namespace html {
@@ -43,7 +43,8 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
 
     constexpr tool::chars built_in("fenlow:");
     if (url.to_slice().starts_with(built_in)) {
-        tool::ustring text = tool::utf8::to_wide_string(built_in_sheet(url.to_slice().skip(built_in.length())));
+        tool::ustring name = tool::utf8::to_wide_string(url.to_slice().skip(built_in.length()));
+        tool::ustring text = tool::utf8::to_wide_string(gool::application::instance().get_builtin_resource(name));
         return sheet_parser(*bag_, owner_, imported, text).read_sheet();
     }
     html::view* v = owner_ ? owner_->view() : nullptr;

@@ -1,6 +1,6 @@
-#include "css/master_sheet.h"
 #include "css/sheet_parser.h"
 #include "foundation/text_convert.h"
+#include "platform/application.h"
 #include "style/animation/keyframes.h"
 
 #include <gtest/gtest.h>
@@ -147,7 +147,8 @@ TEST(Sheets, OfTheWebKeepTheirRules) {
 }
 
 TEST(Sheets, TheBuiltInOneIsUnderstood) {
-    sheet read(tool::utf8::to_wide_string(html::built_in_sheet("ux-master.css")), "fenlow:ux-master.css");
+    sheet read(tool::utf8::to_wide_string(gool::application::instance().get_builtin_resource(u"ux-master.css")),
+               "fenlow:ux-master.css");
     EXPECT_EQ(read.heard.all, "");
     // Scroll bars take their parts from there; "a:link" comes from the sheet that it imports.
     for (const char* set : {"std-v-scrollbar", "std-h-scrollbar"}) EXPECT_TRUE(read.bag.get_style_set(set)) << set;
