@@ -4,6 +4,8 @@ namespace html {
 
 const layout_flow& layout_flow::of(int code) {
     switch (code) {
+        case flow_code::text: return text_flow_object();
+        case flow_code::image: return image_flow_object();
         case flow_code::vertical: return vertical_flow_object();
         case flow_code::horizontal: return horizontal_flow_object();
         case flow_code::null: return null_flow_object();

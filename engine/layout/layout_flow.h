@@ -49,6 +49,11 @@ public:
     // Whether the places and sizes of the items are all that a width pass leaves behind, so that they can be put back.
     virtual bool keeps_results() const { return false; }
 
+    // A size that the content has by itself, where the style leaves one open. Along the other axis, the width counts.
+    virtual bool get_natural_size(view&, element&, bool /*horizontal*/, int&) const { return false; }
+    // Whether the content shows the image, which has just arrived or failed.
+    virtual bool image_changed(view&, element&, const gool::image_ref&) const { return false; }
+
     // Rows and columns, for keyboard movement and lists.
     virtual int get_row_count(const element&) const;
     virtual int get_column_count(const element&) const;
@@ -78,6 +83,8 @@ protected:
 // One function for each flow; layout_flow::of knows them all.
 const layout_flow& null_flow_object();
 const layout_flow& block_flow_object();
+const layout_flow& text_flow_object();
+const layout_flow& image_flow_object();
 const layout_flow& vertical_flow_object();
 const layout_flow& horizontal_flow_object();
 

@@ -110,6 +110,7 @@ int element::set_height(html::view& v, int height) {
     if (is_set(forced.height)) height = forced.height;
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
+    layout_->forget_paint_box();
     if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;

@@ -1,7 +1,10 @@
 #include "layout/layout_record.h"
 
 #include "graphics/image.h"
+#include "layout/paint/list_markers.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_block.h"
 #include "layout/width_pass.h"
 #include "style/computed_style.h"
 
@@ -19,6 +22,8 @@ void layout_record::reset() {
     live = false;
     drop_intrinsic_sizes();
     marker.reset();
+    text.reset();
+    forget_paint_box();
     flow_state.reset();
 }
 

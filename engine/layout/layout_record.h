@@ -79,6 +79,8 @@ public:
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
     bool paint_box_known = false;
+    int overhang = -1;  // how far the items reach beyond their boxes; −1 until it is asked for
+    void forget_paint_box() { paint_box_known = false, overhang = -1; }
 };
 
 }  // namespace html

@@ -53,7 +53,8 @@ int get_behavior_size(view& v, element& e, axis a) {
         int size = 0;
         if (a == across ? c->intrinsic_width(v, e, size) : c->intrinsic_height(v, e, size)) return size;
     }
-    return unset_int;
+    int size = 0;
+    return e.has_box() && e.flow().get_natural_size(v, e, a == across, size) ? size : unset_int;
 }
 
 // ---- What the style asks for

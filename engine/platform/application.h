@@ -57,6 +57,8 @@ public:
     void set_master_css(tool::bytes, bool append);
 
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const { return media_vars_; }
+    // Loads the fonts that style sheets have registered under these families.
+    virtual void request_fonts(const tool::ustring& family_list, view&) = 0;
     // A view without a window, in which documents that belong to none are laid out.
     virtual tool::handle<view> create_offscreen_view() = 0;
 

@@ -9,6 +9,7 @@
 #include "style/style_bag.h"
 #include "style/style_change.h"
 #include "style/style_computation.h"
+#include "platform/application.h"
 #include "view/view.h"
 
 namespace html {
@@ -76,7 +77,11 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             }
         }
     }
-    if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) used_style_->resolve_images(page, *this);
+    if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) {
+        used_style_->resolve_images(page, *this);
+        if (!parent() || !(parent()->used_style_->font_family == used_style_->font_family))
+            application::instance().request_fonts(used_style_->font_family, v);
+    }
     if (generated()) update_generated_content(v, *computed_style_);
     if (notify && computed_style_ != previous_style_) on_style_changed(v, page);
     return computed_style_;

@@ -89,7 +89,7 @@ size_v inherited_font_size(const size_v& declared, view& v, const element& e, co
     return resolve_font_size(declared, v, &e, parents);
 }
 
-// Relative to the font, so that it comes down as a length; only a plain number comes down as it is.
+// Relative to the font, so that it comes down as a length.
 void resolve_against_font(size_v& length, view& v, const element& e, const size_v& font_size) {
     bool relative = length.unit() == length_unit::em || length.unit() == length_unit::ex || length.is_percent();
     if (relative) length = resolve_font_size(length, v, &e, font_size);
@@ -100,7 +100,8 @@ void resolve_against_font(size_v& length, view& v, const element& e, const size_
 bool style::inherit_from(view& v, const element& e, const style& parent) {
     hash_ = 0;
     font_size = inherited_font_size(font_size, v, e, parent.font_size);
-    resolve_against_font(line_height, v, e, font_size);
+    // A share of the font's size comes down as a share.
+    if (!line_height.is_percent()) resolve_against_font(line_height, v, e, font_size);
     resolve_against_font(letter_spacing, v, e, font_size);
 #define TAKE(type, name) take(name, parent.name);
     CHAR_STYLE_FIELDS(TAKE)

@@ -1,6 +1,7 @@
 // From a change to the area that has to be painted, and from the tree to pixels.
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "layout/paint/paint_box.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -20,7 +21,9 @@ gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
 // Only what containers on the way up show of it is damaged. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected() || !e.has_layout()) return;
-    if (area.is_empty()) area = e.get_refresh_box(*this);
+    forget_paint_boxes(e);
+    e.refresh_layer_cache();
+    if (area.is_empty()) area = get_paint_box(*this, e);
     area = area.translated(e.position_in_view(*this));
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_style()) continue;
@@ -48,5 +51,6 @@ void view::render(gool::graphics& g, gool::rect area) {
 }
 
 gool::graphics* view::current_graphics() const { return parts_->current_graphics; }
+html::shadow_cache& view::shadow_cache() { return parts_->shadows; }
 
 }  // namespace html

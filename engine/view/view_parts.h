@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/dispatch.h"
+#include "layout/paint/box_shadows.h"
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -41,6 +42,7 @@ struct view::parts {
     tool::weak_handle<element> focus, hover, capture;
     tool::array<shown_popup> popups;
     gool::graphics* current_graphics = nullptr;
+    html::shadow_cache shadows;
 
     tool::handle<const style> root_style;
     tool::dictionary<tool::ustring, tool::value> media_vars;

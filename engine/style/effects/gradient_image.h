@@ -1,4 +1,4 @@
-// A gradient wherever an image is expected. layout/paint/gradient_painting.cpp draws it.
+// A gradient wherever an image is expected. layout/paint/gradient_brushes.cpp draws it.
 #pragma once
 
 #include "graphics/image.h"

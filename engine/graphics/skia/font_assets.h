@@ -1,0 +1,72 @@
+// Fonts that style sheets bring along. They are loaded when a style first names their family; until then, and where
+// that fails, text gets the next family of its list.
+#pragma once
+
+#include "foundation/array.h"
+#include "foundation/text.h"
+#include "foundation/weak_handle.h"
+
+#include "include/core/SkFontMgr.h"
+#include "include/core/SkTypeface.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace html {
+class request;
+class view;
+}  // namespace html
+
+namespace xskia {
+
+// One for the process; views on several threads use it.
+class font_assets final : public SkFontMgr {
+public:
+    void add(const tool::ustring& family, const tool::string& url);
+    // From bytes that are at hand; false when they are no font.
+    bool add(const tool::ustring& family, tool::bytes file);
+
+    // Asks for what a family list names and isn't there yet. The view lays its text out again when it arrives.
+    void request(tool::wchars family_list, html::view&);
+    bool has_any() const { return has_any_.load(std::memory_order_relaxed); }
+    // Grows with every font that arrives: what was made of the fonts before is out of date.
+    int generation() const { return generation_.load(std::memory_order_acquire); }
+
+protected:
+    int onCountFamilies() const override;
+    void onGetFamilyName(int, SkString*) const override;
+    sk_sp<SkFontStyleSet> onCreateStyleSet(int) const override { return nullptr; }
+    sk_sp<SkFontStyleSet> onMatchFamily(const char name[]) const override;
+    sk_sp<SkTypeface> onMatchFamilyStyle(const char name[], const SkFontStyle&) const override;
+    sk_sp<SkTypeface> onMatchFamilyStyleCharacter(const char[], const SkFontStyle&, const char*[], int,
+                                                  SkUnichar) const override {
+        return nullptr;
+    }
+    sk_sp<SkTypeface> onMakeFromData(sk_sp<SkData>, int) const override { return nullptr; }
+    sk_sp<SkTypeface> onMakeFromStreamIndex(std::unique_ptr<SkStreamAsset>, int) const override { return nullptr; }
+    sk_sp<SkTypeface> onMakeFromStreamArgs(std::unique_ptr<SkStreamAsset>, const SkFontArguments&) const override {
+        return nullptr;
+    }
+    sk_sp<SkTypeface> onMakeFromFile(const char[], int) const override { return nullptr; }
+    sk_sp<SkTypeface> onLegacyMakeTypeface(const char[], SkFontStyle) const override { return nullptr; }
+
+private:
+    struct asset {
+        tool::string url;
+        sk_sp<SkTypeface> typeface;
+        bool is_loading = false;
+        int failures = 0;
+        double next_try = 0;  // on the monotonic clock
+    };
+    void arrived(const std::string& family, size_t index, html::request&, html::view*);
+
+    mutable std::mutex mutex_;
+    std::map<std::string, std::vector<asset>> families_;  // by lower-case names
+    std::atomic<bool> has_any_{false};
+    std::atomic<int> generation_{0};
+};
+
+}  // namespace xskia

@@ -1,0 +1,22 @@
+// The fonts of the system, and which of them stands for the generic families of CSS.
+#pragma once
+
+#include "foundation/array.h"
+#include "foundation/text.h"
+
+#include "include/core/SkFontMgr.h"
+#include "include/core/SkTypeface.h"
+
+namespace xskia {
+
+// Serves all threads. It remembers which typeface served a script: every question to the system costs a millisecond,
+// and the paragraph library asks one for each character that a family lacks.
+const sk_sp<SkFontMgr>& system_fonts();
+// What text without a usable family gets.
+const sk_sp<SkTypeface>& default_typeface();
+const tool::string& default_ui_family();
+
+// The families that a CSS list names, generic ones replaced by those that may stand for them.
+tool::array<tool::string> font_family_list(tool::wchars css);
+
+}  // namespace xskia

@@ -1,0 +1,152 @@
+// Elements whose content is one picture: as large as it is, or in its proportions where one side is given.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "graphics/drawing_interface.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/box_shape.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+struct shown_picture final : tool::resource_x<shown_picture> {
+    tool::string url;  // as the element names it
+    gool::image_ref source;
+};
+
+shown_picture* picture_of(const element& e) { return tool::as<shown_picture>(e.layout().flow_state.get()); }
+
+gool::image* image_of(const element& e) {
+    const shown_picture* picture = picture_of(e);
+    return picture ? picture->source.image() : nullptr;
+}
+
+// In device pixels. What isn't there yet has the proportions of a square.
+gool::size natural_size(const view& v, const element& e) {
+    constexpr int css_ppi = 96;
+    const gool::image* image = image_of(e);
+    const gool::size own = image ? image->get_natural_size() : gool::size{16, 16};
+    const gool::size ppi = v.pixels_per_inch();
+    return {own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
+}
+
+void report_end(view& v, element& e, bool has_arrived) {
+    event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
+    v.post_event(notice);
+}
+
+void load_picture(view& v, element& e) {
+    document* page = e.get_document();
+    tool::string url;
+    e.resolve_resource_url(attr::src, url);
+    if (url.is_empty() && e.tag == tag::icon && e.has_attribute(attr::type))
+        url = tool::string("icon:") + tool::utf8::from_wchars(e.get_attribute(attr::type)).to_slice();
+    if (!page) return;
+
+    tool::handle<shown_picture> picture = new shown_picture;
+    picture->url = url;
+    e.layout().flow_state = picture;
+    if (url.is_empty()) return;
+    constexpr tool::chars icon("icon:");
+    picture->source = url.to_slice().starts_with(icon)
+                          ? page->get_icon_image(tool::utf8::to_wide_string(url.to_slice().skip(icon.length())))
+                          : page->get_image(url, &e);
+    const image_rec& record = picture->source.record();
+    const bool is_loading = record.state == image_rec::progress::requested;
+    e.set_stored_state(element_state::busy, is_loading);
+    e.set_stored_state(element_state::incomplete, !record.image);
+    if (!is_loading) report_end(v, e, bool(record.image));
+}
+
+class image_box final : public layout_flow {
+public:
+    int code() const override { return flow_code::image; }
+    std::string_view class_name() const override { return "html.block_image"; }
+
+    void items_built(view& v, element& e) const override { load_picture(v, e); }
+
+    void compute_intrinsic_widths(view& v, element& e) const override {
+        layout_record& l = e.layout();
+        l.min_content_width = 0;
+        l.max_content_width = image_of(e) ? natural_size(v, e).width + l.inner_insets().horizontal() : 0;
+    }
+
+    int layout_width(view& v, element& e, int width) const override {
+        layout_record& l = e.layout();
+        if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
+        l.width = width;
+        int height = 0;
+        get_natural_size(v, e, false, height);
+        l.min_content_height = 0;
+        l.max_content_height = height;
+        return height;
+    }
+
+    int layout_height(view&, element& e, int height) const override {
+        e.layout().height = e.layout().laid_out_height = height;
+        return e.layout().width;
+    }
+
+    bool get_natural_size(view& v, element& e, bool horizontal, int& size) const override {
+        const gool::size own = natural_size(v, e);
+        const gool::insets inner = e.layout().inner_insets();
+        if (!horizontal) {
+            const int width = e.layout().width - inner.horizontal();
+            size = (width == own.width ? own.height : own.height * width / std::max(1, own.width)) + inner.vertical();
+            return true;
+        }
+        const size_v& declared = e.used_style().height;
+        if (declared.is_undefined_or_auto()) {
+            size = own.width + inner.horizontal();
+        } else {
+            const int height =
+                layout::to_pixels(v, e, declared, layout::axis::vertical, layout::get_container_size(v, e).height) -
+                inner.vertical();
+            size = height * own.width / std::max(1, own.height) + inner.horizontal();
+        }
+        return true;
+    }
+
+    void draw_content(view&, element& e, gool::graphics& g, gool::point origin) const override {
+        gool::image* image = image_of(e);
+        const gool::rect box = clip_area(e, clip::content_box).translated(origin);
+        if (image && !box.is_empty()) g.draw_image(*image, box.to_rectf());
+    }
+
+    bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {
+        const shown_picture* picture = picture_of(e);
+        if (!picture || &picture->source.record() != &arrived.record()) return false;
+        e.set_stored_state(element_state::busy, false);
+        if (arrived.image()) e.set_stored_state(element_state::incomplete, false);
+        const style& s = e.used_style();
+        if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.is_intrinsically_sized()) {
+            e.drop_intrinsic_sizes();
+            v.request_relayout(e);
+        }
+        v.refresh_element(e);
+        report_end(v, e, bool(arrived.image()));
+        return true;
+    }
+};
+
+constinit image_box image_box_instance;
+
+}  // namespace
+
+const layout_flow& image_flow_object() { return image_box_instance; }
+
+// Of the styles that show an image, only a list's marker takes room for it.
+void element::image_changed(html::view& v, const gool::image_ref& image) {
+    for (ctl* c = behaviors(); c; c = c->next.get()) c->on_image_changed(v, *this, image);
+    if (has_layout() && has_box() && flow().image_changed(v, *this, image)) return;
+    const style& s = used_style();
+    auto shows = [&image](const image_layer& layer) { return &layer.image.record() == &image.record(); };
+    if (std::any_of(s.background_layers.begin(), s.background_layers.end(), shows) ||
+        std::any_of(s.foreground_layers.begin(), s.foreground_layers.end(), shows) ||
+        &s.list_style_image.record() == &image.record())
+        v.refresh_element(*this);
+}
+
+}  // namespace html

@@ -1,0 +1,81 @@
+#include "layout/paint/borders.h"
+
+#include "graphics/drawing_interface.h"
+#include "layout/paint/box_shadows.h"
+#include "layout/paint/box_shape.h"
+#include "layout/paint/line_stripes.h"
+#include "style/computed_style.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+namespace {
+
+color_v border_color(const style& s, int side) {
+    const color_v& own = s.border_color[size_t(side)];
+    return !own.is_defined() || own.is_current() ? s.color : own;
+}
+
+void paint_straight(gool::graphics& g, const style& s, const gool::rect& box, const gool::insets& widths) {
+    const int top = s.draws_border(1) ? widths.top : 0, bottom = s.draws_border(3) ? widths.bottom : 0;
+    const gool::rect stripes[] = {{box.left, box.top + top, box.left + widths.left, box.bottom - bottom},
+                                  {box.left, box.top, box.right, box.top + widths.top},
+                                  {box.right - widths.right, box.top + top, box.right, box.bottom - bottom},
+                                  {box.left, box.bottom - widths.bottom, box.right, box.bottom}};
+    constexpr int order[] = {0, 2, 1, 3};
+    for (int side : order) {
+        if (!s.draws_border(side) || !widths[side]) continue;
+        paint_stripe(g, border_color(s, side).to_color().to_argb(), stripes[side], side % 2 == 0,
+                     s.border_style[size_t(side)]);
+    }
+}
+
+// Always solid. Sides of different colours meet on the lines between the corners and the centres of the inner arcs.
+void paint_rounded(gool::graphics& g, const style& s, const gool::rect& box, const gool::insets& widths,
+                   const gool::corner_radii& radii) {
+    const gool::corner_radii inside = inner_radii(radii, widths);
+    const gool::rectf outer = box.to_rectf(), inner = box.deflated(widths).to_rectf();
+    tool::handle<gool::path> ring =
+        ring_path(outer, radii, box.deflated(widths).is_empty() ? gool::rectf() : inner, inside);
+    bool is_uniform = true;
+    for (int side = 0; side < 4; ++side)
+        is_uniform &= border_color(s, side) == border_color(s, 0) && s.draws_border(side) == s.draws_border(0);
+    if (is_uniform) return g.fill_path(border_color(s, 0).to_color().to_argb(), *ring);
+
+    const gool::pointf corners[] = {
+        {outer.left, outer.top}, {outer.right, outer.top}, {outer.right, outer.bottom}, {outer.left, outer.bottom}};
+    const gool::pointf centers[] = {{inner.left + inside.top_left.x, inner.top + inside.top_left.y},
+                                    {inner.right - inside.top_right.x, inner.top + inside.top_right.y},
+                                    {inner.right - inside.bottom_right.x, inner.bottom - inside.bottom_right.y},
+                                    {inner.left + inside.bottom_left.x, inner.bottom - inside.bottom_left.y}};
+    // From the top clockwise, as the corners are listed.
+    constexpr int sides[] = {1, 2, 3, 0};
+    for (int i = 0; i < 4; ++i) {
+        const gool::color color = border_color(s, sides[i]).to_color();
+        if (!s.draws_border(sides[i]) || !color.alpha()) continue;
+        const int next = (i + 1) % 4;
+        tool::handle<gool::path> wedge = g.create_path();
+        const gool::pointf points[] = {corners[i], corners[next], centers[next], centers[i]};
+        wedge->add_polygon(points);
+        gool::state_guard state(g);
+        g.clip_path(*wedge);
+        g.fill_path(color.to_argb(), *ring);
+    }
+}
+
+}  // namespace
+
+void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
+    const style& s = e.used_style();
+    const gool::rect box = border_box(e).translated(origin);
+    if (s.box_shadow) paint_box_shadows(v, e, g, box);
+    if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
+    const gool::insets widths = all_borders(e);
+    gool::corner_radii radii;
+    if (s.get_used_corner_radii(v, e, radii, box.size()))
+        paint_rounded(g, s, box, widths, radii);
+    else
+        paint_straight(g, s, box, widths);
+}
+
+}  // namespace html

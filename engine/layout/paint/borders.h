@@ -1,0 +1,13 @@
+// Borders around the border box, and outlines outside it.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// With the shadows, which lie under them.
+void paint_borders(view&, element&, gool::graphics&, gool::point origin);
+void paint_outline(view&, element&, gool::graphics&, const gool::rect& border_box);
+bool has_outline(const style&);
+
+}  // namespace html

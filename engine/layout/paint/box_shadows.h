@@ -1,0 +1,46 @@
+// Shadows of boxes. A blurred one is made once, small, and stretched around every box that is large enough.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/bitmap.h"
+#include "graphics/path.h"
+
+#include <unordered_map>
+
+namespace html {
+
+struct shadow_shape {
+    bool inset = false;
+    int x = 0, y = 0, blur = 0, spread = 0;
+    gool::color color;
+    gool::corner_radii radii;
+    gool::insets borders;  // of an inset one, which lies inside them
+    gool::size size;
+
+    friend bool operator==(const shadow_shape&, const shadow_shape&) = default;
+    uint32_t hash() const;
+};
+
+struct shadow_picture {
+    tool::handle<gool::bitmap> pixels;
+    gool::rect area;      // around a box of the shape's size
+    gool::insets slices;  // what doesn't stretch; empty for a shadow of one size
+};
+
+// A view's own.
+class shadow_cache {
+public:
+    const shadow_picture& find(const shadow_shape&);
+
+private:
+    struct by_hash {
+        size_t operator()(const shadow_shape& s) const { return s.hash(); }
+    };
+    std::unordered_map<shadow_shape, shadow_picture, by_hash> pictures_;
+};
+
+void paint_box_shadows(view&, element&, gool::graphics&, const gool::rect& border_box);
+// An outline that fades away.
+void paint_glow(view&, element&, gool::graphics&, const gool::rect& border_box, int width, int offset, gool::color);
+
+}  // namespace html

@@ -1,0 +1,55 @@
+#include "layout/paint/box_shape.h"
+
+#include "platform/application.h"
+#include "style/computed_style.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+gool::rect clip_area(const element& e, int clip_code) {
+    const gool::rect border = border_box(e);
+    switch (clip_code) {
+        case clip::padding_box: return border.deflated(all_borders(e));
+        case clip::content_box: return border.deflated(all_borders(e) + all_padding(e));
+        case clip::margin_box: return border.inflated(e.layout().margins);
+        default: return border;
+    }
+}
+
+gool::corner_radii inner_radii(const gool::corner_radii& r, const gool::insets& by) {
+    auto less = [](gool::pointf radii, int x, int y) {
+        return gool::pointf{std::max(0.0f, radii.x - float(x)), std::max(0.0f, radii.y - float(y))};
+    };
+    return {less(r.top_left, by.left, by.top), less(r.top_right, by.right, by.top),
+            less(r.bottom_right, by.right, by.bottom), less(r.bottom_left, by.left, by.bottom)};
+}
+
+tool::handle<gool::path> rounded_path(const gool::rectf& box, const gool::corner_radii& radii) {
+    tool::handle<gool::path> path = application::instance().create_path();
+    if (radii.is_zero())
+        path->add_rect(box);
+    else
+        path->add_rounded_rect(box, radii);
+    return path;
+}
+
+tool::handle<gool::path> box_shape(view& v, element& e, const gool::rect& box) {
+    gool::corner_radii radii;
+    if (!e.used_style().get_used_corner_radii(v, e, radii, box.size())) return nullptr;
+    return rounded_path(box.to_rectf(), radii);
+}
+
+tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,
+                                   const gool::rectf& inner, const gool::corner_radii& inner_radii) {
+    tool::handle<gool::path> ring = rounded_path(outer, outer_radii);
+    // Both contours run the same way, so the hole is one only by this rule.
+    ring->set_fill_rule(true);
+    if (inner.is_empty()) return ring;
+    if (inner_radii.is_zero())
+        ring->add_rect(inner);
+    else
+        ring->add_rounded_rect(inner, inner_radii);
+    return ring;
+}
+
+}  // namespace html

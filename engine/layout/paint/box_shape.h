@@ -1,0 +1,28 @@
+// The outlines of an element's boxes, as backgrounds, borders and clips follow them.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/path.h"
+#include "layout/layout_record.h"
+
+namespace html {
+
+// In the element's own coordinates, where its content begins at 0, 0.
+inline gool::rect content_area(const element& e) { return {0, 0, e.layout().width, e.layout().height}; }
+inline gool::rect border_box(const element& e) { return content_area(e).inflated(e.layout().outer_insets()); }
+inline gool::insets all_borders(const element& e) { return e.layout().border_widths + e.layout().inner_border_widths; }
+inline gool::insets all_padding(const element& e) { return e.layout().padding + e.layout().inner_padding; }
+// By the codes of `clip`; the border box by default.
+gool::rect clip_area(const element&, int clip_code);
+
+// The radii of a box that lies inside another, or around it where the insets are negative.
+gool::corner_radii inner_radii(const gool::corner_radii&, const gool::insets&);
+
+// Rounded by the element's radii, or in its border-shape. Null for a plain rectangle.
+tool::handle<gool::path> box_shape(view&, element&, const gool::rect& box);
+tool::handle<gool::path> rounded_path(const gool::rectf&, const gool::corner_radii&);
+// The ring between two rounded rectangles.
+tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,
+                                   const gool::rectf& inner, const gool::corner_radii& inner_radii);
+
+}  // namespace html

@@ -1,0 +1,134 @@
+#include "layout/paint/element_painting.h"
+
+#include "foundation/scope.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/filter_graph_builder.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/backgrounds.h"
+#include "layout/paint/borders.h"
+#include "layout/paint/box_shape.h"
+#include "layout/paint/list_markers.h"
+#include "layout/paint/paint_box.h"
+#include "layout/paint/pending_outlines.h"
+#include "layout/paint/transform_painting.h"
+#include "platform/application.h"
+#include "style/computed_style.h"
+#include "style/effects/filter_list.h"
+#include "style/style_codes.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+class element_painter {
+public:
+    element_painter(view& v, element& e, gool::graphics& g, gool::point origin)
+        : view_(v), element_(e), graphics_(g), origin_(origin), style_(e.used_style()) {}
+
+    // The background, the content and the foreground. Boxes that cut off their content have their border over it.
+    void paint_layers() {
+        tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
+        if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
+        const bool clips = style_.clips_overflow();
+        if (!offer(&ctl::draw_background)) {
+            paint_background(view_, element_, graphics_, origin_);
+            if (!clips) paint_borders(view_, element_, graphics_, origin_);
+        }
+        if (style_.layer == layer::force)
+            paint_cached_content();
+        else
+            paint_content(graphics_, origin_);
+        if (clips) paint_borders(view_, element_, graphics_, origin_);
+        if (!offer(&ctl::draw_foreground)) paint_foreground(view_, element_, graphics_, origin_);
+        if (style_.display == display::list_item && style_.list_style_type.or_default())
+            paint_list_marker(view_, element_, graphics_, origin_);
+        offer(&ctl::draw_outline);
+        if (style_.image_rendering.is_set()) graphics_.set_image_rendering(rendering_);
+    }
+
+private:
+    using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
+    bool offer(hook draw) {
+        for (ctl* b = element_.behaviors(); b; b = b->next.get()) {
+            if (b->subscription & ctl::draw && (b->*draw)(view_, element_, graphics_, origin_)) return true;
+        }
+        return false;
+    }
+
+    void paint_content(gool::graphics& g, gool::point origin) {
+        if (offer(&ctl::draw_content)) return;
+        if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
+        gool::state_guard state(g);
+        const gool::rect box = border_box(element_).translated(origin);
+        if (tool::handle<gool::path> shape = box_shape(view_, element_, box))
+            g.clip_path(*shape);
+        else
+            g.clip_rect(box.to_rectf());
+        element_.flow().draw_content(view_, element_, g, origin);
+    }
+
+    void paint_cached_content() {
+        const gool::rect box = border_box(element_);
+        tool::handle<gool::image>& cache = element_.layout().layer_cache;
+        if (!cache || cache->get_size() != box.size()) {
+            cache = application::instance().create_drawing_image(box.size());
+            tool::handle<gool::graphics> g;
+            if (cache) g = application::instance().create_graphics_for_image(*cache, gool::color());
+            if (!g) {
+                cache = nullptr;
+                return paint_content(graphics_, origin_);
+            }
+            g->clip_box = gool::rect::at({}, box.size());
+            paint_content(*g, {-box.left, -box.top});
+            g->flush();
+        }
+        const gool::point at = origin_ + box.origin();
+        graphics_.draw_image(*cache, gool::pointf{float(at.x), float(at.y)});
+    }
+
+    view& view_;
+    element& element_;
+    gool::graphics& graphics_;
+    const gool::point origin_;
+    const style& style_;
+    int rendering_ = 0;
+};
+
+}  // namespace
+
+void element::draw(html::view& v, gool::graphics& g, gool::point at) {
+    const tool::handle<const style> keep = used_style(v).is_hidden() ? nullptr : used_style_handle();
+    if (!keep || !keep->opacity.or_opaque() || keep->visibility.or_default() != visibility::visible) return;
+    ensure_layout(v);
+    if (!has_box()) return;
+    tool::auto_state current_element(g.current_element, this);
+    tool::auto_state<const style*> current_style(g.current_style, keep.get());
+
+    gool::state_guard state(g);
+    if (gool::affine_t matrix; get_transform(v, *this, at, matrix)) {
+        if (is_flat(matrix)) return;
+        g.multiply_transform(matrix);
+    }
+    if (has_outline(*keep)) pending_outlines::add(*this, g, border_box(*this).translated(at));
+
+    tool::handle<gool::filter_graph_builder> filter;
+    if (keep->filter && !keep->filter->items.is_empty()) {
+        filter = g.create_filter_graph();
+        if (filter && !apply_css_filters(*filter, v, *this, true, *keep->filter)) filter = nullptr;
+    }
+    element_painter painter(v, *this, g, at);
+    if (!filter && keep->opacity.or_opaque() == 255) return painter.paint_layers();
+    gool::layer layer(g, get_paint_box(v, *this).translated(at).to_rectf(), keep->opacity.or_opaque(), filter.get());
+    painter.paint_layers();
+}
+
+void element::refresh_layer_cache() {
+    for (element* e = this; e; e = e->layout_parent()) {
+        // An outer one has recorded this one's old picture.
+        if (e->has_box()) e->layout().layer_cache = nullptr;
+    }
+}
+
+}  // namespace html

@@ -1,0 +1,214 @@
+// Images of a style: sized, placed, and drawn once, in tiles, stretched or in nine parts.
+#include "graphics/drawing_interface.h"
+#include "graphics/image_filter.h"
+#include "layout/paint/backgrounds.h"
+#include "layout/paint/box_shape.h"
+#include "style/computed_style.h"
+#include "style/effects/gradient_image.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+#include "view/events/behavior.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// The low bits of `repeat`, and what may come on top of them.
+enum repeat_code { once, both_ways, across, down, stretched, expanded };
+constexpr int repeat_mask = 0xF, keeps_ratio = 0x8000;
+constexpr int stretches_left = 0x10, stretches_top = 0x20, stretches_right = 0x40, stretches_bottom = 0x80,
+              stretches_middle = 0x100;
+
+// The variants that a style's `mapping` asks for.
+constexpr int mirrored = 3, transposed = 4;
+
+tool::handle<gool::image> find_image(view& v, element& e, const image_layer& layer, int index, image_place place) {
+    tool::handle<gool::image> image;
+    if (place == image_place::foreground || index == 0) {
+        for (ctl* b = place == image_place::foreground ? e.behaviors() : nullptr; b && !image; b = b->next.get())
+            image = b->get_image(v, e);
+    }
+    if (!image) image = layer.image.image();
+    if (image && layer.transformation) image = image->filtered(layer.transformation);
+    if (!image) return nullptr;
+    constexpr int background_group = 0, foreground_group = 3;
+    const int group = place == image_place::foreground ? foreground_group : background_group;
+    const int variant = e.used_style().mapping >> group & 7;
+    return variant == mirrored ? image->mirrored() : variant == transposed ? image->transposed() : image;
+}
+
+class layer_painter {
+public:
+    layer_painter(view& v, element& e, gool::graphics& g, const image_layer& layer, const gool::rect& box,
+                  gool::image& image)
+        : view_(v), element_(e), graphics_(g), layer_(layer), box_(box), image_(image) {
+        area_ = positioning_area();
+        sizing_area_ = e.tag == tag::html || e.tag == tag::body ? gool::rect::at({}, v.client_size()) : area_;
+        measure();
+        find_position();
+    }
+
+    // Answers what the image covers.
+    gool::rectf paint() {
+        const int repeat = layer_.repeat.or_default();
+        gool::state_guard state(graphics_);
+        const bool is_free = layer_.attachment.or_default() != image_attachment::scroll;
+        graphics_.clip_rect((is_free ? box_.intersect(area_) : box_).to_rectf());
+        const gool::point start{int(std::floor(position_.x)), int(std::floor(position_.y))};
+        const gool::size tile{std::max(1, int(size_.width + 0.5f)), std::max(1, int(size_.height + 0.5f))};
+        switch (repeat & repeat_mask) {
+            case both_ways: tile_over(area_, start, tile); return area_.to_rectf();
+            case across: {
+                int top = area_.top + start.y;
+                tile_over({area_.left, top, area_.right, top + tile.height}, {start.x, 0}, tile);
+                return area_.to_rectf();
+            }
+            case down: {
+                int left = area_.left + start.x;
+                tile_over({left, area_.top, left + tile.width, area_.bottom}, {0, start.y}, tile);
+                return area_.to_rectf();
+            }
+            case stretched: return paint_stretched(repeat & keeps_ratio);
+            case expanded: paint_expanded(repeat); return area_.to_rectf();
+            default:
+                return draw({float(area_.left) + position_.x, float(area_.top) + position_.y,
+                             float(area_.left) + position_.x + size_.width,
+                             float(area_.top) + position_.y + size_.height});
+        }
+    }
+
+private:
+    gool::rect positioning_area() const {
+        switch (layer_.attachment.or_default()) {
+            case image_attachment::fixed: return gool::rect::at({}, view_.client_size());
+            case image_attachment::local: {
+                const layout_record& l = element_.layout();
+                const gool::point origin = box_.origin() - clip_area(element_, layer_.clip.or_default()).origin();
+                gool::rect content = content_area(element_).unite(l.content_extent);
+                return content.translated(origin - l.content_offset);
+            }
+            default: return box_;
+        }
+    }
+
+    float length(const size_v& l, bool horizontal) const {
+        pixels p(view_, element_, l, area_.width(), area_.height());
+        return horizontal ? p.x() : p.y();
+    }
+
+    void measure() {
+        const gool::size natural = image_.get_natural_size();
+        size_ = {float(natural.width), float(natural.height)};
+        // A gradient has no size of its own.
+        if (tool::as<gradient_image>(&image_)) size_ = {float(sizing_area_.width()), float(sizing_area_.height())};
+        const float area_width = float(sizing_area_.width()), area_height = float(sizing_area_.height());
+        const float ratio = size_.height ? size_.width / size_.height : 1;
+        const size_v &width = layer_.width, &height = layer_.height;
+        if (width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
+            const bool covers = width.is(length_keyword::cover);
+            const bool is_narrow = area_height && area_width / area_height < ratio;
+            const float rounding = covers ? 0.5f : 0;
+            if (is_narrow == covers)
+                size_ = {area_height * ratio + rounding, area_height};
+            else
+                size_ = {area_width, area_width / ratio + rounding};
+        } else if (!width.is_undefined_or_auto() || !height.is_undefined_or_auto()) {
+            const gool::size ppi = view_.pixels_per_inch();
+            auto resolve = [&](const size_v& l, bool horizontal, float own) {
+                constexpr float css_ppi = 96;
+                if (l.is(length_keyword::ui_scale)) return own * float(horizontal ? ppi.width : ppi.height) / css_ppi;
+                return length(l, horizontal);
+            };
+            const bool has_width = !width.is_undefined_or_auto(), has_height = !height.is_undefined_or_auto();
+            gool::sizef given = size_;
+            if (has_width) given.width = resolve(width, true, size_.width);
+            if (has_height) given.height = resolve(height, false, size_.height);
+            if (!has_width) given.width = given.height * ratio;
+            if (!has_height) given.height = ratio ? given.width / ratio : 0;
+            size_ = given;
+        }
+        if (layer_.repeat.or_default() & keeps_ratio && size_.width && size_.height) {
+            float scale = std::min(float(area_.width()) / size_.width, float(area_.height()) / size_.height);
+            size_ = {size_.width * scale, size_.height * scale};
+        }
+    }
+
+    void find_position() {
+        const auto& [left, top, right, bottom] = layer_.position;
+        auto place = [&](const size_v& start, const size_v& end, bool horizontal, float& at, float& inset) {
+            auto resolve = [&](const size_v& l) {
+                image_position_pixels p(view_, element_, l, area_.size(), size_);
+                return horizontal ? p.x() : p.y();
+            };
+            if (!end.is_undefined_or_auto()) inset = resolve(end);
+            if (!start.is_undefined_or_auto())
+                at = resolve(start);
+            else if (!end.is_undefined_or_auto())
+                at = float(horizontal ? area_.width() : area_.height()) - (horizontal ? size_.width : size_.height) -
+                     inset;
+            if (!image_.is_vector()) at = std::trunc(at), inset = std::trunc(inset);
+        };
+        place(left, right, true, position_.x, end_insets_.x);
+        place(top, bottom, false, position_.y, end_insets_.y);
+    }
+
+    gool::rectf draw(const gool::rectf& to) {
+        if (!to.is_empty() && to.overlaps(box_.to_rectf())) graphics_.draw_image(image_, to);
+        return to;
+    }
+
+    void tile_over(const gool::rect& area, gool::point start, gool::size tile) {
+        gool::size own = image_.get_size();
+        if (tool::as<gradient_image>(&image_)) own = tile;
+        image_.draw_tiled(graphics_, area, gool::rect::at({}, own), start, tile);
+    }
+
+    gool::rectf paint_stretched(bool keep_ratio) {
+        const gool::pointf from{float(area_.left) + position_.x, float(area_.top) + position_.y};
+        if (keep_ratio) return draw({from.x, from.y, from.x + size_.width - 1, from.y + size_.height - 1});
+        return draw({from.x, from.y, float(area_.right) - end_insets_.x, float(area_.bottom) - end_insets_.y});
+    }
+
+    void paint_expanded(int repeat) {
+        gool::image_expansion expansion;
+        for (int side = 0; side < 4; ++side) {
+            const size_v& slice = layer_.position[size_t(side)];
+            if (slice.is_defined()) expansion.margins[side] = int(length(slice, side % 2 == 0));
+        }
+        auto mode = [&](int flags) {
+            return repeat & flags ? gool::image_expansion::mode::stretch : gool::image_expansion::mode::tile;
+        };
+        expansion.horizontal = mode(stretches_top | stretches_bottom);
+        expansion.vertical = mode(stretches_left | stretches_right);
+        expansion.center = mode(stretches_middle);
+        graphics_.draw_image_expanded(image_, area_, expansion, gool::rect::at({}, image_.get_size()));
+    }
+
+    view& view_;
+    element& element_;
+    gool::graphics& graphics_;
+    const image_layer& layer_;
+    const gool::rect box_;
+    gool::image& image_;
+    gool::rect area_, sizing_area_;
+    gool::sizef size_;
+    gool::pointf position_, end_insets_;
+};
+
+}  // namespace
+
+void paint_image_layer(view& v, element& e, gool::graphics& g, const image_layer& layer, int index, image_place place,
+                       const gool::rect& box) {
+    tool::handle<gool::image> image = find_image(v, e, layer, index, place);
+    if (!image || box.is_empty()) return;
+    gool::rectf covered = layer_painter(v, e, g, layer, box, *image).paint();
+    if (place == image_place::foreground) {
+        // Tree lines meet it.
+        const gool::rect own = clip_area(e, layer.clip.or_default());
+        const gool::rect on_target{int(covered.left), int(covered.top), int(covered.right), int(covered.bottom)};
+        e.layout().foreground_image_box = on_target.translated(own.left - box.left, own.top - box.top);
+    }
+}
+
+}  // namespace html

@@ -1,0 +1,217 @@
+#include "layout/paint/list_markers.h"
+
+#include "foundation/text_format.h"
+#include "graphics/drawing_interface.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/box_shape.h"
+#include "layout/paint/line_stripes.h"
+#include "layout/text/text_block.h"
+#include "layout/used_sizes.h"
+#include "style/computed_style.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+bool is_displayed(view& v, element& e) { return !e.used_style(v).is_hidden_or_collapsed(); }
+
+class marker_painter {
+public:
+    marker_painter(view& v, element& e, gool::graphics& g, gool::point origin)
+        : view_(v), element_(e), graphics_(g), style_(e.used_style()), is_rtl_(style_.direction == direction::rtl) {
+        color_v declared = style_.list_marker_color;
+        if (!declared.is_defined() || declared.is_current()) declared = style_.color;
+        color_ = declared.to_color().to_argb();
+        find_gutter(origin);
+        origin_ = origin;
+        if (!find_text_line(v, e, true, line_)) line_.height = e.layout().height;
+    }
+
+    void paint() {
+        if (gool::image* image = style_.list_style_image.image()) return paint_image(*image);
+        switch (style_.list_style_type) {
+            case list_style_type::disc:
+            case list_style_type::circle:
+            case list_style_type::square: return paint_shape();
+            case list_style_type::tree_line: return paint_tree_lines();
+            default: paint_text();
+        }
+    }
+
+private:
+    bool is_inside() const { return style_.list_style_position == list_style_position::inside; }
+
+    // The room beside the item: the first of these insets that there is.
+    void find_gutter(gool::point origin) {
+        constexpr int least = 10;
+        const int side = is_rtl_ ? 2 : 0;
+        const element* above = element_.layout_parent();
+        const layout_record& l = element_.layout();
+        gool::rect anchor = border_box(element_);
+        gutter_ = l.margins[side];
+        if (!gutter_ && above) gutter_ = above->layout().margins[side];
+        if (!gutter_ && above) gutter_ = all_padding(*above)[side];
+        if (!gutter_) {
+            gutter_ = all_padding(element_)[side];
+            anchor = content_area(element_);
+        }
+        gutter_ = std::max(gutter_, least);
+        edge_ = origin.x + (is_rtl_ ? anchor.right : anchor.left);
+        top_ = origin.y + anchor.top;
+    }
+
+    // Something of a width stands in the middle of the gutter, or at the edge.
+    float center(float width) const {
+        if (is_inside()) return float(edge_);
+        return float(edge_) + (is_rtl_ ? float(gutter_) - width : -(float(gutter_) + width)) / 2;
+    }
+
+    void paint_image(gool::image& image) {
+        const gool::size size = image.get_size();
+        const float x = center(float(size.width));
+        const float y = float(top_ + line_.top + (line_.height - size.height) / 2);
+        graphics_.draw_image(image, gool::rectf{x, y, x + float(size.width), y + float(size.height)});
+    }
+
+    void paint_shape() {
+        const size_v& declared = style_.list_marker_size.is_defined() ? style_.list_marker_size : style_.font_size;
+        const int size = pixels(view_, element_, declared).get_px_y() / 4;
+        const float x = center(float(size)), radius = float(size);
+        // Somewhat above the middle between the baseline and the height of small letters.
+        const float y = float(top_ + line_.top + line_.ascent) + float(line_.height - 2 * line_.ascent) / 2 + 0.5f;
+        gool::state_guard state(graphics_);
+        if (style_.list_style_type == list_style_type::circle) {
+            graphics_.set_stroke_width(1);
+            graphics_.set_stroke_color(color_);
+            graphics_.ellipse(x, y, radius - 0.5f, radius - 0.5f, gool::paint_mode::stroke);
+            return;
+        }
+        graphics_.set_fill_color(color_);
+        if (style_.list_style_type == list_style_type::disc) {
+            graphics_.ellipse(x, y, radius, radius, gool::paint_mode::fill);
+        } else {
+            const float half = std::max(1.0f, radius / 1.5f);
+            graphics_.rectangle({x - half, y - half, x + half, y + half}, gool::paint_mode::fill);
+        }
+    }
+
+    // ---- Numbers
+
+    static tool::ustring text_of(int type, int n) {
+        auto upper = [](tool::ustring text) {
+            for (int i = 0; i < text.length(); ++i)
+                text.mutable_chars()[i] = char16_t(tool::uchar::to_upper(text[size_t(i)]));
+            return text;
+        };
+        // Nothing below 1 has a roman or letter form.
+        if (type >= list_style_type::lower_roman && type <= list_style_type::upper_alpha && n < 1)
+            type = list_style_type::decimal;
+        switch (type) {
+            case list_style_type::index: return tool::wformat("%d", n);
+            case list_style_type::lower_roman: return to_roman(n) + u".";
+            case list_style_type::upper_roman: return upper(to_roman(n)) + u".";
+            case list_style_type::lower_alpha: return to_letters(n) + u".";
+            case list_style_type::upper_alpha: return upper(to_letters(n)) + u".";
+            default: return tool::wformat("%d.", n);
+        }
+    }
+
+    element& laid_out_text() {
+        const int type = style_.list_style_type;
+        const int n = type == list_style_type::index ? element_.get_element_index() + 1 : element_.list_item_ordinal();
+        layout_record& l = element_.layout();
+        if (!l.marker) l.marker = tool::make_owned<list_marker>();
+        list_marker& marker = *l.marker;
+        if (!marker.text || marker.type != type || marker.number != n) {
+            marker.text = element::create_synthetic(tag::text);
+            marker.text->set_owner(&element_);
+            marker.text->append_child(new text(text_of(type, n)));
+            marker.type = type;
+            marker.number = n;
+        }
+        element& block = *marker.text;
+        if (!block.has_layout() || !block.is_layout_valid()) {
+            block.ensure_layout(view_);
+            const int width = layout::get_max_content_width(view_, block);
+            block.set_height(view_, block.set_width(view_, width));
+        }
+        return block;
+    }
+
+    void paint_text() {
+        element& block = laid_out_text();
+        text_line_box own;
+        find_text_line(view_, block, true, own);
+        const int width = block.layout().width;
+        // Half of the letters' height lies between number and item.
+        int x = edge_;
+        if (!is_inside()) x += is_rtl_ ? own.ascent / 2 : -(width + own.ascent / 2);
+        block.layout().text->forced_color = uint32_t(color_);
+        block.flow().draw_content(view_, block, graphics_, {x, top_ + line_.top + line_.ascent - own.top - own.ascent});
+    }
+
+    // ---- Trees of options
+
+    gool::point anchor_of(element& e, gool::point at) const {
+        const gool::rect& image = e.layout().foreground_image_box;
+        if (!image.is_empty())
+            return {at.x + (is_rtl_ ? image.right : image.left), at.y + (image.top + image.bottom) / 2};
+        text_line_box line;
+        find_text_line(view_, e, true, line);
+        const gool::rect box = border_box(e);
+        return {at.x + (is_rtl_ ? box.right : box.left), at.y + line.top + line.height / 2};
+    }
+
+    void paint_tree_lines() {
+        element* parent = element_.layout_parent();
+        if (!parent) return;
+        const int style = style_.list_marker_style.or_default(border_style::solid);
+        const int thickness = std::max(
+            1, style_.list_marker_size.is_defined() ? pixels(view_, element_, style_.list_marker_size).get_px_x() : 1);
+        const gool::point parent_at = origin_ - gool::point{element_.layout().x, element_.layout().y};
+        const gool::point own = anchor_of(element_, origin_);
+        const gool::rect& parent_image = parent->layout().foreground_image_box;
+        const int column = parent_image.is_empty() ? anchor_of(*parent, parent_at).x
+                                                   : parent_at.x + (parent_image.left + parent_image.right) / 2;
+        const int above = (thickness - 1) / 2;
+        paint_stripe(graphics_, color_,
+                     {std::min(column, own.x), own.y - above, std::max(column, own.x), own.y - above + thickness},
+                     false, style);
+
+        bool is_first = true, is_last = true, is_behind = false;
+        for (const tool::handle<node>& n : parent->children()) {
+            element* e = n->as_element();
+            if (e == &element_) {
+                is_behind = true;
+            } else if (e && is_displayed(view_, *e)) {
+                if (is_behind) is_last = false;
+                if (!is_behind && e->tag == tag::option) is_first = false;
+            }
+        }
+        const gool::rect box = border_box(element_).translated(origin_);
+        const int top = is_first && !parent_image.is_empty() ? parent_at.y + parent_image.bottom : box.top;
+        paint_stripe(graphics_, color_, {column - above, top, column - above + thickness, is_last ? own.y : box.bottom},
+                     true, style);
+    }
+
+    view& view_;
+    element& element_;
+    gool::graphics& graphics_;
+    const style& style_;
+    const bool is_rtl_;
+    gool::argb color_;
+    gool::point origin_;
+    text_line_box line_;
+    int gutter_ = 0, edge_ = 0, top_ = 0;
+};
+
+}  // namespace
+
+void paint_list_marker(view& v, element& e, gool::graphics& g, gool::point origin) {
+    marker_painter(v, e, g, origin).paint();
+}
+
+}  // namespace html

@@ -1,0 +1,22 @@
+// The marker beside a list item's first line: a picture, a shape, a number, or lines that join the items of a tree.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// The text of a number is laid out once, and kept while it stays the same.
+class list_marker {
+public:
+    int type = 0, number = 0;
+    tool::handle<element> text;
+};
+
+void paint_list_marker(view&, element&, gool::graphics&, gool::point origin);
+
+// "mcmxciv"; empty for what has no such form.
+tool::ustring to_roman(int);
+// "a" to "z", "aa" …
+tool::ustring to_letters(int);
+
+}  // namespace html

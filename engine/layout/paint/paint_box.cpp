@@ -1,0 +1,131 @@
+#include "layout/paint/paint_box.h"
+
+#include "graphics/filter_graph_builder.h"
+#include "layout/floats.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/borders.h"
+#include "layout/paint/box_shape.h"
+#include "layout/paint/transform_painting.h"
+#include "layout/positioned_elements.h"
+#include "style/computed_style.h"
+#include "style/effects/filter_list.h"
+#include "style/effects/shadow.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+namespace {
+
+// A filter that only notes how far it reaches.
+class filter_reach final : public gool::filter_graph_builder {
+public:
+    void blur(float sigma) override { grow(0, 0, sigma); }
+    void drop_shadow(float x, float y, float blur, float spread, gool::color) override {
+        grow(std::abs(x) + spread, std::abs(y) + spread, blur);
+    }
+    void brightness(float) override {}
+    void contrast(float) override {}
+    void grayscale(float) override {}
+    void hue_rotate(float) override {}
+    void invert() override {}
+    void opacity(float) override {}
+    void saturate(float) override {}
+    void sepia(float) override {}
+
+    int x = 0, y = 0;
+
+private:
+    void grow(float dx, float dy, float sigma) {
+        x += int(std::ceil(dx + 3 * sigma));
+        y += int(std::ceil(dy + 3 * sigma));
+    }
+};
+
+gool::rect with_shadows(view& v, element& e, const shadow_def* chain, const gool::rect& box) {
+    gool::rect all = box;
+    for (const shadow_def* shadow = chain; shadow && !shadow->is_none(); shadow = shadow->next.get()) {
+        if (shadow->inset) continue;
+        auto px = [&](const size_v& length) { return pixels(v, e, length, box.width(), box.height()).get_px_x(); };
+        const int reach = std::max(0, px(shadow->blur) + px(shadow->spread)) + 1;
+        all = all.unite(box.inflated(reach).translated(px(shadow->x), px(shadow->y)));
+    }
+    return all;
+}
+
+gool::rect own_box(view& v, element& e) {
+    const style& s = e.used_style(v);
+    const gool::rect border = border_box(e);
+    gool::rect box = with_shadows(v, e, s.box_shadow.get(), border);
+    if (has_outline(s)) {
+        // A glow fades over half as much again.
+        const int width = 3 * pixels(v, e, s.outline_width).get_px_x() / 2;
+        const int offset = s.outline_offset.is_defined() ? pixels(v, e, s.outline_offset).get_px_x() : 0;
+        box = box.unite(border.inflated(std::max(0, width + offset)));
+    }
+    if (e.is_text_block() || s.display == display::list_item) {
+        // Letters reach beyond their lines, and markers stand beside them.
+        const int em = pixels(v, e, s.font_size).get_px_y();
+        gool::rect text = with_shadows(v, e, s.text_shadow.get(), border.unite(e.layout().content_extent));
+        box = box.unite(text.inflated(s.display == display::list_item ? 3 * em : em));
+    }
+    return box;
+}
+
+gool::rect find_box(view& v, element& e) {
+    gool::rect box = own_box(v, e);
+    const style& s = e.used_style();
+    const layout_record& l = e.layout();
+    if (!s.clips_overflow()) {
+        auto add = [&](element& child, gool::point extra) {
+            if (child.has_box()) box = box.unite(get_placed_paint_box(v, child).translated(extra - l.content_offset));
+        };
+        for (const tool::handle<element>& item : l.items) {
+            if (!item->is_positioned(v) && !item->float_side(v)) add(*item, {});
+        }
+        if (l.floats) {
+            for (const floats_ctx::placed_float& f : l.floats->floats()) add(*f.box, {});
+        }
+        if (l.out_of_flow) {
+            for (const out_of_flow_list::entry& entry : l.out_of_flow->in_painting_order(v, e)) {
+                const layout_record& c = entry.box->layout();
+                add(*entry.box, entry.offset - gool::point{c.x, c.y});
+            }
+        }
+    }
+    if (s.filter && !s.filter->items.is_empty()) {
+        tool::handle<filter_reach> reach = new filter_reach;
+        apply_css_filters(*reach, v, e, true, *s.filter);
+        box = box.inflated(gool::insets{reach->x, reach->y, reach->x, reach->y});
+    }
+    return box;
+}
+
+}  // namespace
+
+const gool::rect& get_paint_box(view& v, element& e) {
+    layout_record& l = e.layout();
+    if (!l.paint_box_known) {
+        l.paint_box_known = true;  // so that a circle of containers ends
+        l.paint_box = find_box(v, e);
+    }
+    return l.paint_box;
+}
+
+gool::rect get_placed_paint_box(view& v, element& e) {
+    const gool::point at{e.layout().x, e.layout().y};
+    const gool::rect& box = get_paint_box(v, e);
+    gool::affine_t matrix;
+    if (!get_transform(v, e, at, matrix)) return box.translated(at);
+    const gool::rectf placed = matrix.map_box(box.translated(at).to_rectf());
+    return {int(std::floor(placed.left)), int(std::floor(placed.top)), int(std::ceil(placed.right)),
+            int(std::ceil(placed.bottom))};
+}
+
+void forget_paint_boxes(element& e) {
+    for (element* at = &e; at; at = at->layout_parent()) {
+        if (at->has_box()) at->layout().forget_paint_box();
+    }
+}
+
+}  // namespace html

@@ -1,0 +1,15 @@
+// Everything that an element may touch when it is painted: with its shadows, filters, and what overflows it.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// In the element's own coordinates; kept until its layout or its look changes.
+const gool::rect& get_paint_box(view&, element&);
+// The same in the coordinates that the element is placed in, moved and turned by its transform.
+gool::rect get_placed_paint_box(view&, element&);
+// Of the element and of all that contain it.
+void forget_paint_boxes(element&);
+
+}  // namespace html

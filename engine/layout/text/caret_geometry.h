@@ -1,0 +1,26 @@
+// Positions in laid-out text: where a caret stands, which position lies under a point, and how a caret moves.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// In the coordinates of the element that laid the text out. The caret is one pixel wide, at x1, on the side of x2.
+struct caret_info {
+    bool is_valid = false;
+    int x1 = 0, x2 = 0;       // the edge that it stands at, and the other one of its character
+    int top = 0, bottom = 0;  // of the character
+    int line_top = 0, line_bottom = 0;
+    int line = 0;
+    gool::rect glyph_box;
+    tool::handle<element> owner;
+};
+
+// All of these answer false, or an invalid position, where the element lays out no text.
+bool get_text_caret(view&, element& block, const bookmark&, caret_info&);
+bookmark find_text_position(view&, element& block, gool::point);
+// By characters as they are read, and to the ends of the line or the text.
+bool move_in_text(view&, element& block, bookmark&, caret_move);
+bool is_text_caret_stop(view&, element& block, const bookmark&);
+
+}  // namespace html

@@ -1,0 +1,122 @@
+// Lines between the floats, and the boxes that stand in them.
+#include "layout/baselines.h"
+#include "layout/floats.h"
+#include "layout/positioned_elements.h"
+#include "layout/text/text_block.h"
+#include "layout/text/text_styles.h"
+#include "layout/used_sizes.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+namespace {
+
+gool::insets outside_of(const element& e) { return e.layout().outer_insets() + e.layout().margins; }
+
+void lay_out_object(view& v, element& block, element& e) {
+    e.ensure_layout(v);
+    const gool::size room = layout::get_client_size(block);
+    layout::compute_child_width(v, block, e, gool::unset_int, room);
+    e.set_width(v, e.layout().width);
+    e.set_height(v, layout::get_used_height(v, e, room));
+}
+
+class float_guide final : public line_guide {
+public:
+    float_guide(view& v, element& block, const line_rules& rules)
+        : view_(v), block_(block), space_(v, block), inner_(block.layout().inner_insets()) {
+        const style& s = block.used_style();
+        fills_bands_ = rules.wraps && !s.is_scrollable_y();
+        if (s.text_indent.is_defined()) indent_ = pixels(v, block, s.text_indent, block.layout().width).x();
+        is_rtl_ = s.direction == direction::rtl;
+    }
+
+    float first_line_y() override { return float(inner_.top); }
+
+    void start_line(int line, float first_word, float& y, float& x, float& width) override {
+        const float indent = line == 1 ? indent_ : 0;
+        items_ = 0;
+        int top = int(std::floor(y));
+        if (fills_bands_) {
+            int free = space_.find_room(top, int(std::ceil(first_word + indent)));
+            if (free != top) y = float(top = free);
+        }
+        line_y_ = top;
+        const layout::float_space::band band = space_.free_band(top);
+        x = float(band.left) + (is_rtl_ ? 0 : indent);
+        width = fills_bands_ ? std::max(0.0f, float(band.width()) - indent)
+                             : float(block_.layout().width - inner_.horizontal()) - indent;
+    }
+
+    void item_placed() override { ++items_; }
+
+    void float_met(element& e) override {
+        lay_out_object(view_, block_, e);
+        if (items_)
+            deferred_.push(&e);
+        else
+            space_.place(e, line_y_);
+    }
+
+    void end_line(float next_y) override {
+        for (int side : {int(float_side::left), int(float_side::right)}) {
+            for (element* e : deferred_) {
+                if (e->float_side(view_) == side) space_.place(*e, int(std::ceil(next_y)));
+            }
+        }
+        deferred_.clear();
+    }
+
+private:
+    view& view_;
+    element& block_;
+    layout::float_space space_;
+    const gool::insets inner_;
+    bool fills_bands_ = false, is_rtl_ = false;
+    float indent_ = 0;
+    int items_ = 0, line_y_ = 0;
+    tool::array<element*> deferred_;  // met in mid-line: they stand below it
+};
+
+void place_positioned(view& v, const text_flow& flow) {
+    for (const text_flow::out_of_line& item : flow.positioned) {
+        gool::point at;
+        shaped_text::glyph_box glyph;
+        const int length = flow.characters.length();
+        if (length && flow.paragraph->glyph_at(std::min(item.position, length - 1), glyph)) {
+            float x = (item.position < length) != glyph.is_rtl ? glyph.box.left() : glyph.box.right();
+            at = {int(x), int(flow.paragraph->lines().at(glyph.line).y)};
+        }
+        layout::meet_positioned(v, *item.box, at);
+    }
+}
+
+}  // namespace
+
+int place_lines(view& v, element& block, text_flow& flow) {
+    shaped_text& text = *flow.paragraph;
+    for (int i = 0; i < text.objects().size(); ++i) {
+        const inline_object& o = text.objects()[i];
+        if (o.floats) continue;
+        lay_out_object(v, block, *o.box);
+        const layout_record& l = o.box->layout();
+        gool::insets outside = outside_of(*o.box);
+        text.resize_object(i, float(l.width + outside.horizontal()), float(l.height + outside.vertical()),
+                           float(layout::get_line_box(v, *o.box).ascent));
+    }
+
+    const line_rules rules = make_line_rules(v, block);
+    float_guide guide(v, block, rules);
+    const float bottom = text.place_lines(guide, rules);
+
+    for (const inline_object& o : text.objects()) {
+        if (o.floats) continue;
+        gool::insets outside = outside_of(*o.box);
+        o.box->set_layout_position(int(o.placed.left()) + outside.left, int(o.placed.top()) + outside.top);
+    }
+    place_positioned(v, flow);
+    return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
+}
+
+}  // namespace html

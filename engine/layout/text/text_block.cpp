@@ -1,0 +1,133 @@
+#include "layout/text/text_block.h"
+
+#include "dom/element_extras.h"
+#include "foundation/scope.h"
+#include "graphics/skia/paragraph_fonts.h"
+#include "layout/floats.h"
+#include "layout/flow_factory.h"
+#include "layout/paint/element_painting.h"
+#include "layout/text/paragraph_building.h"
+#include "layout/text/text_styles.h"
+#include "layout/used_sizes.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+text_flow::text_flow() = default;
+text_flow::~text_flow() = default;
+
+const text_run* text_flow::run_at(int position) const {
+    const text_run* after = std::upper_bound(runs.begin(), runs.end(), position,
+                                             [](int p, const text_run& run) { return p < run.text_start; });
+    if (after == runs.begin()) return nullptr;
+    const text_run& run = after[-1];
+    return position < run.text_end() ? &run : nullptr;
+}
+
+text_flow* ensure_text(view& v, element& block) {
+    if (block.ensure_layout(v) != flow_code::text) return nullptr;
+    layout_record& l = block.layout();
+    if (!l.text) {
+        l.text = tool::make_owned<text_flow>();
+        l.text->nodes = layout::content_of(block);
+    }
+    text_flow* flow = l.text.get();
+    if (flow->in_layout) return flow;
+    block.used_style(v);
+    bool is_current =
+        flow->paragraph && flow->built_fonts == xskia::assets().generation() &&
+        (flow->built_style == block.used_style_handle() || !block.used_style().text_or_box_differs(*flow->built_style));
+    if (!is_current) {
+        tool::auto_state building(flow->in_layout, true);
+        build_paragraph(v, block, *flow);
+    }
+    return flow;
+}
+
+namespace {
+
+void set_object_limits(view& v, shaped_text& text) {
+    for (int i = 0; i < text.objects().size(); ++i) {
+        element& e = *text.objects()[i].box;
+        const int outside = layout::get_horizontal_outer_extras(v, e);
+        const int least = layout::get_min_used_width(v, e, 0);
+        int most = layout::get_preferred_width(v, e, 0);
+        if (!gool::is_set(most)) most = layout::get_max_content_width(v, e);
+        text.set_object_limits(i, float(least + outside), float(std::max(least, most) + outside));
+    }
+}
+
+// Where a pass comes back to a block that it is in, through an element in the text, it changes nothing.
+class text_layout final : public layout_flow {
+public:
+    int code() const override { return flow_code::text; }
+    std::string_view class_name() const override { return "html.text_block"; }
+
+    void compute_intrinsic_widths(view& v, element& e) const override {
+        text_flow* flow = ensure_text(v, e);
+        if (!flow || flow->in_layout) return;
+        tool::auto_state measuring(flow->in_layout, true);
+        layout_record& l = e.layout();
+        set_object_limits(v, *flow->paragraph);
+        int min = int(std::ceil(flow->paragraph->min_content_width()));
+        int max = int(std::ceil(flow->paragraph->max_content_width()));
+        const style& s = e.used_style();
+        // Text that may break anywhere still wants to be read.
+        constexpr int least_room = 10;
+        if (!s.text_wraps())
+            min = max = std::max(min, max);
+        else if (s.word_wrap == overflow_wrap::break_word || s.word_break == word_break::break_all)
+            min = least_room;
+        const int inside = l.inner_insets().horizontal();
+        l.min_content_width = min + inside;
+        l.max_content_width = std::max(min, max) + inside;
+    }
+
+    int layout_width(view& v, element& e, int width) const override {
+        text_flow* flow = ensure_text(v, e);
+        if (!flow || flow->in_layout) return 0;
+        layout_record& l = e.layout();
+        if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
+        // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
+        const line_rules rules = make_line_rules(v, e);
+        int room = width;
+        if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
+            room = std::max(room, l.min_content_width);
+        if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width);
+
+        tool::auto_state placing(flow->in_layout, true);
+        tool::auto_state given(l.width, room);
+        int height = place_lines(v, e, *flow);
+        if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
+        l.content_extent = {0, 0, room, height};
+        l.min_content_height = l.max_content_height = height;
+        return height;
+    }
+
+    int layout_height(view&, element& e, int height) const override {
+        layout_record& l = e.layout();
+        l.height = height;
+        l.laid_out_height = height;
+        return l.width;
+    }
+
+    bool get_first_baseline(view& v, element& e, int& baseline) const override {
+        text_flow* flow = ensure_text(v, e);
+        if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return false;
+        // An element in a line stands by its last one.
+        baseline = int(std::lround(flow->paragraph->lines().back().baseline));
+        return true;
+    }
+
+    void draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const override {
+        paint_contained(v, e, g, origin, [&](gool::point at) { draw_text(v, e, g, at); });
+    }
+};
+
+constinit text_layout text_flow_instance;
+
+}  // namespace
+
+const layout_flow& text_flow_object() { return text_flow_instance; }
+
+}  // namespace html

@@ -1,0 +1,76 @@
+// The text that an element lays out: its inline content as one paragraph, and where each character came from.
+//
+// Such an element has the flow `text`. Either all of its content is inline, or it is an anonymous block around a run of
+// inline nodes, whose nodes belong to the element around it.
+#pragma once
+
+#include "layout/layout_flow.h"
+#include "layout/text/text_inks.h"
+
+#include <memory>
+
+namespace gool {
+class graphics;
+}
+
+namespace html {
+
+class shaped_text;
+
+// A stretch of the paragraph that comes from one node. An element that stands in the text is one NUL.
+struct text_run {
+    int node_offset = 0, text_start = 0, length = 0;  // UTF-16 units
+    mark_set marks;
+    tool::handle<node> source;
+    int text_end() const { return text_start + length; }
+};
+
+class text_flow {
+public:
+    text_flow();
+    ~text_flow();
+
+    const text_run* run_at(int position) const;
+
+    tool::array<tool::handle<node>> nodes;  // the inline content, in order
+    // What the nodes gave; made when the text is first measured.
+    std::unique_ptr<shaped_text> paragraph;
+    tool::ustring characters;
+    tool::array<text_run> runs;
+    text_inks inks;
+    tool::handle<const style> built_style;
+    int built_fonts = 0;  // the generation of the fonts that it was shaped with
+
+    // Elements with a position of their own, and where in the text they would stand.
+    struct out_of_line {
+        tool::handle<element> box;
+        int position;
+    };
+    tool::array<out_of_line> positioned;
+
+    uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
+    mark_set empty_block_marks;         // of a text node without characters
+    bool in_layout = false;             // while a pass runs here, all others do nothing
+    bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block
+    bool has_outlines = false;          // of inline elements
+    bool spell_checked = false;
+};
+
+// Shaped, and shaped again when the style or the fonts have changed. Null when the element is no text block.
+text_flow* ensure_text(view&, element&);
+
+// Breaks the text into lines between the floats, and places what stands in it. Answers the height.
+int place_lines(view&, element&, text_flow&);
+
+// The first or the last line of an element's text, wherever in it that is. In the element's coordinates.
+struct text_line_box {
+    int top = 0, height = 0, ascent = 0;
+};
+bool find_text_line(view&, element&, bool first, text_line_box&);
+
+// Only the lines of one page are drawn, where a page is given.
+void draw_text(view&, element&, gool::graphics&, gool::point origin, int page = 0);
+// The lines' parts that an inline element takes, in the block's coordinates.
+tool::array<gool::rect> inline_fragments(text_flow&, const element&);
+
+}  // namespace html

@@ -1,0 +1,41 @@
+#include "layout/text/text_inks.h"
+
+#include "dom/element.h"
+#include "style/effects/shadow.h"
+
+namespace html {
+
+namespace {
+
+gool::color color_of(const style& s, text_inks::role what, int index) {
+    const color_v text = s.color.is_defined() ? s.color : color_v(gool::color(0, 0, 0));
+    color_v color = text;
+    switch (what) {
+        case text_inks::role::text: break;
+        case text_inks::role::background: return s.background_color.to_color();
+        case text_inks::role::decoration: color = s.text_decoration_color.or_default(text); break;
+        case text_inks::role::shadow: {
+            const shadow_def* shadow = s.text_shadow.get();
+            while (shadow && index--) shadow = shadow->next.get();
+            if (shadow) color = shadow->color.or_default(text);
+            break;
+        }
+    }
+    return (color.is_current() ? text : color).to_color();
+}
+
+}  // namespace
+
+int text_inks::add(tool::handle<const element> owner, tool::handle<const style> built, role what, int index) {
+    return inks_.push({std::move(owner), std::move(built), what, index});
+}
+
+tool::array<uint32_t> text_inks::colors() const {
+    tool::array<uint32_t> colors;
+    colors.reserve(inks_.size());
+    for (const ink& i : inks_)
+        colors.push(uint32_t(color_of(i.owner ? i.owner->used_style() : *i.built, i.what, i.index).to_argb()));
+    return colors;
+}
+
+}  // namespace html

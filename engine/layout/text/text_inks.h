@@ -1,0 +1,28 @@
+// The colours of a paragraph. It is shaped with numbers in their place, so that painting looks them up as they are now.
+#pragma once
+
+#include "foundation/array.h"
+#include "style/computed_style.h"
+
+namespace html {
+
+class text_inks {
+public:
+    enum class role : uint8_t { text, background, decoration, shadow };
+
+    int add(tool::handle<const element> owner, tool::handle<const style> built, role, int index = 0);
+    // 0xAARRGGBB for each number.
+    tool::array<uint32_t> colors() const;
+    void clear() { inks_.clear(); }
+
+private:
+    struct ink {
+        tool::handle<const element> owner;  // null for text under marks, whose style stays as it was built
+        tool::handle<const style> built;
+        role what;
+        int index;  // of a shadow in its chain
+    };
+    tool::array<ink> inks_;
+};
+
+}  // namespace html

@@ -1,0 +1,71 @@
+// Paints a paragraph, what stands in it, and the outlines of its inline elements.
+#include "graphics/drawing_interface.h"
+#include "graphics/skia/skia_access.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/borders.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_block.h"
+#include "layout/text/text_painter.h"
+#include "style/computed_style.h"
+
+namespace html {
+
+namespace {
+
+void paint_lines(text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible, int page) {
+    tool::array<SkColor> colors = flow.inks.colors();
+    if (flow.forced_color) std::fill(colors.begin(), colors.end(), flow.forced_color);
+    text_painter painter(canvas, {colors.data(), size_t(colors.size())});
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    // Accents and shadows may reach into the neighbouring lines.
+    for (int i = 0; i < lines.size(); ++i) {
+        const placed_line& line = lines[i];
+        const float reach = line.height;
+        if (float(at.y) + line.y + line.height + reach < float(visible.top)) continue;
+        if (float(at.y) + line.y - reach > float(visible.bottom)) break;
+        if (!page || line.page == page)
+            flow.paragraph->paragraph().lines()[size_t(i)].paint(&painter, float(at.x), float(at.y));
+    }
+}
+
+void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
+    const element* last = nullptr;
+    for (const text_run& run : flow.runs) {
+        for (element* e = run.source->parent(); e && e->is_inline(v) && e != last; e = e->parent()) {
+            if (!has_outline(e->used_style(v))) continue;
+            for (const gool::rect& box : inline_fragments(flow, *e)) paint_outline(v, *e, g, box.translated(at));
+            last = e;
+        }
+    }
+}
+
+}  // namespace
+
+tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
+    int start = INT_MAX, end = 0;
+    for (const text_run& run : flow.runs) {
+        if (!e.contains(run.source.get())) continue;
+        start = std::min(start, run.text_start);
+        end = std::max(end, run.text_end());
+    }
+    tool::array<gool::rect> boxes;
+    if (start >= end) return boxes;
+    for (const skia::textlayout::TextBox& box : flow.paragraph->range_boxes(start, end))
+        boxes.push({int(box.rect.left()), int(box.rect.top()), int(box.rect.right()), int(box.rect.bottom())});
+    return boxes;
+}
+
+void draw_text(view& v, element& block, gool::graphics& g, gool::point at, int page) {
+    text_flow* flow = ensure_text(v, block);
+    SkCanvas* canvas = xskia::canvas_of(g);
+    if (!flow || !flow->paragraph || !canvas) return;
+    if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
+    paint_lines(*flow, *canvas, at, g.clip_box, page);
+    for (const inline_object& o : flow->paragraph->objects()) {
+        if (o.floats || o.box->is_positioned(v)) continue;
+        o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
+    }
+    if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
+}
+
+}  // namespace html

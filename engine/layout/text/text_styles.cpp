@@ -1,0 +1,153 @@
+#include "layout/text/text_styles.h"
+
+#include "dom/element.h"
+#include "foundation/text_convert.h"
+#include "graphics/skia/skia_access.h"
+#include "graphics/skia/system_fonts.h"
+#include "layout/text/text_painter.h"
+#include "style/effects/shadow.h"
+#include "style/length_resolution.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+using namespace skia::textlayout;
+
+namespace {
+
+constexpr float normal_line_height = 1.2f;
+// With size 0, a line height in pixels would make the line infinitely high.
+constexpr float least_font_size = 0.01f;
+
+float to_px(view& v, const element& e, const size_v& length) { return pixels(v, e, length).y(); }
+
+float font_size_of(view& v, const element& e, const style& s) {
+    return std::max(to_px(v, e, s.font_size), least_font_size);
+}
+
+SkFontStyle font_style_of(const style& s) {
+    constexpr SkFontStyle::Slant slants[] = {SkFontStyle::kUpright_Slant, SkFontStyle::kItalic_Slant,
+                                             SkFontStyle::kOblique_Slant};
+    return {s.font_weight.or_default(SkFontStyle::kNormal_Weight), SkFontStyle::kNormal_Width,
+            slants[std::clamp(s.font_style.or_default(), 0, 2)]};
+}
+
+// As a share of the font's size.
+float line_height_of(view& v, const element& e, const style& s, float font_size) {
+    if (!s.line_height.is_defined() || s.line_height.is_auto()) return normal_line_height;
+    if (s.line_height.is_percent()) return std::max(0.0f, float(s.line_height.number() / 100));
+    return to_px(v, e, s.line_height) / font_size;
+}
+
+float baseline_shift_of(view& v, const element& block, const element& e) {
+    float shift = 0;
+    for (const element* above = &e; above && above != &block; above = above->parent()) {
+        const size_v& own = above->used_style().baseline_shift;
+        if (own.is_defined() && above->parent()) shift -= to_px(v, *above->parent(), own);
+    }
+    return shift;
+}
+
+void set_decoration(view& v, element& e, const style& s, float font_size, int ink, TextStyle& out) {
+    constexpr TextDecorationStyle styles[] = {TextDecorationStyle::kSolid, TextDecorationStyle::kDouble,
+                                              TextDecorationStyle::kDotted, TextDecorationStyle::kDashed,
+                                              TextDecorationStyle::kWavy};
+    // The library draws lines of a 14th of the font's size.
+    constexpr float natural_thickness = 1 / 14.0f;
+    constexpr float least_thickness = 0.01f;
+    out.setDecoration(TextDecoration(s.text_decoration_line & 7));
+    out.setDecorationMode(TextDecorationMode::kThrough);
+    out.setDecorationStyle(styles[std::clamp(s.text_decoration_style.or_default(), 0, 4)]);
+    out.setDecorationColor(text_painter::as_color(ink));
+    if (s.text_decoration_thickness.is_defined()) {
+        float thickness = to_px(v, e, s.text_decoration_thickness) / (font_size * natural_thickness);
+        out.setDecorationThicknessMultiplier(std::max(thickness, least_thickness));
+    }
+}
+
+void add_features(const style& s, TextStyle& out) {
+    constexpr const char* caps[][2] = {{}, {"smcp"}, {"smcp", "c2sc"}, {"pcap"}, {"pcap", "c2pc"}, {"unic"}, {"titl"}};
+    for (const char* feature : caps[std::clamp(s.font_variant_caps.or_default(), 0, 6)]) {
+        if (feature) out.addFontFeature(SkString(feature), 1);
+    }
+    if (int off = s.font_variant_ligatures.or_default()) {
+        for (auto [feature, bit] : {std::pair("liga", 1), {"clig", 1}, {"dlig", 2}, {"hlig", 4}, {"calt", 8}})
+            out.addFontFeature(SkString(feature), !(off & bit));
+    }
+}
+
+}  // namespace
+
+TextStyle make_text_style(view& v, const element& block, element& e, const tool::handle<const style>& given,
+                          text_inks& inks) {
+    const style& s = *given;
+    const bool is_own = given == e.used_style_handle();
+    auto ink = [&](text_inks::role what, int index = 0) { return inks.add(is_own ? &e : nullptr, given, what, index); };
+    const float font_size = font_size_of(v, e, s);
+
+    TextStyle out;
+    out.setForegroundPaintID(ink(text_inks::role::text));
+    if (&e != &block && s.background_color.is_defined()) out.setBackgroundPaintID(ink(text_inks::role::background));
+    out.setFontSize(font_size);
+    out.setFontStyle(font_style_of(s));
+    std::vector<SkString> families;
+    for (const tool::string& family : xskia::font_family_list(s.font_family)) families.emplace_back(family.c_str());
+    if (!families.empty()) out.setFontFamilies(std::move(families));
+    out.setFontEdging(SkFont::Edging::kSubpixelAntiAlias);
+    constexpr int snaps_to_pixels = 1;
+    out.setSubpixel(s.font_rendering_mode != snaps_to_pixels);
+
+    out.setHeight(line_height_of(v, e, s, font_size));
+    out.setHeightOverride(true);
+    out.setHalfLeading(true);
+    out.setBaselineShift(baseline_shift_of(v, block, e));
+    if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
+    out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
+    add_features(s, out);
+
+    if (s.text_decoration_line.or_default()) set_decoration(v, e, s, font_size, ink(text_inks::role::decoration), out);
+    int index = 0;
+    for (const shadow_def* shadow = s.text_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get()) {
+        float radius = std::max(0.0f, to_px(v, e, shadow->blur));
+        out.addShadow({text_painter::as_color(ink(text_inks::role::shadow, index++)),
+                       {to_px(v, e, shadow->x), to_px(v, e, shadow->y)},
+                       xskia::shadow_sigma(radius)});
+    }
+    return out;
+}
+
+ParagraphStyle make_paragraph_style(view& v, element& block, text_inks& inks) {
+    const style& s = block.used_style();
+    ParagraphStyle out;
+    out.setTextStyle(make_text_style(v, block, block, block.used_style_handle(), inks));
+    out.setTextDirection(s.direction == direction::rtl ? TextDirection::kRtl : TextDirection::kLtr);
+    out.setApplyRoundingHack(false);
+    switch (s.text_align.or_default()) {
+        case text_align::center: out.setTextAlign(TextAlign::kCenter); break;
+        case text_align::end: out.setTextAlign(TextAlign::kEnd); break;
+        case text_align::justify: out.setTextAlign(TextAlign::kJustify); break;
+        case text_align::left: out.setTextAlign(TextAlign::kLeft); break;
+        case text_align::right: out.setTextAlign(TextAlign::kRight); break;
+        default: out.setTextAlign(TextAlign::kStart); break;
+    }
+    return out;
+}
+
+line_rules make_line_rules(view& v, element& block) {
+    const style& s = block.used_style();
+    line_rules rules;
+    rules.wraps = s.text_wraps();
+    rules.breaks_anywhere = s.word_break == word_break::break_all;
+    if (s.has_horizontal_ellipsis()) {
+        rules.ellipsis = true;
+        rules.max_lines = 1;
+    } else if (s.has_vertical_ellipsis()) {
+        float font_size = font_size_of(v, block, s);
+        float line = std::max(1.0f, line_height_of(v, block, s, font_size) * font_size);
+        rules.ellipsis = true;
+        rules.max_lines = std::max(1, int(to_px(v, block, s.max_height) / line));
+    }
+    return rules;
+}
+
+}  // namespace html
