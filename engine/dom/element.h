@@ -225,6 +225,7 @@ public:
     void reset_subtree_style(html::view*, bool force);
     void invalidate_style(html::view*);
     void restyle_now(html::view&);
+    void fix_style(tool::handle<const style>);  // whatever the sheets say; for parts that widgets paint
     bool get_variable(element_context&, int name, tool::value& out, const style* = nullptr);
     bool edit_runtime_style(html::view*, const std::function<bool(style_prop_map&)>&, bool only_if_present = false);
     style_prop_map* runtime_style() const;

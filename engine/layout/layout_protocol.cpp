@@ -140,8 +140,10 @@ void element::set_content_size(html::view&, int width, int height) {
 
 namespace layout {
 
-gool::rect get_client_box(view&, element& e) { return {0, 0, e.layout().width, e.layout().height}; }
-void update_scrollbars(view&, element&) {}
+gool::rect get_client_box(view&, element& e) {
+    const layout_record& l = e.layout();
+    return {0, 0, l.width - l.scrollbar_room.horizontal(), l.height - l.scrollbar_room.vertical()};
+}
 
 }  // namespace layout
 }  // namespace html

@@ -46,6 +46,7 @@ public:
     int confirmed_width = 0, confirmed_height = 0;  // last told to the view
 
     gool::insets border_widths, inner_border_widths, padding, inner_padding, margins;
+    gool::insets scrollbar_room;  // taken from the content by its bars
     gool::rect foreground_image_box;
 
     // The layout children in order: elements, and anonymous blocks around runs of text.

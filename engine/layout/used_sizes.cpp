@@ -259,8 +259,8 @@ int get_used_max_height(view& v, element& e, gool::size container) {
 
 gool::size get_client_size(const element& e) {
     const layout_record& l = e.layout();
-    gool::insets inner = l.inner_insets();
-    return {l.width - inner.horizontal(), l.height - inner.vertical()};
+    gool::insets taken = l.inner_insets() + l.scrollbar_room;
+    return {l.width - taken.horizontal(), l.height - taken.vertical()};
 }
 
 gool::size get_container_size(view& v, const element& e) {

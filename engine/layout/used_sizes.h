@@ -70,6 +70,6 @@ gool::size get_client_size(const element&);
 gool::size get_container_size(view&, const element&);
 // The box inside the scroll bars.
 gool::rect get_client_box(view&, element&);
-void update_scrollbars(view&, element&);
+void update_scrollbars(view&, element&);  // view/scroll_context.cpp
 
 }  // namespace html::layout

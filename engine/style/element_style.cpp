@@ -125,6 +125,11 @@ void element::invalidate_style(html::view* v) {
         reset_style();
 }
 
+void element::fix_style(tool::handle<const style> s) {
+    used_style_ = computed_style_ = std::move(s);
+    set_flag(style_fixed, true);
+}
+
 void element::restyle_now(html::view& v) {
     reset_style(&v);
     used_style(v);

@@ -1,0 +1,193 @@
+#include "view/scroll_context.h"
+
+#include "foundation/scope.h"
+#include "layout/used_sizes.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+#include <numbers>
+
+namespace html {
+
+namespace {
+
+// Content that is aligned to its end, or written from the right, begins there and grows the other way.
+bool starts_at_right(const element& e) {
+    const style& s = e.used_style();
+    return s.direction == direction::rtl || s.get_content_halign() == text_align::right;
+}
+bool starts_at_bottom(const element& e) { return e.used_style().get_content_valign() == vertical_align::bottom; }
+
+// Beyond the ends it moves ever less, and never by more than an eighth of a page.
+int elastic_position(int at, int min, int max, int page) {
+    if (max - min < page) return min;
+    const double elasticity = std::max(1, 2 * (page / 8));
+    auto beyond = [&](int distance) { return std::atan(distance / elasticity) / std::numbers::pi * elasticity; };
+    if (at < min) return min + int(beyond(at - min) - 0.5);
+    if (at > max - page) return max - page + int(beyond(at + page - max) + 0.5);
+    return at;
+}
+
+int clamped_position(int at, int min, int max, int page, bool elastic) {
+    return elastic ? elastic_position(at, min, max, page) : std::max(min, std::min(at, max - page));
+}
+
+// Whether the room for the content has changed.
+bool update_bar(view& v, element& e, bool vertical, bool only_add) {
+    layout_record& l = e.layout();
+    const style& s = e.used_style();
+    tool::handle<scrollbar>& bar = vertical ? l.scroll->vertical : l.scroll->horizontal;
+    int overflow_code = vertical ? s.overflow_y : s.overflow_x;
+    scroll_info info = get_scroll_info(v, e);
+    int min = vertical ? info.content.top : info.content.left,
+        max = vertical ? info.content.bottom : info.content.right;
+    int page = vertical ? info.page.height : info.page.width;
+
+    bool shows = vertical ? s.shows_scrollbar_y() : s.shows_scrollbar_x();
+    bool wanted = shows && (overflow_code == overflow::scroll || max - min > page);
+    if (only_add && bar) wanted = true;
+    if (!wanted) {
+        bar = nullptr;
+    } else if (!bar) {
+        auto kind = overflow_code == overflow::scroll_indicator ? scrollbar::kind::indicator : scrollbar::kind::bar;
+        bar = new scrollbar(vertical, vertical ? starts_at_bottom(e) : starts_at_right(e), kind);
+    }
+    int room = bar && !bar->is_overlay() ? bar->thickness(v, e) : 0;
+    int& taken = !vertical                       ? l.scrollbar_room.bottom
+                 : s.direction == direction::rtl ? l.scrollbar_room.left
+                                                 : l.scrollbar_room.right;
+    return std::exchange(taken, room) != room;
+}
+
+void place_bars(view& v, element& e) {
+    layout_record& l = e.layout();
+    scroll_ctx& scroll = *l.scroll;
+    gool::rect inside = gool::rect{0, 0, l.width, l.height}.inflated(l.padding);
+    bool on_left = e.used_style().direction == direction::rtl;
+    gool::rect rest = inside;
+    if (scroll.vertical) {
+        int across = scroll.vertical->thickness(v, e);
+        gool::rect strip = inside;
+        (on_left ? strip.right : strip.left) = on_left ? inside.left + across : inside.right - across;
+        strip.bottom -= scroll.horizontal ? scroll.horizontal->thickness(v, e) : 0;
+        (on_left ? rest.left : rest.right) = on_left ? strip.right : strip.left;
+        scroll.vertical->lay_out(v, e, strip);
+    }
+    if (scroll.horizontal) {
+        rest.top = rest.bottom - scroll.horizontal->thickness(v, e);
+        scroll.horizontal->lay_out(v, e, rest);
+    }
+}
+
+void apply_position(element& e, gool::point at, bool elastic) {
+    layout_record& l = e.layout();
+    scroll_ctx& scroll = *l.scroll;
+    scroll.position = at;
+    if (scroll.horizontal) scroll.horizontal->set_position(at.x, elastic);
+    if (scroll.vertical) scroll.vertical->set_position(at.y, elastic);
+    const style& s = e.used_style();
+    if (s.is_scrollable_x()) l.content_offset.x = at.x - l.scrollbar_room.left;
+    if (s.is_scrollable_y()) l.content_offset.y = at.y;
+}
+
+}  // namespace
+
+scroll_info get_scroll_info(view& v, element& e) {
+    const layout_record& l = e.layout();
+    gool::size page = layout::get_client_box(v, e).size();
+    gool::insets inner = l.inner_insets();
+    gool::rect content = {0, 0, std::max(page.width, l.content_extent.right + inner.right),
+                          std::max(page.height, l.content_extent.bottom + inner.bottom)};
+    if (starts_at_right(e)) content.left = std::min(0, l.content_extent.left - inner.left);
+    if (starts_at_bottom(e)) content.top = std::min(0, l.content_extent.top - inner.top);
+    return {content, page};
+}
+
+gool::point get_scroll_position(const element& e) {
+    return e.layout().scroll ? e.layout().scroll->position : gool::point();
+}
+
+bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
+    if (!e.layout().scroll) return false;
+    auto [content, page] = get_scroll_info(v, e);
+    at.x = clamped_position(at.x, content.left, content.right, page.width, elastic);
+    at.y = clamped_position(at.y, content.top, content.bottom, page.height, elastic);
+    if (at == get_scroll_position(e)) return false;
+    apply_position(e, at, elastic);
+    place_bars(v, e);
+    v.refresh_element(e);
+    return true;
+}
+
+void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
+    if (!e.layout().scroll) return;
+    const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
+    if (vertical) vertical->draw(v, e, g, origin);
+    if (horizontal) horizontal->draw(v, e, g, origin);
+    if (!vertical || !horizontal || vertical->is_overlay()) return;
+    gool::rect corner = {vertical->box().left, horizontal->box().top, vertical->box().right, horizontal->box().bottom};
+    vertical->draw_part(v, e, g, scrollbar::corner, corner.translated(origin));
+}
+
+// ---- What layout asks for
+
+namespace layout {
+
+// A bar takes room from the content, which may then need the other bar too.
+void update_scrollbars(view& v, element& e) {
+    layout_record& l = e.layout();
+    if (!l.scroll) {
+        if (!e.used_style().shows_scrollbar()) return;
+        l.scroll = tool::make_owned<scroll_ctx>();
+    }
+    if (l.scroll->updating) return;
+    tool::auto_state guard(l.scroll->updating, true);
+    constexpr int most_passes = 3;
+    for (int pass = 0; pass < most_passes; ++pass) {
+        bool changed = update_bar(v, e, true, pass > 0);
+        changed |= update_bar(v, e, false, pass > 0);
+        if (!changed) break;
+        e.set_width(v, l.width);
+        e.set_height(v, l.height);
+    }
+    auto [content, page] = get_scroll_info(v, e);
+    gool::point at = l.scroll->position;
+    if (l.scroll->vertical) {
+        l.scroll->vertical->set_range(content.top, content.bottom, page.height);
+        at.y = l.scroll->vertical->position();
+    }
+    if (l.scroll->horizontal) {
+        l.scroll->horizontal->set_range(content.left, content.right, page.width);
+        at.x = l.scroll->horizontal->position();
+    }
+    at.x = clamped_position(at.x, content.left, content.right, page.width, false);
+    at.y = clamped_position(at.y, content.top, content.bottom, page.height, false);
+    apply_position(e, at, false);
+    place_bars(v, e);
+}
+
+}  // namespace layout
+
+// ---- Scrolling on request
+
+bool view::scroll_to(element& e, gool::point at, bool) { return set_scroll_position(*this, e, at); }
+
+// Each container on the way up moves as little as it takes.
+void view::bring_into_view(element& e) {
+    flush_updates();
+    for (element* outer = e.layout_parent(); outer; outer = outer->layout_parent()) {
+        if (!outer->has_layout() || !outer->layout().scroll) continue;
+        gool::point at = get_scroll_position(*outer);
+        gool::size page = layout::get_client_box(*this, *outer).size();
+        gool::rect box =
+            e.get_border_box(*this, origin::view).translated(gool::point() - outer->position_in_view(*this));
+        auto move = [](int from, int to, int page) {
+            return from < 0 || to - from > page ? from : std::max(0, to - page);
+        };
+        set_scroll_position(
+            *this, *outer,
+            at + gool::point{move(box.left, box.right, page.width), move(box.top, box.bottom, page.height)});
+    }
+}
+
+}  // namespace html

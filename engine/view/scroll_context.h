@@ -1,0 +1,28 @@
+// How far the content of an element is scrolled, and the bars that show it.
+#pragma once
+
+#include "view/scrollbar.h"
+
+namespace html {
+
+// A part of the layout record of each element that has ever been scrolled or shown a bar.
+class scroll_ctx {
+public:
+    gool::point position;  // of the content's part that can be seen first
+    tool::handle<scrollbar> vertical, horizontal;
+    bool updating = false;
+};
+
+// The content that can be scrolled to, and how much of it can be seen at once.
+struct scroll_info {
+    gool::rect content;
+    gool::size page;
+};
+scroll_info get_scroll_info(view&, element&);
+gool::point get_scroll_position(const element&);
+// Brought into the range; with elastic, content goes a little beyond its ends. Answers whether anything moved.
+bool set_scroll_position(view&, element&, gool::point, bool elastic = false);
+
+void paint_scrollbars(view&, element&, gool::graphics&, gool::point origin);
+
+}  // namespace html

@@ -1,0 +1,62 @@
+// A bar that shows how far an element is scrolled along one axis.
+#pragma once
+
+#include "dom/element.h"
+#include "style/computed_style.h"
+
+#include <array>
+
+namespace html {
+
+// Its parts look as the set that the element's style names for the bar wants it.
+class scrollbar : public tool::resource_x<scrollbar> {
+public:
+    // By the numbers that hosts know them by.
+    enum part : int { base, next, prev, slider, prev_page, next_page, corner, back, part_count };
+    enum class kind {
+        bar,
+        indicator  // lies over the content, without buttons, while the mouse is over the element
+    };
+
+    // Content aligned to its end is counted from there: it stays at its end while it grows.
+    scrollbar(bool vertical, bool counts_from_end, kind = kind::bar);
+
+    // A page of the content, which goes from min to max, can be seen at once.
+    void set_range(int min, int max, int page);
+    bool can_scroll() const { return page_ < max_ - min_; }
+    int position() const;
+    // Within the range, unless the content may be drawn beyond its ends.
+    void set_position(int, bool may_exceed = false);
+    int step() const { return std::min(std::max(page_ / 12, 10), page_); }
+
+    // Places the parts. The box is in the element's coordinates.
+    void lay_out(view&, element&, const gool::rect& box);
+    const gool::rect& box() const { return box_; }
+    gool::rect part_box(part) const;
+    part part_at(gool::point) const;
+    bool is_overlay() const { return kind_ == kind::indicator; }
+    int thickness(view&, element&);
+
+    void draw(view&, element&, gool::graphics&, gool::point origin);
+    void draw_part(view&, element&, gool::graphics&, part, const gool::rect& where);
+
+private:
+    void update_styles(view&, element&);
+    uint64_t state_of(part) const;
+    int length_of(view&, element&, part, const size_v& along, int otherwise) const;
+    gool::rect stretch(int from, int to) const;  // of the box, along its axis
+
+    const bool vertical_, counts_from_end_;
+    const kind kind_;
+    int min_ = 0, max_ = 100, page_ = 10;
+    int distance_ = 0;  // from min, or from the end
+    part hot_part_ = base;
+    bool pressed_ = false;
+
+    gool::rect box_;
+    int prev_length_ = 0, next_length_ = 0, slider_start_ = 0, slider_length_ = 0;  // no slider: 0
+    std::array<tool::handle<const style>, part_count> styles_;
+    tool::handle<element> painted_part_;  // takes the style and the size of each part in turn
+};
+
+}  // namespace html
