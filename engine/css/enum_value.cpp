@@ -1,5 +1,7 @@
 #include "css/enum_value.h"
 
+#include "style/length.h"
+
 namespace html {
 
 using tool::value;
@@ -13,25 +15,22 @@ bool parse_keyword(tool::wchars text, const tool::keyword_table& table, int& cod
 
 bool keyword_from_value(const value& v, const tool::keyword_table& table, int& code) {
     switch (v.type()) {
-    case value::kind::null:
-        switch (v.units()) {
-        case value::inherit: return code = inherit_code, true;
-        case value::unset:
-        case value::initial: return code = unset_code, true;
-        case value::none: return parse_keyword(u"none", table, code);
-        case value::automatic: return parse_keyword(u"auto", table, code);
-        }
-        return false;
-    case value::kind::enumeration:
-        if (v.enumeration_table() != &table) return false;
-        [[fallthrough]];
-    case value::kind::integer: code = v.get_int(); return true;
-    case value::kind::string: return parse_keyword(v.get_chars(), table, code);
-    case value::kind::length: {
-        // Some keywords are also lengths: "auto", "thin", "medium".
-        return parse_keyword(v.to_string(), table, code);
-    }
-    default: return false;
+        case value::kind::null:
+            switch (v.units()) {
+                case value::inherit: return code = inherit_code, true;
+                case value::unset:
+                case value::initial: return code = unset_code, true;
+                case value::none: return parse_keyword(u"none", table, code);
+                case value::automatic: return parse_keyword(u"auto", table, code);
+            }
+            return false;
+        case value::kind::enumeration:
+            if (v.enumeration_table() != &table) return false;
+            [[fallthrough]];
+        case value::kind::integer: code = v.get_int(); return true;
+        case value::kind::string: return parse_keyword(v.get_chars(), table, code);
+        case value::kind::length: return size_v(v).is_auto() && parse_keyword(u"auto", table, code);
+        default: return false;
     }
 }
 

@@ -453,7 +453,8 @@ bool is_color_function_value(const tool::value& v) {
     static constexpr std::u16string_view names[] = {u"rgb",   u"rgba", u"color", u"hsl",  u"hsv",   u"oklch",
                                                     u"oklab", u"lch",  u"lab",   u"tint", u"morph", u"currentcolor"};
     if (!v.is_function_call()) return false;
-    return std::ranges::find(names, v.get_function()->name.view()) != std::end(names);
+    tool::wchars name = v.get_function()->name;
+    return std::ranges::any_of(names, [name](auto known) { return name.equals_ignore_case(known); });
 }
 
 bool is_length_function_value(const tool::value& v) { return v.is_function_call(u"length"); }

@@ -22,7 +22,7 @@ class style_bag;
 // One background or foreground image.
 #define IMAGE_LAYER_FIELDS(FIELD)                                        \
     FIELD(gool::image_ref, image)                                        \
-    FIELD(int_v, repeat) /* 0 once, 1 both ways, 2 x, 3 y, 4 expand, 5 stretch */ \
+    FIELD(int_v, repeat) /* 0 once, 1 both ways, 2 x, 3 y, 4 stretch, 5 expand */ \
     FIELD(enum_v<css_keywords::image_attachment>, attachment)            \
     FIELD(side_lengths, position)                                        \
     FIELD(size_v, width)                                                 \

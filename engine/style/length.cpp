@@ -24,14 +24,13 @@ struct unit_name {
 };
 // Longer names come before those that they begin with.
 constexpr unit_name unit_names[] = {
-    {u"%", length_unit::percent},
-    {u"px", length_unit::px},     {u"ppx", length_unit::ppx},   {u"dip", length_unit::dip},
-    {u"pt", length_unit::pt},     {u"em", length_unit::em},     {u"ch", length_unit::ch},
-    {u"rem", length_unit::rem},   {u"ex", length_unit::ex},     {u"in", length_unit::in},
-    {u"cm", length_unit::cm},     {u"mm", length_unit::mm},     {u"pct", length_unit::percent},
-    {u"pc", length_unit::pc},     {u"vw", length_unit::vw},     {u"vh", length_unit::vh},
-    {u"vmin", length_unit::vmin}, {u"vmax", length_unit::vmax}, {u"fr", length_unit::flex},
-    {u"xwing", length_unit::flex},
+    {u"%", length_unit::percent},   {u"px", length_unit::px},      {u"ppx", length_unit::ppx},
+    {u"dip", length_unit::dip},     {u"pt", length_unit::pt},      {u"em", length_unit::em},
+    {u"ch", length_unit::ch},       {u"rem", length_unit::rem},    {u"ex", length_unit::ex},
+    {u"in", length_unit::in},       {u"cm", length_unit::cm},      {u"mm", length_unit::mm},
+    {u"pct", length_unit::percent}, {u"pc", length_unit::pc},      {u"vw", length_unit::vw},
+    {u"vh", length_unit::vh},       {u"vmin", length_unit::vmin},  {u"vmax", length_unit::vmax},
+    {u"fr", length_unit::flex},     {u"xwing", length_unit::flex},
 };
 
 struct keyword_name {
@@ -72,8 +71,10 @@ constexpr keyword_name keyword_names[] = {
 };
 // They have a code, but only the sizes of background images say them.
 constexpr keyword_name image_size_names[] = {
-    {u"none", length_keyword::none},       {u"inherit", length_keyword::inherit},
-    {u"cover", length_keyword::cover},     {u"contain", length_keyword::contain},
+    {u"none", length_keyword::none},
+    {u"inherit", length_keyword::inherit},
+    {u"cover", length_keyword::cover},
+    {u"contain", length_keyword::contain},
 };
 
 constexpr uint32_t resolution_units = 2;  // of an integer, as in 96dpi
@@ -85,10 +86,10 @@ int to_thousandths(double number) {
 
 size_v bare_length(double number, bare_number kind, length_unit pixels) {
     switch (kind) {
-    case bare_number::plain: return size_v::of(number, length_unit::number);
-    case bare_number::pixels: return size_v::of(number, pixels);
-    case bare_number::dips: return size_v::of(std::floor(number + 0.5), length_unit::dip);
-    case bare_number::fraction: return size_v::of(number * 100, length_unit::percent);
+        case bare_number::plain: return size_v::of(number, length_unit::number);
+        case bare_number::pixels: return size_v::of(number, pixels);
+        case bare_number::dips: return size_v::of(std::floor(number + 0.5), length_unit::dip);
+        case bare_number::fraction: return size_v::of(number * 100, length_unit::percent);
     }
     return {};
 }
@@ -100,7 +101,8 @@ bool is_length_value(const value& v) { return !v.is_string() && v.type() != valu
 int mul_div(int64_t a, int64_t b, int64_t c) {
     if (!c) return 0;
     __int128 product = __int128(a) * b, half = (c < 0 ? -__int128(c) : __int128(c)) / 2;
-    __int128 result = ((product < 0) == (c < 0) ? product + (c < 0 ? -half : half) : product - (c < 0 ? -half : half)) / c;
+    __int128 result =
+        ((product < 0) == (c < 0) ? product + (c < 0 ? -half : half) : product - (c < 0 ? -half : half)) / c;
     return int(std::clamp<__int128>(result, INT32_MIN + 2, INT32_MAX));
 }
 
@@ -145,9 +147,12 @@ bool size_v::is_intrinsic_keyword() const {
 
 bool size_v::is_definite_length() const {
     switch (unit_) {
-    case length_unit::undefined: case length_unit::percent: case length_unit::flex: case length_unit::width_percent:
-    case length_unit::height_percent: return false;
-    default: return !is_intrinsic_keyword();
+        case length_unit::undefined:
+        case length_unit::percent:
+        case length_unit::flex:
+        case length_unit::width_percent:
+        case length_unit::height_percent: return false;
+        default: return !is_intrinsic_keyword();
     }
 }
 
@@ -175,7 +180,8 @@ uint32_t size_v::hash() const {
 
 bool parse_length_keyword(tool::wchars text, size_v& out) {
     if (text == u"*") return out = size_v(length_unit::flex, 1000), true;
-    if (text == u"smaller" || text == u"larger") return out = size_v(length_unit::size_step, text == u"larger" ? 1 : -1), true;
+    if (text == u"smaller" || text == u"larger")
+        return out = size_v(length_unit::size_step, text == u"larger" ? 1 : -1), true;
     for (const keyword_name& name : keyword_names) {
         if (text.view() == name.text) return out = name.keyword, true;
     }
@@ -220,7 +226,9 @@ namespace {
 
 // *(2, min, max), its name "xwing", and clamp(min, value, max).
 bool read_bounded(const tool::function_value& call, size_v& out) {
-    auto to_length = [](const value& v, size_v& length) { return is_length_value(v) && length.set_from_value(v, bare_number::plain); };
+    auto to_length = [](const value& v, size_v& length) {
+        return is_length_value(v) && length.set_from_value(v, bare_number::plain);
+    };
     size_v length, min, max;
     if (call.name == u"clamp") {
         if (call.params.size() != 3 || !to_length(call.param(1), length) || !to_length(call.param(0), min) ||
@@ -247,66 +255,70 @@ bool read_bounded(const tool::function_value& call, size_v& out) {
 
 bool size_v::set_from_value(const tool::value& v, bare_number kind) {
     switch (v.type()) {
-    case tool::value::kind::null:
-        if (v.units() == tool::value::none) return clear(), true;
-        if (v.units() == tool::value::inherit) return *this = length_keyword::inherit, true;
-        if (v.units() == tool::value::automatic) return *this = length_keyword::automatic, true;
-        return false;
-    case tool::value::kind::function: {
-        const tool::function_value& call = *v.get_function();
-        if (call.name == u"width" || call.name == u"height") {
-            const tool::value& share = call.param(0);
-            if (call.params.size() != 1 || !share.is(tool::value::kind::length) || share.units() != uint32_t(length_unit::percent)) return false;
-            *this = {call.name == u"width" ? length_unit::width_percent : length_unit::height_percent, share.length_thousandths()};
+        case tool::value::kind::null:
+            if (v.units() == tool::value::none) return clear(), true;
+            if (v.units() == tool::value::inherit) return *this = length_keyword::inherit, true;
+            if (v.units() == tool::value::automatic) return *this = length_keyword::automatic, true;
+            return false;
+        case tool::value::kind::function: {
+            const tool::function_value& call = *v.get_function();
+            if (call.name == u"width" || call.name == u"height") {
+                const tool::value& share = call.param(0);
+                if (call.params.size() != 1 || !share.is(tool::value::kind::length) ||
+                    share.units() != uint32_t(length_unit::percent))
+                    return false;
+                *this = {call.name == u"width" ? length_unit::width_percent : length_unit::height_percent,
+                         share.length_thousandths()};
+                return true;
+            }
+            bool bounded = call.name == u"xwing" || call.name == u"fr" || call.name == u"clamp";
+            return bounded && read_bounded(call, *this);
+        }
+        case tool::value::kind::resource:
+        case tool::value::kind::object: {
+            auto* program = tool::as<tool::eval::expression>(v.get_resource());
+            if (!program) return false;
+            *this = size_v(tool::handle<const tool::eval::expression>(program));
             return true;
         }
-        bool bounded = call.name == u"xwing" || call.name == u"fr" || call.name == u"clamp";
-        return bounded && read_bounded(call, *this);
-    }
-    case tool::value::kind::resource:
-    case tool::value::kind::object: {
-        auto* program = tool::as<tool::eval::expression>(v.get_resource());
-        if (!program) return false;
-        *this = size_v(tool::handle<const tool::eval::expression>(program));
-        return true;
-    }
-    case tool::value::kind::string: {
-        tool::wchars text = v.get_chars();
-        if (text == u"left" || text == u"top") return *this = {length_unit::percent, 0}, true;
-        if (text == u"center") return *this = {length_unit::percent, 50000}, true;
-        if (text == u"right" || text == u"bottom") return *this = {length_unit::percent, 100000}, true;
-        return parse_length_keyword(text, *this);
-    }
-    case tool::value::kind::integer:
-        // With units it has the form of a length already, unless it is a resolution.
-        if (v.units()) {
-            bool is_length = v.units() != resolution_units && v.units() <= uint32_t(length_unit::number);
-            if (is_length) *this = {length_unit(v.units()), v.get_int()};
-            return is_length;
+        case tool::value::kind::string: {
+            tool::wchars text = v.get_chars();
+            if (text == u"left" || text == u"top") return *this = {length_unit::percent, 0}, true;
+            if (text == u"center") return *this = {length_unit::percent, 50000}, true;
+            if (text == u"right" || text == u"bottom") return *this = {length_unit::percent, 100000}, true;
+            return parse_length_keyword(text, *this);
         }
-        [[fallthrough]];
-    case tool::value::kind::real:
-    case tool::value::kind::int64: *this = bare_length(v.get_double(), kind, length_unit::px); return true;
-    case tool::value::kind::length: *this = {length_unit(v.units()), v.length_thousandths()}; return true;
-    default: return false;
+        case tool::value::kind::integer:
+            // With units it has the form of a length already, unless it is a resolution.
+            if (v.units()) {
+                bool is_length = v.units() != resolution_units && v.units() <= uint32_t(length_unit::number);
+                if (is_length) *this = {length_unit(v.units()), v.get_int()};
+                return is_length;
+            }
+            [[fallthrough]];
+        case tool::value::kind::real:
+        case tool::value::kind::int64: *this = bare_length(v.get_double(), kind, length_unit::px); return true;
+        case tool::value::kind::length: *this = {length_unit(v.units()), v.length_thousandths()}; return true;
+        default: return false;
     }
 }
 
 tool::value size_v::to_value() const {
     switch (unit_) {
-    case length_unit::undefined: return {};
-    case length_unit::expression: return u"calc(...)";
-    case length_unit::width_percent:
-    case length_unit::height_percent:
-        return tool::value::make_function(unit_ == length_unit::width_percent ? u"width" : u"height",
-                                    {tool::value::make_length_raw(int(length_unit::percent), value_)});
-    default: return tool::value::make_length_raw(int(unit_), value_);
+        case length_unit::undefined: return {};
+        case length_unit::expression: return u"calc(...)";
+        case length_unit::width_percent:
+        case length_unit::height_percent:
+            return tool::value::make_function(unit_ == length_unit::width_percent ? u"width" : u"height",
+                                              {tool::value::make_length_raw(int(length_unit::percent), value_)});
+        default: return tool::value::make_length_raw(int(unit_), value_);
     }
 }
 
 tool::ustring size_v::to_string() const {
     tool::ustring text = unit_text(unit_, value_);
-    return has_bounds() ? tool::wformat("clamp(%S,%S,%S)", min_bound().to_string(), text, max_bound().to_string()) : text;
+    return has_bounds() ? tool::wformat("clamp(%S,%S,%S)", min_bound().to_string(), text, max_bound().to_string())
+                        : text;
 }
 
 tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
@@ -318,20 +330,22 @@ tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
     };
     std::u16string_view name;
     switch (unit) {
-    case length_unit::undefined: return {};
-    case length_unit::keyword:
-        name = keyword_text(keyword_names);
-        return tool::ustring(tool::wchars(name.empty() ? keyword_text(image_size_names) : name));
-    case length_unit::size_step: return name_only ? u"" : thousandths < 0 ? u"smaller" : u"larger";
-    case length_unit::expression: return u"calc()";
-    case length_unit::width_percent: return name_only ? u"width(%)" : tool::wformat("width(%g%%)", thousandths / 1000.0);
-    case length_unit::height_percent: return name_only ? u"height(%)" : tool::wformat("height(%g%%)", thousandths / 1000.0);
-    case length_unit::number: name = u"#"; break;
-    case length_unit::flex: name = u"*"; break;
-    default:
-        for (const unit_name& n : unit_names) {
-            if (n.unit == unit && name.empty()) name = n.text;
-        }
+        case length_unit::undefined: return {};
+        case length_unit::keyword:
+            name = keyword_text(keyword_names);
+            return tool::ustring(tool::wchars(name.empty() ? keyword_text(image_size_names) : name));
+        case length_unit::size_step: return name_only ? u"" : thousandths < 0 ? u"smaller" : u"larger";
+        case length_unit::expression: return u"calc()";
+        case length_unit::width_percent:
+            return name_only ? u"width(%)" : tool::wformat("width(%g%%)", thousandths / 1000.0);
+        case length_unit::height_percent:
+            return name_only ? u"height(%)" : tool::wformat("height(%g%%)", thousandths / 1000.0);
+        case length_unit::number: name = u"#"; break;
+        case length_unit::flex: name = u"*"; break;
+        default:
+            for (const unit_name& n : unit_names) {
+                if (n.unit == unit && name.empty()) name = n.text;
+            }
     }
     return name_only ? tool::ustring(tool::wchars(name)) : tool::wformat("%g%S", thousandths / 1000.0, name);
 }

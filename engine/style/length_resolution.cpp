@@ -20,20 +20,20 @@ constexpr int font_sizes[] = {7500, 10000, 12000, 14000, 18000, 24000, 36000};
 double points_of(const size_v& length) {
     double n = length.value();
     switch (length.unit()) {
-    case length_unit::in: return n * 72;
-    case length_unit::cm: return n * 7200 / 254;
-    case length_unit::mm: return n * 7200 / 2540;
-    case length_unit::pc: return n * 12;
-    default: return n;
+        case length_unit::in: return n * 72;
+        case length_unit::cm: return n * 7200 / 254;
+        case length_unit::mm: return n * 7200 / 2540;
+        case length_unit::pc: return n * 12;
+        default: return n;
     }
 }
 
 int border_dips(length_keyword keyword) {
     switch (keyword) {
-    case length_keyword::thin: return 1;
-    case length_keyword::medium: return 2;
-    case length_keyword::thick: return 3;
-    default: return 0;
+        case length_keyword::thin: return 1;
+        case length_keyword::medium: return 2;
+        case length_keyword::thick: return 3;
+        default: return 0;
     }
 }
 
@@ -54,7 +54,8 @@ int pixels::get_px_y() const { return rounded(y()); }
 
 float pixels::percent(float n, axis a) const {
     int base = a == horizontal ? base_width_ : base_height_;
-    if (!base && element_.is_view_root()) base = a == horizontal ? view_.client_size().width : view_.client_size().height;
+    if (!base && element_.is_view_root())
+        base = a == horizontal ? view_.client_size().width : view_.client_size().height;
     return n * float(base) / 100;
 }
 
@@ -74,53 +75,68 @@ float pixels::raw(const size_v& length, axis a) const {
     float zoom = used.zoom.is_set() ? used.zoom.raw() : 1;
     auto from_points = [&](double thousandths) { return float(thousandths * ppi / 72000) * zoom; };
     auto from_dips = [&](double dips) { return float(dips * ppi / 96) * zoom; };
-    auto font_points = [](const style& s) { return s.font_size.unit() == length_unit::pt ? double(s.font_size.value()) : 0.0; };
+    auto font_points = [](const style& s) {
+        return s.font_size.unit() == length_unit::pt ? double(s.font_size.value()) : 0.0;
+    };
     double n = length.number();
     const layout_record& box = element_.layout();
 
     switch (length.unit()) {
-    case length_unit::em: return from_points(font_points(used) * n);
-    case length_unit::ex: return from_points(font_points(used) * n / 2);
-    case length_unit::rem: {
-        const element* root = element_.get_document();
-        return from_points(font_points(root ? root->used_style() : used) * n);
-    }
-    case length_unit::percent: return percent(float(n), a);
-    case length_unit::undefined: case length_unit::flex: case length_unit::size_step: return 0;
-    case length_unit::keyword:
-        switch (length_keyword keyword = length_keyword(length.value())) {
-        case length_keyword::none: case length_keyword::automatic: return 0;
-        case length_keyword::thin: case length_keyword::medium: case length_keyword::thick: return from_dips(border_dips(keyword));
-        case length_keyword::min_content:
-            return float(gool::or_zero(a == horizontal ? box.min_content_width : box.min_content_height));
-        case length_keyword::max_content:
-            return float(gool::or_zero(a == horizontal ? box.max_content_width : box.max_content_height));
-        default: return float(view_.system_metric(length.value())) * zoom;
+        case length_unit::em: return from_points(font_points(used) * n);
+        case length_unit::ex: return from_points(font_points(used) * n / 2);
+        case length_unit::rem: {
+            const element* root = element_.get_document();
+            return from_points(font_points(root ? root->used_style() : used) * n);
         }
-    case length_unit::px: return view_.scales_values() ? from_dips(n) : float(n);
-    case length_unit::in: case length_unit::cm: case length_unit::mm: case length_unit::pt: case length_unit::pc:
-        return from_points(points_of(length));
-    case length_unit::dip: return from_dips(n);
-    case length_unit::number: return float(n) * zoom;
-    case length_unit::expression: {
-        if (!length.expression()) return 0;
-        tool::value result = evaluate_calc(*length.expression(), view_, const_cast<element&>(element_), a == horizontal, this);
-        size_v answer;
-        if (!answer.set_from_value(result, bare_number::pixels) || answer.unit() == length_unit::expression) return 0;
-        return raw(answer, a);
-    }
-    case length_unit::width_percent: return float(box.width * n / 100);
-    case length_unit::height_percent:
-        if (a == horizontal) return float(box.height * n / 100);
-        if (used.height.is_definite_length() && used.height.unit() != length_unit::height_percent)
-            return raw(used.height, vertical) * float(n) / 100;
-        // The share of a height that follows the content is like an automatic one.
-        return base_height_ > 0 ? float(base_height_ * n / 100) : float(gool::or_zero(box.max_content_height));
-    case length_unit::vw: case length_unit::vh: case length_unit::vmin: case length_unit::vmax:
-        view_.mark_viewport_dependent();
-        return viewport_share(length.unit(), length.value(), view_.viewport_size());
-    case length_unit::ppx: return float(n);
-    case length_unit::ch: return view_.get_font(used).get_zero_width() * float(n);
+        case length_unit::percent: return percent(float(n), a);
+        case length_unit::undefined:
+        case length_unit::flex:
+        case length_unit::size_step: return 0;
+        case length_unit::keyword:
+            switch (length_keyword keyword = length_keyword(length.value())) {
+                case length_keyword::none:
+                case length_keyword::automatic: return 0;
+                case length_keyword::thin:
+                case length_keyword::medium:
+                case length_keyword::thick: return from_dips(border_dips(keyword));
+                case length_keyword::min_content:
+                    return float(gool::or_zero(a == horizontal ? box.min_content_width : box.min_content_height));
+                case length_keyword::max_content:
+                    return float(gool::or_zero(a == horizontal ? box.max_content_width : box.max_content_height));
+                default: return float(view_.system_metric(length.value())) * zoom;
+            }
+        case length_unit::px: return view_.scales_values() ? from_dips(n) : float(n);
+        case length_unit::in:
+        case length_unit::cm:
+        case length_unit::mm:
+        case length_unit::pt:
+        case length_unit::pc: return from_points(points_of(length));
+        case length_unit::dip: return from_dips(n);
+        case length_unit::number: return float(n) * zoom;
+        case length_unit::expression: {
+            if (!length.expression()) return 0;
+            tool::value result =
+                evaluate_calc(*length.expression(), view_, const_cast<element&>(element_), a == horizontal, this);
+            size_v answer;
+            if (!answer.set_from_value(result, bare_number::pixels) || answer.unit() == length_unit::expression)
+                return 0;
+            return raw(answer, a);
+        }
+        case length_unit::width_percent: return float(box.width * n / 100);
+        case length_unit::height_percent:
+            if (a == horizontal) return float(box.height * n / 100);
+            if (used.height.is_definite_length() && used.height.unit() != length_unit::height_percent)
+                return raw(used.height, vertical) * float(n) / 100;
+            // The share of a height that follows the content is like an automatic one.
+            return base_height_ > 0 ? float(base_height_ * n / 100) : float(gool::or_zero(box.max_content_height));
+        case length_unit::vw:
+        case length_unit::vh:
+        case length_unit::vmin:
+        case length_unit::vmax:
+            view_.mark_viewport_dependent();
+            return viewport_share(length.unit(), length.value(), view_.viewport_size());
+        case length_unit::ppx: return float(n);
+        case length_unit::ch: return view_.get_font(used).get_zero_width() * float(n);
     }
     return 0;
 }
@@ -129,7 +145,8 @@ float dips::x() const { return pixels::x() * 96 / float(view_.pixels_per_inch().
 float dips::y() const { return pixels::y() * 96 / float(view_.pixels_per_inch().height); }
 
 float image_position_pixels::percent(float n, axis a) const {
-    return a == horizontal ? (float(base_width_) - image_.width) * n / 100 : (float(base_height_) - image_.height) * n / 100;
+    return a == horizontal ? (float(base_width_) - image_.width) * n / 100
+                           : (float(base_height_) - image_.height) * n / 100;
 }
 
 namespace {
@@ -179,27 +196,35 @@ int to_pixels(const size_v& length, const length_base& base, const gool::resolut
     auto from_points = [&](double thousandths) { return rounded(float(thousandths * ppi / 72000)); };
     auto share_of = [&](int side) { return rounded(float(side * n / 100)); };
     switch (length.unit()) {
-    case length_unit::em: case length_unit::ex: {
-        double fonts = length.unit() == length_unit::em ? n : n / 2;
-        if (base.font_size.unit() == length_unit::pt) return from_points(base.font_size.value() * fonts);
-        return int(to_desktop_pixels(base.font_size) * fonts);
-    }
-    case length_unit::percent: return share_of(base.is_vertical ? base.height : base.width);
-    case length_unit::width_percent: return share_of(base.width);
-    case length_unit::height_percent: return share_of(base.height);
-    case length_unit::keyword:
-        if (int dips = border_dips(length_keyword(length.value()))) return dips_to_pixels(float(dips), provider);
-        if (!is_system_metric(length)) return 0;
-        return provider ? provider->system_metric(length.value()) : platform::system().system_metric(length.value());
-    case length_unit::px:
-        return provider && provider->scales_values() ? from_points(length.value() * 0.75) : away_from_zero(n);
-    case length_unit::dip: return from_points(length.value() * 0.75);
-    case length_unit::in: case length_unit::cm: case length_unit::mm: case length_unit::pt: case length_unit::pc:
-        return from_points(points_of(length));
-    case length_unit::ppx: return away_from_zero(n);
-    case length_unit::vw: case length_unit::vh: case length_unit::vmin: case length_unit::vmax:
-        return provider ? rounded(viewport_share(length.unit(), length.value(), provider->viewport_size())) : 0;
-    default: return 0;
+        case length_unit::em:
+        case length_unit::ex: {
+            double fonts = length.unit() == length_unit::em ? n : n / 2;
+            if (base.font_size.unit() == length_unit::pt) return from_points(base.font_size.value() * fonts);
+            return int(to_desktop_pixels(base.font_size) * fonts);
+        }
+        case length_unit::percent: return share_of(base.is_vertical ? base.height : base.width);
+        case length_unit::width_percent: return share_of(base.width);
+        case length_unit::height_percent: return share_of(base.height);
+        case length_unit::keyword:
+            if (int dips = border_dips(length_keyword(length.value()))) return dips_to_pixels(float(dips), provider);
+            if (!is_system_metric(length)) return 0;
+            return provider ? provider->system_metric(length.value())
+                            : platform::system().system_metric(length.value());
+        case length_unit::px:
+            return provider && provider->scales_values() ? from_points(length.value() * 0.75) : away_from_zero(n);
+        case length_unit::dip: return from_points(length.value() * 0.75);
+        case length_unit::in:
+        case length_unit::cm:
+        case length_unit::mm:
+        case length_unit::pt:
+        case length_unit::pc: return from_points(points_of(length));
+        case length_unit::ppx: return away_from_zero(n);
+        case length_unit::vw:
+        case length_unit::vh:
+        case length_unit::vmin:
+        case length_unit::vmax:
+            return provider ? rounded(viewport_share(length.unit(), length.value(), provider->viewport_size())) : 0;
+        default: return 0;
     }
 }
 
@@ -214,7 +239,8 @@ int to_desktop_pixels(const size_v& length) {
 
 size_v resolve_font_size(const size_v& length, view& v, const element* e, const size_v& parent) {
     int ppi = v.pixels_per_inch().height;
-    double above = parent.unit() == length_unit::px || parent.unit() == length_unit::dip ? parent.value() * 0.75 : parent.value();
+    double above =
+        parent.unit() == length_unit::px || parent.unit() == length_unit::dip ? parent.value() * 0.75 : parent.value();
     double n = length.number();
     auto points = [](double thousandths) { return size_v::of(thousandths / 1000, length_unit::pt); };
     auto clamped = [&](size_v size) {
@@ -225,40 +251,54 @@ size_v resolve_font_size(const size_v& length, view& v, const element* e, const 
         return size;
     };
     switch (length.unit()) {
-    case length_unit::em: case length_unit::rem: return clamped(points(above * n));
-    case length_unit::ex: return clamped(points(above * n / 2));
-    case length_unit::percent: return clamped(points(above * n / 100));
-    case length_unit::size_step: {
-        int at = int(std::lower_bound(std::begin(font_sizes), std::end(font_sizes), int(above)) - std::begin(font_sizes));
-        return points(font_sizes[std::clamp(at + length.value(), 0, 6)]);
-    }
-    case length_unit::keyword: {
-        int keyword = length.value();
-        if (keyword >= int(length_keyword::xx_small) && keyword <= int(length_keyword::xx_large)) return points(font_sizes[keyword - 2]);
-        if (length.is_inherit()) return parent;
-        return points(v.system_metric(keyword) * 72000.0 / ppi);
-    }
-    case length_unit::px: return clamped(points(v.scales_values() ? length.value() * 0.75 : length.value() * 72.0 / ppi));
-    case length_unit::number: case length_unit::ppx: return clamped(points(length.value() * 72.0 / ppi));
-    case length_unit::dip: return clamped(points(length.value() * 0.75));
-    case length_unit::in: case length_unit::cm: case length_unit::mm: case length_unit::pt: case length_unit::pc:
-        return clamped(points(points_of(length)));
-    case length_unit::vw: case length_unit::vh: case length_unit::vmin: case length_unit::vmax:
-        v.mark_viewport_dependent();
-        return clamped(points(double(viewport_share(length.unit(), length.value(), v.viewport_size())) * 72000 / ppi));
-    case length_unit::expression: {
-        // Its em and percent mean the parent's size; the element's own isn't known before this ends.
-        if (!length.expression() || !e) return parent;
-        const element* above_it = e->layout_parent();
-        element& scope = const_cast<element&>(above_it ? *above_it : *e);
-        size_v whole(length_unit::em, 1000);
-        int base = int(std::lround(above * ppi / 72000));
-        pixels converter(v, scope, whole, base, base);
-        size_v answer;
-        if (!answer.set_from_value(evaluate_calc(*length.expression(), v, scope, false, &converter), bare_number::pixels)) return parent;
-        return answer.unit() == length_unit::expression ? parent : clamped(resolve_font_size(answer, v, e, parent));
-    }
-    default: return parent;
+        case length_unit::em:
+        case length_unit::rem: return clamped(points(above * n));
+        case length_unit::ex: return clamped(points(above * n / 2));
+        case length_unit::percent: return clamped(points(above * n / 100));
+        case length_unit::size_step: {
+            int at = int(std::lower_bound(std::begin(font_sizes), std::end(font_sizes), int(above)) -
+                         std::begin(font_sizes));
+            return points(font_sizes[std::clamp(at + length.value(), 0, 6)]);
+        }
+        case length_unit::keyword: {
+            int keyword = length.value();
+            if (keyword >= int(length_keyword::xx_small) && keyword <= int(length_keyword::xx_large))
+                return points(font_sizes[keyword - 2]);
+            if (length.is_inherit()) return parent;
+            return points(v.system_metric(keyword) * 72000.0 / ppi);
+        }
+        case length_unit::px:
+            return clamped(points(v.scales_values() ? length.value() * 0.75 : length.value() * 72.0 / ppi));
+        case length_unit::number:
+        case length_unit::ppx: return clamped(points(length.value() * 72.0 / ppi));
+        case length_unit::dip: return clamped(points(length.value() * 0.75));
+        case length_unit::in:
+        case length_unit::cm:
+        case length_unit::mm:
+        case length_unit::pt:
+        case length_unit::pc: return clamped(points(points_of(length)));
+        case length_unit::vw:
+        case length_unit::vh:
+        case length_unit::vmin:
+        case length_unit::vmax:
+            v.mark_viewport_dependent();
+            return clamped(
+                points(double(viewport_share(length.unit(), length.value(), v.viewport_size())) * 72000 / ppi));
+        case length_unit::expression: {
+            // Its em and percent mean the parent's size; the element's own isn't known before this ends.
+            if (!length.expression() || !e) return parent;
+            const element* above_it = e->layout_parent();
+            element& scope = const_cast<element&>(above_it ? *above_it : *e);
+            size_v whole(length_unit::em, 1000);
+            int base = int(std::lround(above * ppi / 72000));
+            pixels converter(v, scope, whole, base, base);
+            size_v answer;
+            if (!answer.set_from_value(evaluate_calc(*length.expression(), v, scope, false, &converter),
+                                       bare_number::pixels))
+                return parent;
+            return answer.unit() == length_unit::expression ? parent : clamped(resolve_font_size(answer, v, e, parent));
+        }
+        default: return parent;
     }
 }
 

@@ -84,8 +84,8 @@ void adjust_style(const element& e, style& s) {
     for (int side : {0, 2}) {
         if (s.margin[side].is_auto()) s.margin[side] = size_v(length_unit::flex, 10);
     }
-    constexpr int flexible = 20;  // set by display: flex
-    if (s.flow == flexible) s.flow = flexible_flow(s);
+    if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
+    if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
 }
 
 }  // namespace html

@@ -22,6 +22,8 @@ struct flow {
         stack = 9, text = 10, table_row = 11, columns = 13, null = 14, svg = 16, svg_element = 17, waterfall = 19
     };
 };
+// What "display" says about the flow, until all declarations are known: style/style_adjustments.cpp replaces them.
+struct flow_by_display { enum : int { flexible = 20, grid = 21 }; };
 struct overflow {
     enum : int {
         none = 0, visible = 1, hidden = 2, scroll = 3, auto_ = 4, hidden_scroll = 5, scroll_indicator = 6

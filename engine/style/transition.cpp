@@ -21,18 +21,11 @@ const tool::handle<const transition_def>& transition_def::shared_default() {
 
 bool transition_def::add_item(const transition_item& item) {
     if (!item.timing.is_given() && !item.reverse_timing.is_given()) return false;
-    auto add = [&](int property) {
+    for_each_moving_part(item.property, [&](int property) {
         transition_item own = item;
         own.property = property;
         items.set(unsigned(property), own);
-    };
-    tool::slice<css_property_id> parts = longhands_of(item.property);
-    for (css_property_id part : parts) {
-        tool::slice<css_property_id> inner = longhands_of(int(part));
-        if (inner.is_empty()) add(int(part));
-        for (css_property_id one : inner) add(int(one));
-    }
-    if (parts.is_empty()) add(item.property);
+    });
     return true;
 }
 
@@ -40,15 +33,16 @@ bool transition_def::differs(const style& from, const style& to) const {
     return std::any_of(items.begin(), items.end(), [&](const auto& item) {
         css_property_id id = css_property_id(item.key);
         if (id == css_property_id::display || id == css_property_id::visibility) return false;
-        if (id != css_property_id::transform) return !(from.get_property_value(int(id)) == to.get_property_value(int(id)));
+        if (id != css_property_id::transform)
+            return !(from.get_property_value(int(id)) == to.get_property_value(int(id)));
         if (!from.transform || !to.transform) return bool(from.transform) != bool(to.transform);
         return from.transform->is_compatible(*to.transform) && !from.transform->equals(to.transform.get());
     });
 }
 
 bool transition_def::equals(const transition_def& o) const {
-    return std::equal(items.begin(), items.end(), o.items.begin(), o.items.end()) && delay == o.delay && duration == o.duration &&
-           property == o.property && timing_function == o.timing_function;
+    return std::equal(items.begin(), items.end(), o.items.begin(), o.items.end()) && delay == o.delay &&
+           duration == o.duration && property == o.property && timing_function == o.timing_function;
 }
 
 uint32_t transition_def::hash() const {

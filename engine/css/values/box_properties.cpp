@@ -16,12 +16,7 @@ enum side { left, top, right, bottom };
 
 bool set_dips(size_v& out, const value& v) { return out.set_from_value(v, bare_number::dips); }
 
-// A number here is a width, never the code of a style.
-template <const tool::keyword_table& Table>
-bool set_line_style(enum_v<Table>& out, const value& v) {
-    return !v.is_number() && !v.is(value::kind::length) && out.set_from_value(v);
-}
-
+// What a side doesn't name stays as it was.
 bool set_border_side(style& s, int side, tool::slice<value> items) {
     if (items.size() == 1 && items[0].is_inherit()) {
         s.border_style[side] = inherit_code;
@@ -29,26 +24,29 @@ bool set_border_side(style& s, int side, tool::slice<value> items) {
         s.border_color[side] = color_v::inherit();
         return true;
     }
-    // A shorthand sets what it doesn't name, too.
-    s.border_style[side] = border_style::none;
-    s.border_width[side] = {};
-    s.border_color[side] = {};
-    for (const value& item : items) {
-        if (!set_line_style(s.border_style[side], item) && !set_dips(s.border_width[side], item)) set_color(s.border_color[side], item);
-    }
-    return true;
+    bool any = false;
+    for (const value& item : items)
+        any |= set_keyword(s.border_style[side], item) || set_dips(s.border_width[side], item) ||
+               set_color(s.border_color[side], item);
+    return any;
 }
 
 template <int Side>
-bool apply_border_side(style& s, const declared_value& v) { return set_border_side(s, Side, v.items); }
-
-bool apply_border(style& s, const declared_value& v) {
-    for (int side : {left, top, right, bottom}) set_border_side(s, side, v.items);
-    return true;
+bool apply_border_side(style& s, const declared_value& v) {
+    return set_border_side(s, Side, v.items);
 }
 
+bool apply_border(style& s, const declared_value& v) {
+    bool any = false;
+    for (int side : {left, top, right, bottom}) any |= set_border_side(s, side, v.items);
+    return any;
+}
+
+// One style for all sides.
 bool apply_border_style(style& s, const declared_value& v) {
-    return set_sides(s.border_style, v.items, [](auto& out, const value& item) { return set_line_style(out, item); });
+    bool is_style = s.border_style[left].set_from_value(v.first());
+    if (is_style) s.border_style.fill(s.border_style[left]);
+    return is_style;
 }
 
 // By corner: top-left, top-right, bottom-right, bottom-left; each has x and y.
@@ -60,7 +58,10 @@ bool set_corners(corner_lengths& radii, tool::slice<value> items, bool horizonta
     }
     size_t n = items.size();
     const size_v& first = given[0];
-    const size_v corners[] = {first, n > 1 ? given[1] : first, n > 2 ? given[2] : first, n > 3 ? given[3] : n > 1 ? given[1] : first};
+    const size_v corners[] = {first, n > 1 ? given[1] : first, n > 2 ? given[2] : first,
+                              n > 3   ? given[3]
+                              : n > 1 ? given[1]
+                                      : first};
     for (int corner = 0; corner < 4; ++corner) {
         if (horizontal) radii[size_t(2 * corner)] = corners[corner];
         if (vertical) radii[size_t(2 * corner + 1)] = corners[corner];
@@ -95,32 +96,32 @@ bool apply_border_shape(style& s, const declared_value& v) {
 }
 
 bool apply_outline(style& s, const declared_value& v) {
-    bool has_width = false;
+    int lengths = 0, others = 0;
     for (const value& item : v.items) {
-        if (set_line_style(s.outline_style, item)) continue;
-        if ((has_width ? s.outline_offset : s.outline_width).set_from_value(item, bare_number::dips))
-            has_width = true;
+        if (set_keyword(s.outline_style, item))
+            ++others;
+        else if ((lengths ? s.outline_offset : s.outline_width).set_from_value(item, bare_number::plain))
+            ++lengths;
         else
-            set_color(s.outline_color, item);
+            others += set_color(s.outline_color, item);
     }
-    return true;
+    return lengths || others;
 }
 
 bool apply_list_style(style& s, const declared_value& v) {
+    bool any = false;
     for (const value& item : v.items) {
         if (item.is_null(value::none))
-            s.list_style_type = list_style_type::none;
-        else if (!parse_image_value(s.list_style_image, v.context, item) && !s.list_style_position.set_from_value(item))
-            s.list_style_type.set_from_value(item);
+            s.list_style_type = list_style_type::none, any = true;
+        else
+            any |= parse_image_value(s.list_style_image, v.context, item) || set_keyword(s.list_style_position, item) ||
+                   set_keyword(s.list_style_type, item);
     }
-    return true;
+    return any;
 }
 
-bool apply_list_image(style& s, const declared_value& v) { return parse_image_value(s.list_style_image, v.context, v.first()); }
-
-bool apply_size(style& s, const declared_value& v) {
-    if (v.items.size() > 2) return false;
-    return set_dips(s.width, v.items[0]) && set_dips(s.height, v.items[v.items.size() - 1]);
+bool apply_list_image(style& s, const declared_value& v) {
+    return parse_image_value(s.list_style_image, v.context, v.first());
 }
 
 // Two lengths, the first for the first field; one is for both.
@@ -131,19 +132,30 @@ bool apply_pair(style& s, const declared_value& v) {
 }
 
 template <auto Sides>
-bool apply_sides(style& s, const declared_value& v) { return set_sides(s.*Sides, v.items, set_dips); }
+bool apply_sides(style& s, const declared_value& v) {
+    return set_sides(s.*Sides, v.items, set_dips);
+}
 
 // Where the text begins and ends.
 template <auto Sides>
 bool apply_inline_sides(style& s, const declared_value& v) {
     if (v.items.size() > 2) return false;
     bool rtl = s.direction == direction::rtl;
-    return set_dips((s.*Sides)[rtl ? right : left], v.items[0]) && set_dips((s.*Sides)[rtl ? left : right], v.items[v.items.size() - 1]);
+    return set_dips((s.*Sides)[rtl ? right : left], v.items[0]) &&
+           set_dips((s.*Sides)[rtl ? left : right], v.items[v.items.size() - 1]);
 }
 template <auto Sides, bool Start>
-bool apply_inline_side(style& s, const declared_value& v) {
-    bool rtl = s.direction == direction::rtl;
-    return set_dips((s.*Sides)[rtl == Start ? right : left], v.first());
+size_v& inline_side(style& s) {
+    return (s.*Sides)[(s.direction == direction::rtl) == Start ? right : left];
+}
+template <auto Sides, bool Start>
+constexpr property_rule inline_side_rule() {
+    return {[](style& s, const declared_value& v) { return set_dips(inline_side<Sides, Start>(s), v.first()); },
+            nullptr, [](style& s) { inline_side<Sides, Start>(s) = {}; }};
+}
+
+value shape_to_value(const style& s) {
+    return s.border_shape ? value::make_resource(const_cast<gool::image*>(s.border_shape.get())) : value();
 }
 
 value image_to_value(const gool::image_ref& image) { return name_to_value(image.record().url, value::url); }
@@ -168,7 +180,8 @@ void add_box_rules(property_rules& rules) {
     add(id::border_bottom, {apply_border_side<bottom>});
     add(id::border_style, {apply_border_style});
     add(id::border_width, {apply_sides<&style::border_width>});
-    add(id::border_color, {[](style& s, const declared_value& v) { return set_sides(s.border_color, v.items, set_color); }});
+    add(id::border_color,
+        {[](style& s, const declared_value& v) { return set_sides(s.border_color, v.items, set_color); }});
     add(id::border_left_style, style_of.operator()<left>());
     add(id::border_top_style, style_of.operator()<top>());
     add(id::border_right_style, style_of.operator()<right>());
@@ -196,7 +209,7 @@ void add_box_rules(property_rules& rules) {
     add(id::border_bottom_right_radius_y, radius_of.operator()<5>());
     add(id::border_bottom_left_radius_x, radius_of.operator()<6>());
     add(id::border_bottom_left_radius_y, radius_of.operator()<7>());
-    add(id::border_shape, {apply_border_shape, nullptr, reset_field<field<&style::border_shape>>});
+    add(id::border_shape, {apply_border_shape, shape_to_value, reset_field<field<&style::border_shape>>});
 
     add(id::margin, {apply_sides<&style::margin>});
     add(id::margin_left, margin_of.operator()<left>());
@@ -204,16 +217,16 @@ void add_box_rules(property_rules& rules) {
     add(id::margin_right, margin_of.operator()<right>());
     add(id::margin_bottom, margin_of.operator()<bottom>());
     add(id::margin_inline, {apply_inline_sides<&style::margin>});
-    add(id::margin_inline_start, {apply_inline_side<&style::margin, true>});
-    add(id::margin_inline_end, {apply_inline_side<&style::margin, false>});
+    add(id::margin_inline_start, inline_side_rule<&style::margin, true>());
+    add(id::margin_inline_end, inline_side_rule<&style::margin, false>());
     add(id::padding, {apply_sides<&style::padding>});
     add(id::padding_left, padding_of.operator()<left>());
     add(id::padding_top, padding_of.operator()<top>());
     add(id::padding_right, padding_of.operator()<right>());
     add(id::padding_bottom, padding_of.operator()<bottom>());
     add(id::padding_inline, {apply_inline_sides<&style::padding>});
-    add(id::padding_inline_start, {apply_inline_side<&style::padding, true>});
-    add(id::padding_inline_end, {apply_inline_side<&style::padding, false>});
+    add(id::padding_inline_start, inline_side_rule<&style::padding, true>());
+    add(id::padding_inline_end, inline_side_rule<&style::padding, false>());
 
     add(id::outline, {apply_outline});
     add(id::outline_style, keyword_rule<field<&style::outline_style>>());
@@ -233,24 +246,25 @@ void add_box_rules(property_rules& rules) {
     add(id::list_marker_size, length_rule<field<&style::list_marker_size>>());
     add(id::list_marker_style, keyword_rule<field<&style::list_marker_style>>());
 
-    add(id::size, {apply_size});
+    add(id::size, {apply_pair<&style::width, &style::height>});
     add(id::width, length_rule<field<&style::width>>());
     add(id::height, length_rule<field<&style::height>>());
-    add(id::min_width, length_rule<field<&style::min_width>, bare_number::pixels>());
-    add(id::min_height, length_rule<field<&style::min_height>, bare_number::pixels>());
-    add(id::max_width, length_rule<field<&style::max_width>, bare_number::pixels>());
-    add(id::max_height, length_rule<field<&style::max_height>, bare_number::pixels>());
+    add(id::min_width, length_rule<field<&style::min_width>, bare_number::plain>());
+    add(id::min_height, length_rule<field<&style::min_height>, bare_number::plain>());
+    add(id::max_width, length_rule<field<&style::max_width>, bare_number::plain>());
+    add(id::max_height, length_rule<field<&style::max_height>, bare_number::plain>());
     add(id::box_sizing, keyword_rule<field<&style::box_sizing>>());
     add(id::clip_box, keyword_rule<field<&style::clip_box>>());
     add(id::opacity, opacity_rule<field<&style::opacity>>());
     add(id::box_shadow, shadow_rule<field<&style::box_shadow>>());
 
     // The first length is the space between rows.
-    property_rule column_gap = length_rule<field<&style::border_spacing_x>, bare_number::pixels>();
-    property_rule row_gap = length_rule<field<&style::border_spacing_y>, bare_number::pixels>();
+    property_rule column_gap = length_rule<field<&style::border_spacing_x>, bare_number::plain>();
+    property_rule row_gap = length_rule<field<&style::border_spacing_y>, bare_number::plain>();
     for (css_property_id each : {id::border_spacing_x, id::column_gap, id::grid_column_gap}) add(each, column_gap);
     for (css_property_id each : {id::border_spacing_y, id::row_gap, id::grid_row_gap}) add(each, row_gap);
-    for (css_property_id each : {id::border_spacing, id::gap}) add(each, {apply_pair<&style::border_spacing_y, &style::border_spacing_x>});
+    for (css_property_id each : {id::border_spacing, id::gap})
+        add(each, {apply_pair<&style::border_spacing_y, &style::border_spacing_x>});
 }
 
 }  // namespace html

@@ -33,7 +33,9 @@ float degrees(const value& v) {
 
 // Integers count to 255, fractions and percentages to 1.
 uint8_t channel(const value& v) {
-    if (v.is(value::kind::real)) return uint8_t(clamped(float(v.get_double()) <= 1 ? float(v.get_double()) * 255 : float(v.get_double()), 0, 255));
+    if (v.is(value::kind::real))
+        return uint8_t(
+            clamped(float(v.get_double()) <= 1 ? float(v.get_double()) * 255 : float(v.get_double()), 0, 255));
     return uint8_t(clamped(number_or_share(v, 255, 0), 0, 255));
 }
 
@@ -89,18 +91,26 @@ value morph(const tool::function_value& call, element_context& context) {
             float turn = v.is(value::kind::angle) ? degrees(v) : amount * 360;
             hsl.hue = wrapped_hue(name == u"hue" ? turn : hsl.hue + turn);
             from_hsl();
-        } else if (name == u"lightness") hsl.lightness = amount, from_hsl();
-        else if (name == u"lighten") hsl.lightness += amount, from_hsl();
-        else if (name == u"darken") hsl.lightness -= amount, from_hsl();
-        else if (name == u"saturation") hsl.saturation = amount, from_hsl();
-        else if (name == u"saturate") hsl.saturation += amount, from_hsl();
-        else if (name == u"desaturate") hsl.saturation -= amount, from_hsl();
+        } else if (name == u"lightness")
+            hsl.lightness = amount, from_hsl();
+        else if (name == u"lighten")
+            hsl.lightness += amount, from_hsl();
+        else if (name == u"darken")
+            hsl.lightness -= amount, from_hsl();
+        else if (name == u"saturation")
+            hsl.saturation = amount, from_hsl();
+        else if (name == u"saturate")
+            hsl.saturation += amount, from_hsl();
+        else if (name == u"desaturate")
+            hsl.saturation -= amount, from_hsl();
         else if (name == u"value") {
             gool::hsv hsv(c);
             hsv.value = clamped(amount, 0, 1);
             c = hsv.to_color().with_alpha(alpha);
-        } else if (name == u"opacity") c = c.with_alpha(uint8_t(clamped(amount * 255, 0, 255)));
-        else if (name == u"opacify") c = c.with_alpha(uint8_t(clamped(float(alpha) + amount * 255, 0, 255)));
+        } else if (name == u"opacity")
+            c = c.with_alpha(uint8_t(clamped(amount * 255, 0, 255)));
+        else if (name == u"opacify")
+            c = c.with_alpha(uint8_t(clamped(float(alpha) + amount * 255, 0, 255)));
         else if (name == u"mix") {
             gool::color other;
             if (call.params.size() < 3 || !to_color(call.param(1), context, other)) return {};
@@ -112,7 +122,8 @@ value morph(const tool::function_value& call, element_context& context) {
             auto mixed = [&](float r, float g, float b) {
                 return uint8_t(clamped(r * float(c.red()) + g * float(c.green()) + b * float(c.blue()), 0, 255));
             };
-            gool::color sepia(mixed(0.393f, 0.769f, 0.189f), mixed(0.349f, 0.686f, 0.168f), mixed(0.272f, 0.534f, 0.131f), alpha);
+            gool::color sepia(mixed(0.393f, 0.769f, 0.189f), mixed(0.349f, 0.686f, 0.168f),
+                              mixed(0.272f, 0.534f, 0.131f), alpha);
             c = gool::mix(c, sepia, clamped(amount, 0, 1));
         } else {
             return {};
@@ -127,7 +138,8 @@ value evaluate_color_function(const value& v, element_context& context) {
     const tool::function_value* call = v.get_function();
     if (!call) return v;
     tool::ustring name = call->name.to_lower();
-    if (name == u"currentcolor") return context.style() && context.style()->color.is_defined() ? context.style()->color.to_value() : v;
+    if (name == u"currentcolor")
+        return context.style() && context.style()->color.is_defined() ? context.style()->color.to_value() : v;
     if (name == u"morph") return morph(*call, context);
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
@@ -143,12 +155,20 @@ value evaluate_color_function(const value& v, element_context& context) {
         gool::color c = name == u"hsl" ? gool::hsl(hue, s, l).to_color() : gool::hsv(hue, s, l).to_color();
         return to_value(c.with_alpha(alpha));
     }
-    auto part = [&](int i, float whole, float low, float high) { return clamped(number_or_share(all[i], whole, 0), low, high); };
+    auto part = [&](int i, float whole, float low, float high) {
+        return clamped(number_or_share(all[i], whole, 0), low, high);
+    };
     auto hue = [&] { return clamped(degrees(all[2]), 0, 360); };
-    if (name == u"oklch") return to_value(gool::color_from_oklch(part(0, 1, 0, 1), part(1, 0.4f, 0, 0.5f), hue(), opacity));
-    if (name == u"lch") return to_value(gool::color_from_lch(part(0, 100, 0, 100), part(1, 150, 0, 230), hue(), opacity));
-    if (name == u"oklab") return to_value(gool::color_from_oklab(part(0, 1, 0, 1), part(1, 0.4f, -0.4f, 0.4f), part(2, 0.4f, -0.4f, 0.4f), opacity));
-    if (name == u"lab") return to_value(gool::color_from_lab(part(0, 100, 0, 100), part(1, 125, -125, 125), part(2, 125, -125, 125), opacity));
+    if (name == u"oklch")
+        return to_value(gool::color_from_oklch(part(0, 1, 0, 1), part(1, 0.4f, 0, 0.5f), hue(), opacity));
+    if (name == u"lch")
+        return to_value(gool::color_from_lch(part(0, 100, 0, 100), part(1, 150, 0, 230), hue(), opacity));
+    if (name == u"oklab")
+        return to_value(
+            gool::color_from_oklab(part(0, 1, 0, 1), part(1, 0.4f, -0.4f, 0.4f), part(2, 0.4f, -0.4f, 0.4f), opacity));
+    if (name == u"lab")
+        return to_value(
+            gool::color_from_lab(part(0, 100, 0, 100), part(1, 125, -125, 125), part(2, 125, -125, 125), opacity));
     return {};
 }
 

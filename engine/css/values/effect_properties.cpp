@@ -16,9 +16,13 @@ using tool::value;
 namespace {
 
 bool is_color(const value& v) { return v.is(value::kind::color) || is_color_function_value(v); }
-bool is_length_like(const value& v) { return v.is(value::kind::length) || v.is_function_call(u"length") || (v.is(value::kind::integer) && v.get_int() == 0); }
+bool is_length_like(const value& v) {
+    return v.is(value::kind::length) || v.is_function_call(u"length") ||
+           (v.is(value::kind::integer) && v.get_int() == 0);
+}
 
-// ---- Filters are kept as they are written; painting reads them.
+// ---- Filters are kept as they are written; painting reads them
+
 bool is_filter(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call) return false;
@@ -28,7 +32,8 @@ bool is_filter(const value& v) {
     if (name == u"drop-shadow") {
         int lengths = 0, colors = 0, others = 0;
         for (const auto& param : call->params) {
-            for (const value& item : param.value.items()) ++(is_length_like(item) ? lengths : is_color(item) ? colors : others);
+            for (const value& item : param.value.items())
+                ++(is_length_like(item) ? lengths : is_color(item) ? colors : others);
         }
         return lengths >= 2 && lengths <= 4 && colors <= 1 && !others;
     }
@@ -36,7 +41,8 @@ bool is_filter(const value& v) {
     if (name == u"blur") return is_length_like(only);
     if (name == u"hue-rotate") return only.is(value::kind::angle) || only.is_number();
     for (const char16_t* amount : {u"brightness", u"contrast", u"grayscale", u"opacity", u"saturate", u"sepia"}) {
-        if (name == amount) return only.is_number() || only.is(value::kind::length);
+        if (name == amount)
+            return only.is_number() || (only.is(value::kind::length) && only.units() == uint32_t(length_unit::percent));
     }
     return false;
 }
@@ -53,6 +59,7 @@ bool apply_filter(style& s, const declared_value& v) {
 }
 
 // ---- Transforms
+
 tool::angle angle_of(const value& v) {
     return v.is(value::kind::angle) ? tool::angle{v.get_angle(), tool::angle_unit(v.units())}
            : v.is_number()          ? tool::angle::of(v.get_double(), tool::angle_unit::deg)
@@ -64,14 +71,15 @@ tool::handle<transform_t> read_transform(const value& v) {
     if (!call) return nullptr;
     tool::array<value> p;
     for (const auto& param : call->params) p.push_range(param.value.items());
-    auto to_length = [](size_v& out, const value& v) { return out.set_from_value(v, bare_number::pixels); };
+    auto to_length = [](size_v& out, const value& v) { return out.set_from_value(v, bare_number::plain); };
     const tool::ustring& name = call->name;
     int n = p.size();
     if (name == u"translate" || name == u"translateX" || name == u"translateY") {
         tool::handle<x_translation> t = new x_translation;
-        t->x = t->y = size_v::ppx(0);
+        t->x = t->y = size_v(length_unit::px, 0);
         bool vertical = name == u"translateY";
-        if (n < 1 || n > 2 || !to_length(vertical ? t->y : t->x, p[0]) || (n == 2 && !to_length(t->y, p[1]))) return nullptr;
+        if (n < 1 || n > 2 || !to_length(vertical ? t->y : t->x, p[0]) || (n == 2 && !to_length(t->y, p[1])))
+            return nullptr;
         return t;
     }
     if (name == u"scale") {
@@ -82,7 +90,8 @@ tool::handle<transform_t> read_transform(const value& v) {
     }
     if (name == u"rotate") {
         tool::handle<x_rotation> t = new x_rotation;
-        if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2])))) return nullptr;
+        if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2]))))
+            return nullptr;
         t->angle = angle_of(p[0]);
         return t;
     }
@@ -112,34 +121,54 @@ bool apply_transform(style& s, const declared_value& v) {
     return true;
 }
 
+// One value is for both; "top left" comes in either order.
 bool apply_transform_origin(style& s, const declared_value& v) {
     if (v.items.size() > 2) return false;
-    size_v x, y;
-    bool read = x.set_from_value(v.items[0], bare_number::dips) && y.set_from_value(v.items[v.items.size() - 1], bare_number::dips);
-    if (read) s.transform_origin_x = x, s.transform_origin_y = y;
-    return read;
+    value x = v.items[0], y = v.items[v.items.size() - 1];
+    auto is_one_of = [](const value& v, tool::wchars a, tool::wchars b) {
+        return v.is_string() && (v.get_chars() == a || v.get_chars() == b);
+    };
+    if (v.items.size() == 2 && (is_one_of(x, u"top", u"bottom") || is_one_of(y, u"left", u"right"))) std::swap(x, y);
+    size_v from_left, from_top;
+    if (!from_left.set_from_value(x, bare_number::dips) || !from_top.set_from_value(y, bare_number::dips)) return false;
+    s.transform_origin_x = from_left;
+    s.transform_origin_y = from_top;
+    return true;
 }
 
 // ---- Transitions: a property with times and an easing, or an effect on the element as a whole
 constexpr std::u16string_view effects[] = {
-    u"blend", u"blend-atop", u"slide-top", u"slide-bottom", u"slide-left", u"slide-right", u"slide-over-top",
-    u"slide-over-bottom", u"slide-over-left", u"slide-over-right", u"remove-top", u"remove-bottom", u"remove-left",
-    u"remove-right", u"scroll-top", u"scroll-bottom", u"scroll-left", u"scroll-right"};
+    u"blend",          u"blend-atop",        u"slide-top",       u"slide-bottom",     u"slide-left",  u"slide-right",
+    u"slide-over-top", u"slide-over-bottom", u"slide-over-left", u"slide-over-right", u"remove-top",  u"remove-bottom",
+    u"remove-left",    u"remove-right",      u"scroll-top",      u"scroll-bottom",    u"scroll-left", u"scroll-right"};
 
-int milliseconds(const value& v) { return int(std::clamp(v.get_duration() * 1000, -2e9, 2e9)); }
+// Counted in single precision, in which 0.57 seconds are 570 ms.
+int milliseconds(double seconds) { return int(std::clamp(float(seconds) * 1000, -2e9f, 2e9f)); }
 
-bool read_times(tool::slice<value> items, transition_item& out) {
-    out.timing = easing::from_name("quad-out");
-    int durations = 0;
-    for (const value& v : items) {
-        if (v.is(value::kind::duration)) {
-            (durations++ ? out.delay : out.duration) = milliseconds(v);
-        } else {
-            out.timing = easing::from_value(v);
-            if (!out.timing.is_given()) return false;
-        }
+value one_or_list(const tool::array<value>& items) {
+    return items.size() == 1 ? items[0] : items.is_empty() ? value() : value::make_array(items);
+}
+
+// The shorthand and the longhands write the same four lists, of which the items are made.
+void make_items(transition_def& d) {
+    d.items.clear();
+    // A list that is too short begins again.
+    auto at = [](const value& list, size_t i) {
+        return list.items().is_empty() ? value() : list.items()[i % list.items().size()];
+    };
+    for (size_t i = 0; i < d.property.items().size(); ++i) {
+        value name = at(d.property, i);
+        if (!name.is_string()) continue;
+        transition_item item;
+        item.property = css_property::id_of_name(text_in(name));
+        if (item.property == int(css_property_id::direction) || item.property == int(css_property_id::transition))
+            continue;
+        item.duration = milliseconds(at(d.duration, i).get_duration());
+        item.delay = milliseconds(at(d.delay, i).get_duration());
+        item.timing = easing::from_value(at(d.timing_function, i));
+        if (!item.timing.is_given()) item.timing = easing::from_name("quad-out");
+        d.add_item(item);
     }
-    return true;
 }
 
 bool apply_transition(style& s, const declared_value& v) {
@@ -147,55 +176,70 @@ bool apply_transition(style& s, const declared_value& v) {
     s.transitions = nullptr;
     if (v.first().is_null(value::none)) return s.transitions = transition_def::shared_default(), true;
 
-    tool::handle<transition_def> list = new transition_def;
+    tool::array<value> names, durations, delays, timings;
     bool is_list = v.list_kind == value::comma_list;
     for (size_t i = 0; i < (is_list ? v.items.size() : 1); ++i) {
         tool::slice<value> parts = is_list ? v.items[i].items() : v.items;
-        transition_item item;
-        if (parts.is_empty() || !parts[0].is_string() || !read_times(parts.skip(1), item)) continue;
-        tool::wchars name = parts[0].get_chars();
-        const auto* effect = std::find(std::begin(effects), std::end(effects), name.view());
+        if (parts.is_empty() || !parts[0].is_string()) continue;
+        value times[2], timing = value::make_symbol("quad-out");
+        int given = 0;
+        bool makes_sense = true;
+        for (const value& part : parts.skip(1)) {
+            if (part.is(value::kind::duration))
+                times[std::min(given++, 1)] = part;
+            else if (easing::from_value(part).is_given())
+                timing = part;
+            else
+                makes_sense = false;
+        }
+        if (!makes_sense) continue;
+        for (value& time : times) {
+            if (time.is_undefined()) time = tool::duration{0, tool::time_unit::s};
+        }
+        const auto* effect = std::find(std::begin(effects), std::end(effects), parts[0].get_chars().view());
         if (!is_list && effect != std::end(effects)) {
+            transition_item item;
+            item.timing = easing::from_value(timing);
+            item.duration = milliseconds(times[0].get_duration());
+            item.delay = milliseconds(times[1].get_duration());
             s.transition_effect = animated_effect::intern(animated_effect::kind(effect - effects + 1), item);
             return true;
         }
-        item.property = css_property::id_of_name(tool::utf8::from_wchars(name));
-        list->add_item(item);
+        names.push(parts[0]);
+        durations.push(times[0]);
+        delays.push(times[1]);
+        timings.push(timing);
     }
-    s.transitions = list;
-    return true;
+    tool::handle<transition_def> own = new transition_def;
+    own->property = one_or_list(names);
+    own->duration = one_or_list(durations);
+    own->delay = one_or_list(delays);
+    own->timing_function = one_or_list(timings);
+    make_items(*own);
+    s.transitions = own;
+    return own->items.size() > 0;
 }
 
-// The longhands are kept as they are written, and the items made from all four of them.
-template <auto Field>
-bool apply_transition_part(style& s, const declared_value& v) {
-    tool::handle<transition_def> list = s.transitions ? new transition_def(*s.transitions) : new transition_def;
-    list.get()->*Field = v.items.size() == 1 ? v.items[0] : value::make_array(v.items);
-    list->items.clear();
-    auto at = [](const value& v, int i) {
-        tool::slice<value> items = v.items();
-        value one = items.is_empty() ? value() : items[size_t(i) % items.size()];
-        return one.is(value::kind::array) ? one.get_element(0) : one;
-    };
-    for (int i = 0; i < int(list->property.items().size()); ++i) {
-        value name = at(list->property, i);
-        if (!name.is_string()) continue;
-        transition_item item;
-        item.property = css_property::id_of_name(name.to_string_utf8());
-        item.duration = milliseconds(at(list->duration, i));
-        item.delay = milliseconds(at(list->delay, i));
-        item.timing = easing::from_value(at(list->timing_function, i));
-        if (!item.timing.is_given()) item.timing = easing::from_name("quad-out");
-        list->add_item(item);
-    }
-    s.transitions = list;
-    return true;
+template <auto List>
+void set_transition_part(style& s, value part) {
+    tool::handle<transition_def> own = s.transitions ? new transition_def(*s.transitions) : new transition_def;
+    own.get()->*List = std::move(part);
+    make_items(*own);
+    s.transitions = own->equals({}) ? nullptr : own;
 }
 
-template <auto Field>
+template <auto List>
 property_rule transition_part_rule() {
-    return {apply_transition_part<Field>, [](const style& s) { return s.transitions ? (*s.transitions).*Field : value(); },
-            [](style& s) { s.transitions = nullptr; }};
+    return {[](style& s, const declared_value& v) {
+                tool::array<value> list;
+                for (const value& group : v.items) list.push(group.items().is_empty() ? value() : group.items()[0]);
+                set_transition_part<List>(s, one_or_list(list));
+                return true;
+            },
+            [](const style& s) { return s.transitions ? (*s.transitions).*List : value(); },
+            [](style& s) {
+                if (s.transitions) set_transition_part<List>(s, {});
+            }};
 }
 
 // ---- Keyframe animations
@@ -211,34 +255,44 @@ void set_animation_name(style& s, const declared_value& v, const value& name) {
     s.animation.edit().animation_name = name_text(name);
 }
 
+// Before zero a delay means that the animation has begun already; a duration makes no sense there.
+bool set_time(tool::duration& out, const value& v, bool may_be_negative) {
+    if (!v.is(value::kind::duration)) return false;
+    bool counts = may_be_negative || v.get_duration() >= 0;
+    out = counts ? tool::duration{v.get_duration(), tool::time_unit(v.units())} : tool::duration();
+    return true;
+}
+
 template <auto Field>
 property_rule duration_rule() {
     return {[](style& s, const declared_value& v) {
-                if (!v.first().is(value::kind::duration)) return false;
-                s.animation.edit().*Field = tool::duration{v.first().get_duration(), tool::time_unit(v.first().units())};
-                return true;
+                return set_time(s.animation.edit().*Field, v.first(), Field == &animation_style::animation_delay);
             },
             [](const style& s) { return ((*s.animation).*Field).is_set() ? value((*s.animation).*Field) : value(); },
             reset_field<group_field<&style::animation, Field>>};
 }
 
+// All but the name begins anew.
 bool apply_animation(style& s, const declared_value& v) {
-    animation_style fresh;
-    fresh.animation_name = s.animation->animation_name;
-    s.animation.edit() = fresh;
     animation_style& a = s.animation.edit();
-    int durations = 0;
+    a.animation_delay = a.animation_duration = {};
+    a.animation_iteration_count = {};
+    a.animation_timing_function = {};
+    a.animation_fill_mode = {};
+    a.animation_direction = {};
+    int times = 0;
     for (const value& item : v.list_kind == value::comma_list ? v.first().items() : v.items) {
         if (int count = iteration_count(item)) {
             a.animation_iteration_count = count;
         } else if (item.is(value::kind::duration)) {
-            tool::duration time{item.get_duration(), tool::time_unit(item.units())};
-            if (durations == 0) a.animation_duration = time;
-            if (durations++ == 1) a.animation_delay = time;
-        } else if (!a.animation_direction.set_from_value(item) && !a.animation_fill_mode.set_from_value(item)) {
+            if (times == 0) set_time(a.animation_duration, item, false);
+            if (times++ == 1) set_time(a.animation_delay, item, true);
+        } else if (!set_keyword(a.animation_direction, item) && !set_keyword(a.animation_fill_mode, item)) {
             easing timing = easing::from_value(item);
-            if (timing.is_given()) a.animation_timing_function = timing;
-            else if (item.is_string()) set_animation_name(s, v, item);
+            if (timing.is_given())
+                a.animation_timing_function = timing;
+            else if (item.is_string())
+                set_animation_name(s, v, item);
         }
     }
     return true;
@@ -255,13 +309,16 @@ void add_effect_rules(property_rules& rules) {
     using anim = animation_style;
 
     add(id::filter, {apply_filter<&style::filter>, nullptr, reset_field<field<&style::filter>>});
-    add(id::backdrop_filter, {apply_filter<&style::backdrop_filter>, nullptr, reset_field<field<&style::backdrop_filter>>});
-    add(id::transform, {apply_transform, [](const style& s) { return s.transform ? s.transform->to_value() : value(); }, reset_field<field<&style::transform>>});
+    add(id::backdrop_filter,
+        {apply_filter<&style::backdrop_filter>, nullptr, reset_field<field<&style::backdrop_filter>>});
+    add(id::transform, {apply_transform, [](const style& s) { return s.transform ? s.transform->to_value() : value(); },
+                        reset_field<field<&style::transform>>});
     add(id::transform_origin, {apply_transform_origin});
     add(id::transform_origin_x, length_rule<field<&style::transform_origin_x>, bare_number::pixels>());
     add(id::transform_origin_y, length_rule<field<&style::transform_origin_y>, bare_number::pixels>());
 
-    add(id::transition, {apply_transition, nullptr, [](style& s) { s.transitions = nullptr, s.transition_effect = nullptr; }});
+    add(id::transition,
+        {apply_transition, nullptr, [](style& s) { s.transitions = nullptr, s.transition_effect = nullptr; }});
     add(id::transition_property, transition_part_rule<&transition_def::property>());
     add(id::transition_duration, transition_part_rule<&transition_def::duration>());
     add(id::transition_delay, transition_part_rule<&transition_def::delay>());
@@ -275,11 +332,18 @@ void add_effect_rules(property_rules& rules) {
     add(id::animation_duration, duration_rule<&anim::animation_duration>());
     add(id::animation_delay, duration_rule<&anim::animation_delay>());
     add(id::animation_iteration_count,
-        {[](style& s, const declared_value& v) { return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true; },
-         [](const style& s) { return s.animation->animation_iteration_count ? value(int(s.animation->animation_iteration_count), 1) : value(); },
+        {[](style& s, const declared_value& v) {
+             return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true;
+         },
+         [](const style& s) {
+             return s.animation->animation_iteration_count ? value(int(s.animation->animation_iteration_count), 1)
+                                                           : value();
+         },
          reset_field<animation_field<&anim::animation_iteration_count>>});
     add(id::animation_timing_function,
-        {[](style& s, const declared_value& v) { return (s.animation.edit().animation_timing_function = easing::from_value(v.first())).is_given(); },
+        {[](style& s, const declared_value& v) {
+             return (s.animation.edit().animation_timing_function = easing::from_value(v.first())).is_given();
+         },
          nullptr, reset_field<animation_field<&anim::animation_timing_function>>});
     add(id::animation_direction, keyword_rule<animation_field<&anim::animation_direction>>());
     add(id::animation_fill_mode, keyword_rule<animation_field<&anim::animation_fill_mode>>());

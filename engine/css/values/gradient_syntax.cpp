@@ -29,7 +29,8 @@ public:
         return is_length;
     }
     bool take_angle(float& out) {
-        if (!has_more() || !(peek().is(value::kind::angle) || (peek().is_number() && peek().get_int() == 0))) return false;
+        if (!has_more() || !(peek().is(value::kind::angle) || (peek().is_number() && peek().get_int() == 0)))
+            return false;
         out = float(peek().get_angle());
         advance();
         return true;
@@ -39,13 +40,20 @@ public:
         if (!take_word(u"at")) return;
         bool y_is_next = false;
         for (int i = 0; i < 2 && has_more(); ++i) {
-            if (take_length(y_is_next ? y : x)) y_is_next = true;
-            else if (take_word(u"left")) x = percent(0), y_is_next = true;
-            else if (take_word(u"right")) x = percent(100), y_is_next = true;
-            else if (take_word(u"top")) y = percent(0);
-            else if (take_word(u"bottom")) y = percent(100);
-            else if (take_word(u"center")) (y_is_next ? y : x) = percent(50), y_is_next = true;
-            else return;
+            if (take_length(y_is_next ? y : x))
+                y_is_next = true;
+            else if (take_word(u"left"))
+                x = percent(0), y_is_next = true;
+            else if (take_word(u"right"))
+                x = percent(100), y_is_next = true;
+            else if (take_word(u"top"))
+                y = percent(0);
+            else if (take_word(u"bottom"))
+                y = percent(100);
+            else if (take_word(u"center"))
+                (y_is_next ? y : x) = percent(50), y_is_next = true;
+            else
+                return;
         }
     }
 
@@ -66,11 +74,16 @@ tool::handle<gradient> read_linear(geometry_reader& in) {
     }
     // The line starts opposite to where it leads.
     while (in.has_more()) {
-        if (in.take_word(u"left")) g->start_x = percent(100);
-        else if (in.take_word(u"right")) g->start_x = percent(0);
-        else if (in.take_word(u"top")) g->start_y = percent(100);
-        else if (in.take_word(u"bottom")) g->start_y = percent(0);
-        else return nullptr;
+        if (in.take_word(u"left"))
+            g->start_x = percent(100);
+        else if (in.take_word(u"right"))
+            g->start_x = percent(0);
+        else if (in.take_word(u"top"))
+            g->start_y = percent(100);
+        else if (in.take_word(u"bottom"))
+            g->start_y = percent(0);
+        else
+            return nullptr;
     }
     if (!g->start_x.is_defined()) g->start_x = percent(50);
     if (!g->start_y.is_defined()) g->start_y = percent(50);
@@ -80,13 +93,19 @@ tool::handle<gradient> read_linear(geometry_reader& in) {
 tool::handle<gradient> read_radial(geometry_reader& in) {
     tool::handle<radial_gradient> g = new radial_gradient;
     g->center_x = g->center_y = percent(50);
-    if (in.take_word(u"circle")) g->form = radial_gradient::shape::circle;
-    else in.take_word(u"ellipse");
+    if (in.take_word(u"circle"))
+        g->form = radial_gradient::shape::circle;
+    else
+        in.take_word(u"ellipse");
     using extent = radial_gradient::extent;
-    if (in.take_word(u"closest-side") || in.take_word(u"contain")) g->size = extent::closest_side;
-    else if (in.take_word(u"closest-corner")) g->size = extent::closest_corner;
-    else if (in.take_word(u"farthest-side")) g->size = extent::farthest_side;
-    else if (in.take_word(u"farthest-corner") || in.take_word(u"cover")) g->size = extent::farthest_corner;
+    if (in.take_word(u"closest-side") || in.take_word(u"contain"))
+        g->size = extent::closest_side;
+    else if (in.take_word(u"closest-corner"))
+        g->size = extent::closest_corner;
+    else if (in.take_word(u"farthest-side"))
+        g->size = extent::farthest_side;
+    else if (in.take_word(u"farthest-corner") || in.take_word(u"cover"))
+        g->size = extent::farthest_corner;
     else if (in.take_length(g->radius_x)) {
         g->radius_y = g->radius_x;
         if (g->form == radial_gradient::shape::ellipse) in.take_length(g->radius_y);
@@ -104,7 +123,8 @@ tool::handle<gradient> read_conic(geometry_reader& in) {
 }
 
 bool read_position(const value& v, float& out) {
-    if (v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent)) return out = float(v.length_thousandths()) / 100000, true;
+    if (v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent))
+        return out = float(v.length_thousandths()) / 100000, true;
     if (v.is(value::kind::angle)) return out = float(v.get_angle() / 6.283185307179586), true;
     return false;
 }

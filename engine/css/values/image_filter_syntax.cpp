@@ -19,8 +19,10 @@ tool::handle<gool::image_filter> reject(const char* format, const Arguments&... 
 
 bool read_color(const value& v, gool::color& out) {
     color_v color;
-    if (v.is_string()) color = parse_color_text(v.get_chars());
-    else set_color(color, v);
+    if (v.is_string())
+        color = parse_color_text(v.get_chars());
+    else
+        set_color(color, v);
     out = color.to_color();
     return color.is_defined();
 }
@@ -35,7 +37,8 @@ tool::handle<gool::image_filter> color_schema(const tool::function_value& call) 
         return gool::make_color_schema(colors);
     }
     for (int i = 0; i < call.params.size(); ++i) {
-        if (!read_color(call.param(i), colors[size_t(i)])) return reject("image-transformation, color-schema() function: bad color value\n");
+        if (!read_color(call.param(i), colors[size_t(i)]))
+            return reject("image-transformation, color-schema() function: bad color value\n");
     }
     return call.params.size() == 1 ? gool::make_color_schema(colors[0]) : gool::make_color_schema(colors);
 }
@@ -51,13 +54,17 @@ tool::handle<gool::image_filter> parse_filter(const value& v) {
     auto share = [&](int i) { return std::clamp(float(call->param(i).get_double()), 0.0f, 1.0f); };
     auto gamma = [&](int i) { return std::clamp(float(call->param(i).get_double()), 0.0f, 4.0f); };
     if (name == u"contrast-brightness-gamma") {
-        if (call->params.size() != 3) return reject("image-transformation, contrast-brightness-gamma() function: wrong number of arguments - 3\n");
+        if (call->params.size() != 3)
+            return reject(
+                "image-transformation, contrast-brightness-gamma() function: wrong number of arguments - 3\n");
         return gool::make_contrast_brightness_gamma(share(0), share(1), gamma(2));
     }
-    constexpr std::u16string_view single[] = {u"contrast", u"brightness", u"gamma", u"colorize", u"hue", u"saturation", u"opacity"};
+    constexpr std::u16string_view single[] = {u"contrast", u"brightness", u"gamma",  u"colorize",
+                                              u"hue",      u"saturation", u"opacity"};
     if (std::find(std::begin(single), std::end(single), name.to_slice().view()) == std::end(single))
         return reject("image-transformation, function '%S' is not supported\n", name);
-    if (call->params.size() != 1) return reject("image-transformation, %S() function: wrong number of arguments - 1\n", name);
+    if (call->params.size() != 1)
+        return reject("image-transformation, %S() function: wrong number of arguments - 1\n", name);
     if (name == u"contrast") return gool::make_contrast_brightness_gamma(share(0), 0.5f, 1);
     if (name == u"brightness") return gool::make_contrast_brightness_gamma(0.5f, share(0), 1);
     if (name == u"gamma") return gool::make_contrast_brightness_gamma(0.5f, 0.5f, gamma(0));
@@ -71,7 +78,8 @@ tool::handle<gool::image_filter> parse_filter(const value& v) {
     }
     if (name == u"hue") {
         if (is_color) return gool::make_hue(gool::hsl(color).hue);
-        if (argument.is(value::kind::angle)) return gool::make_hue(float(argument.get_angle() * 180 / 3.141592653589793));
+        if (argument.is(value::kind::angle))
+            return gool::make_hue(float(argument.get_angle() * 180 / 3.141592653589793));
         if (argument.is_number()) return gool::make_hue(float(argument.get_double()));
         return reject("image-transformation, hue() function: bad hue value: %S\n", argument.to_string());
     }

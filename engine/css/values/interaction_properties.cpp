@@ -14,11 +14,12 @@ namespace {
 constexpr struct {
     std::u16string_view name;
     int kind;
-} cursors[] = {{u"default", 0},    {u"text", 1},       {u"wait", 2},       {u"crosshair", 3}, {u"uparrow", 4},   {u"nw-resize", 5},
-               {u"se-resize", 5},  {u"ne-resize", 6},  {u"sw-resize", 6},  {u"w-resize", 7},  {u"e-resize", 7},  {u"ew-resize", 7},
-               {u"n-resize", 8},   {u"s-resize", 8},   {u"ns-resize", 8},  {u"move", 9},      {u"no", 10},       {u"no-drop", 10},
-               {u"starting", 11},  {u"help", 12},      {u"pointer", 13},   {u"drag-copy", 14}, {u"copy", 14},    {u"drag-move", 15},
-               {u"grab", 16},      {u"grabbing", 17}};
+} cursors[] = {{u"default", 0},   {u"text", 1},       {u"wait", 2},      {u"crosshair", 3},  {u"uparrow", 4},
+               {u"nw-resize", 5}, {u"se-resize", 5},  {u"ne-resize", 6}, {u"sw-resize", 6},  {u"w-resize", 7},
+               {u"e-resize", 7},  {u"ew-resize", 7},  {u"n-resize", 8},  {u"s-resize", 8},   {u"ns-resize", 8},
+               {u"move", 9},      {u"no", 10},        {u"no-drop", 10},  {u"starting", 11},  {u"help", 12},
+               {u"pointer", 13},  {u"drag-copy", 14}, {u"copy", 14},     {u"drag-move", 15}, {u"grab", 16},
+               {u"grabbing", 17}};
 constexpr int automatic_cursor = 18, no_cursor = 19;
 
 bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
@@ -30,7 +31,8 @@ bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
     if (first.is_string() && first.units() == value::url) {
         if (!page) return false;
         bool has_spot = v.items.size() == 3 && v.items[1].is_number() && v.items[2].is_number();
-        out = page->get_cursor(first.to_string_utf8(), has_spot ? gool::point{v.items[1].get_int(), v.items[2].get_int()} : gool::point());
+        out = page->get_cursor(text_in(first),
+                               has_spot ? gool::point{v.items[1].get_int(), v.items[2].get_int()} : gool::point());
         return true;
     }
     if (auto* made = tool::as<gool::cursor>(first.get_resource())) return out = made, true;
@@ -138,7 +140,9 @@ bool apply_mapping(style& s, const declared_value& v) {
 bool apply_popup_position(style& s, const declared_value& v) {
     if (v.items.size() > 2) return false;
     look& i = s.interaction.edit();
-    if (v.first().is_null(value::none)) return i.popup_anchor_point = i.popup_point = 0, true;
+    bool is_inherit = v.first().is_inherit();
+    if (is_inherit || v.first().is_null(value::none))
+        return i.popup_anchor_point = i.popup_point = is_inherit ? inherit_code : 0, true;
     int codes[2] = {unset_code, unset_code};
     for (size_t n = 0; n < v.items.size(); ++n) {
         if (!keyword_from_value(v.items[n], css_keywords::popup_position, codes[n])) return false;
@@ -155,7 +159,7 @@ bool apply_behavior(style& s, const declared_value& v) {
     for (const value& item : v.items) {
         if (!item.is_string()) return false;
         if (!names.is_empty()) names.append(item.units() == value::library ? ":" : " ");
-        names.append(item.to_string_utf8());
+        names.append(text_in(item));
     }
     s.behavior = names;
     return true;
@@ -166,7 +170,7 @@ bool apply_prototype(style& s, const declared_value& v) {
     if (name.is_empty()) return false;
     look& i = s.interaction.edit();
     i.prototype_name = name;
-    i.prototype_url = v.items.size() > 1 && v.items[1].units() == value::url ? v.items[1].to_string_utf8() : tool::string();
+    i.prototype_url = v.items.size() > 1 && v.items[1].units() == value::url ? text_in(v.items[1]) : tool::string();
     return true;
 }
 
@@ -185,28 +189,46 @@ value context_menu_to_value(const style& s) {
     return name_to_value(s.interaction->context_menu_ref, value::selector);
 }
 
-// Every matching rule adds its handlers; one of the same name takes the place of the earlier one.
-bool apply_aspect(style& s, const declared_value& v) {
-    tool::handle<aspect_list> list = new aspect_list;
-    if (s.aspect) list->items = s.aspect->items;
-    for (size_t i = 0; i < v.items.size(); ++i) {
-        aspect_item item;
-        if (v.items[i].is_function_call()) {
-            item.name = tool::utf8::from_wchars(v.items[i].get_function()->name);
-            item.parameters = value::make_map(v.items[i].get_function());
-        } else if (v.items[i].is_string()) {
-            item.name = v.items[i].to_string_utf8();
-        } else {
-            continue;
+// "name", name(parameters), and perhaps the address of the script that has it.
+tool::array<aspect_item> handlers_of(const declared_value& v) {
+    tool::array<aspect_item> handlers;
+    for (const value& group : v.items) {
+        for (const value& part : group.items()) {
+            bool is_url = part.is_string() && part.units() == value::url;
+            aspect_item item;
+            if (part.is_function_call()) {
+                item.name = tool::utf8::from_wchars(part.get_function()->name);
+                item.parameters = value::make_map(part.get_function());
+            } else if (part.is_string() && !is_url) {
+                item.name = text_in(part);
+            }
+            if (!item.name.is_empty()) handlers.push(item);
+            if (is_url && !handlers.is_empty()) handlers.back().url = text_in(part);
         }
-        if (i + 1 < v.items.size() && v.items[i + 1].is_string() && v.items[i + 1].units() == value::url) item.url = v.items[++i].to_string_utf8();
-        auto same = std::find_if(list->items.begin(), list->items.end(), [&](const aspect_item& other) { return other.name == item.name; });
-        if (same == list->items.end())
-            list->items.push(item);
+    }
+    return handlers;
+}
+
+// Every matching rule adds its handlers; one of the same name takes the place of the earlier one. The list is shared
+// with other styles until one of them changes it.
+bool apply_aspect(style& s, const declared_value& v) {
+    tool::array<aspect_item> all = s.aspect ? s.aspect->items : tool::array<aspect_item>();
+    bool changed = false;
+    for (const aspect_item& item : handlers_of(v)) {
+        auto same =
+            std::find_if(all.begin(), all.end(), [&](const aspect_item& other) { return other.name == item.name; });
+        if (same == all.end())
+            all.push(item);
+        else if (same->parameters == item.parameters)
+            continue;
         else
             *same = item;
+        changed = true;
     }
-    s.aspect = list;
+    if (!changed) return true;
+    tool::handle<aspect_list> own = new aspect_list;
+    own->items = all;
+    s.aspect = own;
     return true;
 }
 
@@ -234,7 +256,8 @@ value popup_position_to_value(const style& s) {
 }
 
 value prototype_to_value(const style& s) {
-    const value pair[] = {value::make_utf8(s.interaction->prototype_name), value::make_utf8(s.interaction->prototype_url, value::url)};
+    const value pair[] = {value::make_utf8(s.interaction->prototype_name),
+                          value::make_utf8(s.interaction->prototype_url, value::url)};
     return s.interaction->prototype_name.is_empty() ? value() : value::make_array(pair);
 }
 
@@ -245,7 +268,8 @@ using in_group = group_field<&style::interaction, Field>;
 
 uint32_t aspect_list::hash() const {
     uint32_t h = uint32_t(items.size());
-    for (const aspect_item& item : items) h = tool::hash_combine(h, item.name.hash() ^ item.url.hash() ^ item.parameters.hash());
+    for (const aspect_item& item : items)
+        h = tool::hash_combine(h, item.name.hash() ^ item.url.hash() ^ item.parameters.hash());
     return h;
 }
 
@@ -257,31 +281,43 @@ void add_interaction_rules(property_rules& rules) {
     add(id::foreground_image_cursor, cursor_rule<in_group<&look::foreground_image_cursor>>());
     add(id::draggable, named_code_rule<&look::draggable, drag_modes, true>());
     add(id::drop, named_code_rule<&look::drop, drop_modes, false>());
-    add(id::accept_drop, name_rule<in_group<&look::accept_drop>>());
+    property_rule accept = name_rule<in_group<&look::accept_drop>>();
+    accept.read = [](const style& s) { return name_to_value(s.interaction->accept_drop, value::selector); };
+    add(id::accept_drop, accept);
     add(id::mapping, {apply_mapping, nullptr, reset_field<field<&style::mapping>>});
     add(id::pointer_events, keyword_rule<field<&style::pointer_events>>());
     add(id::hit_margin, {[](style& s, const declared_value& v) {
                              return set_sides(s.interaction.edit().hit_margin, v.items,
-                                              [](size_v& out, const value& item) { return out.set_from_value(item, bare_number::dips); });
+                                              [](size_v& out, const value& item) {
+                                                  return out.set_from_value(item, bare_number::dips);
+                                              });
                          },
                          hit_margin_to_value, reset_field<in_group<&look::hit_margin>>});
-    add(id::popup_position, {apply_popup_position, popup_position_to_value, [](style& s) { s.interaction.edit().popup_point = {}; }});
-    add(id::popup_animation, value_rule<in_group<&look::popup_animation>>());
+    add(id::popup_position, {apply_popup_position, popup_position_to_value, [](style& s) {
+                                 s.interaction.edit().popup_anchor_point = s.interaction.edit().popup_point = {};
+                             }});
+    add(id::popup_animation, write_only(value_rule<in_group<&look::popup_animation>>()));
     add(id::popup_attachment, keyword_rule<in_group<&look::popup_attachment>>());
 
-    add(id::behavior, {apply_behavior, [](const style& s) { return name_to_value(s.behavior); }, reset_field<field<&style::behavior>>});
-    add(id::prototype, {apply_prototype, prototype_to_value, [](style& s) { s.interaction.edit().prototype_name = {}; }});
-    add(id::context_menu, {apply_context_menu, context_menu_to_value, [](style& s) { s.interaction.edit().context_menu = {}; }});
+    add(id::behavior, {apply_behavior, [](const style& s) { return name_to_value(s.behavior); },
+                       reset_field<field<&style::behavior>>});
+    add(id::prototype, {apply_prototype, prototype_to_value, [](style& s) {
+                            s.interaction.edit().prototype_name = s.interaction.edit().prototype_url = {};
+                        }});
+    add(id::context_menu, {apply_context_menu, context_menu_to_value, [](style& s) {
+                               s.interaction.edit().context_menu = s.interaction.edit().context_menu_ref = {};
+                           }});
     add(id::aspect, {apply_aspect, aspect_to_value, reset_field<field<&style::aspect>>});
     add(id::role, {[](style& s, const declared_value& v) {
-                       s.interaction.edit().role = v.first().is_null(value::none) ? tool::ustring() : v.first().to_string();
+                       s.interaction.edit().role =
+                           v.first().is_null(value::none) ? tool::ustring() : v.first().to_string();
                        return true;
                    },
                    [](const style& s) { return s.interaction->role.is_empty() ? value() : value(s.interaction->role); },
                    reset_field<in_group<&look::role>>});
     add(id::appearance, keyword_rule<field<&style::appearance>>());
     add(id::style_set, name_rule<field<&style::style_set>>());
-    add(id::style_set_base, name_rule<field<&style::style_set_base>>());
+    add(id::style_set_base, write_only(name_rule<field<&style::style_set_base>>()));
     add(id::vertical_scrollbar, name_rule<field<&style::vertical_scrollbar>>());
     add(id::horizontal_scrollbar, name_rule<field<&style::horizontal_scrollbar>>());
 }

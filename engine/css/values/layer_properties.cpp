@@ -3,6 +3,8 @@
 #include "css/values/layer_syntax.h"
 #include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "graphics/image_filter.h"
+#include "style/field_operations.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -15,11 +17,15 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
     if (!page) return false;
     if (v.is_string()) {
         switch (v.units()) {
-        case value::url: out = page->image_record(v.to_string_utf8()); return true;
-        case value::path: out = page->get_path_image(v.get_chars()); return true;
-        case value::icon: out = page->get_icon_image(v.get_chars()); return true;
+            case value::url: out = page->image_record(text_in(v)); return true;
+            case value::path: out = page->get_path_image(v.get_chars()); return true;
+            case value::icon: out = page->get_icon_image(v.get_chars()); return true;
         }
-        return false;
+        // As scripts and hosts write an address.
+        tool::wchars text = v.get_chars();
+        if (!text.starts_with(u"url(") || !text.ends_with(u")")) return false;
+        out = page->image_record(tool::utf8::from_wchars(text.sub(4, int(text.length()) - 5)));
+        return true;
     }
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call) return false;
@@ -28,9 +34,12 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
         if (call->params.size() == 3)
             out = page->get_image_map_cell_at(map, call->param(1).get_int(), call->param(2).get_int());
         else
-            out = page->get_image_map_cell(map, call->params.size() == 2 ? call->param(1).to_string() : tool::ustring());
+            out =
+                page->get_image_map_cell(map, call->params.size() == 2 ? call->param(1).to_string() : tool::ustring());
         return true;
     }
+    if (call->name == u"url" && call->params.size() == 1)
+        return out = page->image_record(text_in(call->param(0))), true;
     if (!call->name.to_slice().ends_with(u"-gradient")) return false;
     gool::image_ref made = page->get_gradient_image(v);
     if (made.is_set()) out = made;
@@ -62,9 +71,13 @@ int edge_of(const value& v) {
     return -1;
 }
 
-bool is_length_like(const value& v) { return v.is(value::kind::length) || (v.is(value::kind::integer) && v.get_int() == 0); }
-
 bool set_component(size_v& out, const value& v) { return out.set_from_value(v, bare_number::dips); }
+
+// A distance, or a word as "left" and "center".
+bool is_place(const value& v) {
+    size_v place;
+    return !v.is(value::kind::null) && set_component(place, v);
+}
 
 // One to four values: a point, or distances from edges.
 bool read_position(value_stream& stream, side_lengths& out) {
@@ -76,19 +89,20 @@ bool read_position(value_stream& stream, side_lengths& out) {
         return true;
     };
     size_t n = 0;
-    while (n < stream.size() && n < 4 && (is_length_like(stream[n]) || edge_of(stream[n]) >= 0 || (stream[n].is_string() && stream[n].get_chars() == u"center"))) ++n;
+    while (n < stream.size() && n < 4 && is_place(stream[n])) ++n;
+    auto is_distance = [&](size_t i) { return !stream[i].is_string(); };
     if (n == 4) {
         int a = edge_of(stream[0]), b = edge_of(stream[2]);
-        if (a >= 0 && b >= 0 && is_length_like(stream[1]) && is_length_like(stream[3]))
+        if (a >= 0 && b >= 0 && is_distance(1) && is_distance(3))
             return set_component(p[size_t(a)], stream[1]), set_component(p[size_t(b)], stream[3]), take(4);
-        return set_component(p[top], stream[0]) && set_component(p[right], stream[1]) && set_component(p[bottom], stream[2]) &&
-               set_component(p[left], stream[3]) && take(4);
+        return set_component(p[top], stream[0]) && set_component(p[right], stream[1]) &&
+               set_component(p[bottom], stream[2]) && set_component(p[left], stream[3]) && take(4);
     }
     if (n == 3) {
         // An edge with its distance, and a place along the other axis.
-        size_t edge_at = is_length_like(stream[1]) ? 0 : 1;
+        size_t edge_at = is_distance(1) ? 0 : 1;
         int edge = edge_of(stream[edge_at]);
-        if (edge >= 0 && is_length_like(stream[edge_at + 1])) {
+        if (edge >= 0 && is_distance(edge_at + 1)) {
             set_component(p[size_t(edge)], stream[edge_at + 1]);
             return set_component(p[edge == left || edge == right ? top : left], stream[edge_at ? 0 : 2]) && take(3);
         }
@@ -118,8 +132,8 @@ bool read_size(value_stream& stream, size_v& width, size_v& height) {
     if (!width.set_from_value(stream[0], bare_number::dips)) return false;
     stream.advance();
     height = length_keyword::automatic;
-    if (stream.size() && (is_length_like(stream[0]) || stream[0].is_null(value::automatic)) && height.set_from_value(stream[0], bare_number::dips))
-        stream.advance();
+    bool has_height = stream.size() && !stream[0].is_string() && !stream[0].is_null(value::none);
+    if (has_height && height.set_from_value(stream[0], bare_number::dips)) stream.advance();
     return true;
 }
 
@@ -130,7 +144,11 @@ struct repeat {
 constexpr struct {
     std::u16string_view name;
     int flag;
-} stretched_sides[] = {{u"stretch-top", 0x20}, {u"stretch-bottom", 0x80}, {u"stretch-left", 0x10}, {u"stretch-right", 0x40}, {u"stretch-middle", 0x100}};
+} stretched_sides[] = {{u"stretch-top", 0x20},
+                       {u"stretch-bottom", 0x80},
+                       {u"stretch-left", 0x10},
+                       {u"stretch-right", 0x40},
+                       {u"stretch-middle", 0x100}};
 constexpr struct {
     std::u16string_view name;
     int mode;
@@ -140,7 +158,9 @@ constexpr struct {
 bool read_repeat(value_stream& stream, int_v& out) {
     if (!stream.size()) return false;
     const value& v = stream[0];
-    tool::ustring name = v.is_function_call() ? v.get_function()->name : v.is_string() ? v.get_string() : tool::ustring();
+    tool::ustring name = v.is_function_call() ? v.get_function()->name
+                         : v.is_string()      ? v.get_string()
+                                              : tool::ustring();
     int word = -1;
     for (auto [known, mode] : repeat_modes) {
         if (name.to_slice().view() == known) word = mode;
@@ -187,7 +207,7 @@ bool set_frame(int_v& out, const value& v) {
     return v.is_number() && set_integer(out, v);
 }
 
-// The whole look of a layer; its size stands behind a slash. Colours belong to the last layer.
+// The whole look of a layer; its size stands behind a slash.
 bool read_layer(image_layer& layer, element_context& context, tool::slice<value> items, color_v& color) {
     layer = {};
     layer.repeat = repeat::once;
@@ -196,8 +216,8 @@ bool read_layer(image_layer& layer, element_context& context, tool::slice<value>
         if (is_slash(stream[0])) {
             stream.advance();
             if (!read_size(stream, layer.width, layer.height)) return false;
-        } else if (parse_image_value(layer.image, context, stream[0]) || layer.attachment.set_from_value(stream[0]) ||
-                   layer.clip.set_from_value(stream[0]) || set_color(color, stream[0])) {
+        } else if (parse_image_value(layer.image, context, stream[0]) || set_keyword(layer.attachment, stream[0]) ||
+                   set_keyword(layer.clip, stream[0]) || set_color(color, stream[0])) {
             stream.advance();
         } else if (!read_position(stream, layer.position) && !read_repeat(stream, layer.repeat)) {
             return false;
@@ -211,7 +231,8 @@ bool apply_background(style& s, const declared_value& v) {
     s.background_layers.clear();
     bool read = true;
     if (v.list_kind == value::comma_list) {
-        for (size_t i = 0; i < v.items.size(); ++i) read &= read_layer(s.background_layer(int(i)), v.context, v.items[i].items(), color);
+        for (size_t i = 0; i < v.items.size(); ++i)
+            read &= read_layer(s.background_layer(int(i)), v.context, v.items[i].items(), color);
     } else {
         tool::array<value> items = flattened(v);
         read = read_layer(s.background_layer(0), v.context, items, color);
@@ -239,37 +260,62 @@ bool apply_to_background(style& s, const declared_value& v) {
     return all;
 }
 template <layer_setter Set>
-bool apply_to_foreground(style& s, const declared_value& v) { return Set(s.foreground_layer(), v.context, v.items); }
+bool apply_to_foreground(style& s, const declared_value& v) {
+    return Set(s.foreground_layer(), v.context, v.items);
+}
 
-const image_layer& first_background(const style& s) { return s.background_layers.at(0); }
-const image_layer& first_foreground(const style& s) { return s.foreground_layers.at(0); }
+template <void (*Reset)(image_layer&)>
+void reset_layers(image_layers& layers) {
+    for (image_layer& l : layers) Reset(l);
+    while (!layers.is_empty() && fields::equal(layers.back(), image_layer())) layers.pop();
+}
 
 template <int Side>
-bool set_side(image_layer& l, element_context&, tool::slice<value> v) { return set_component(l.position[Side], v[0]); }
+bool set_side(image_layer& l, element_context&, tool::slice<value> v) {
+    return set_component(l.position[Side], v[0]);
+}
 
 }  // namespace
 
 void add_layer_rules(property_rules& rules) {
     using id = css_property_id;
-    // Each with its name for the background and for the foreground.
-    auto add = [&]<layer_setter Set>(id background, id foreground, value (*read_back)(const style&), value (*read_fore)(const style&)) {
-        rules[size_t(background)] = {apply_to_background<Set>, read_back, [](style& s) { s.background_layers.clear(); }};
-        rules[size_t(foreground)] = {apply_to_foreground<Set>, read_fore, [](style& s) { s.foreground_layers.clear(); }};
+    // Each with its name for the background and for the foreground, a reader for one layer, and what makes it unset.
+    using layer_reader = value (*)(const image_layer&);
+    using layer_reset = void (*)(image_layer&);
+    auto add = [&]<layer_setter Set, layer_reader Read, layer_reset Reset>(id background, id foreground) {
+        value (*read_background)(const style&) = nullptr;
+        value (*read_foreground)(const style&) = nullptr;
+        if constexpr (Read != nullptr) {
+            read_background = [](const style& s) { return Read(s.background_layers.at(0)); };
+            read_foreground = [](const style& s) { return Read(s.foreground_layers.at(0)); };
+        }
+        rules[size_t(background)] = {apply_to_background<Set>, read_background,
+                                     [](style& s) { reset_layers<Reset>(s.background_layers); }};
+        rules[size_t(foreground)] = {apply_to_foreground<Set>, read_foreground,
+                                     [](style& s) { reset_layers<Reset>(s.foreground_layers); }};
     };
-#define LAYER_PROPERTY(suffix, setter, reader)                                                                  \
-    add.operator()<setter>(id::background_##suffix, id::foreground_##suffix,                                     \
-                           [](const style& s) { const image_layer& l = first_background(s); return reader; }, \
-                           [](const style& s) { const image_layer& l = first_foreground(s); return reader; });
+#define LAYER_PROPERTY(suffix, setter, field, reader)                                              \
+    add.operator()<setter, [](const image_layer& l) -> value { return reader; },                   \
+                   [](image_layer& l) { l.field = image_layer().field; }>(id::background_##suffix, \
+                                                                          id::foreground_##suffix);
 
     rules[size_t(id::background)] = {apply_background};
     rules[size_t(id::foreground)] = {apply_foreground};
     rules[size_t(id::background_color)] = color_rule<field<&style::background_color>>();
     rules[size_t(id::foreground_color)] = color_rule<field<&style::foreground_color>>();
 
-    constexpr layer_setter image = [](image_layer& l, element_context& c, tool::slice<value> v) { return parse_image_value(l.image, c, v[0]); };
-    constexpr layer_setter attachment = [](image_layer& l, element_context&, tool::slice<value> v) { return l.attachment.set_from_value(v[0]); };
-    constexpr layer_setter clip = [](image_layer& l, element_context&, tool::slice<value> v) { return l.clip.set_from_value(v[0]); };
-    constexpr layer_setter frame = [](image_layer& l, element_context&, tool::slice<value> v) { return set_frame(l.image_frame, v[0]); };
+    constexpr layer_setter image = [](image_layer& l, element_context& c, tool::slice<value> v) {
+        return parse_image_value(l.image, c, v[0]);
+    };
+    constexpr layer_setter attachment = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return l.attachment.set_from_value(v[0]);
+    };
+    constexpr layer_setter clip = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return l.clip.set_from_value(v[0]);
+    };
+    constexpr layer_setter frame = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return set_frame(l.image_frame, v[0]);
+    };
     constexpr layer_setter position = [](image_layer& l, element_context&, tool::slice<value> v) {
         value_stream stream(v);
         return read_position(stream, l.position);
@@ -282,25 +328,35 @@ void add_layer_rules(property_rules& rules) {
         value_stream stream(v);
         return read_size(stream, l.width, l.height);
     };
-    constexpr layer_setter width = [](image_layer& l, element_context&, tool::slice<value> v) { return set_component(l.width, v[0]); };
-    constexpr layer_setter height = [](image_layer& l, element_context&, tool::slice<value> v) { return set_component(l.height, v[0]); };
-    constexpr layer_setter transformation = [](image_layer& l, element_context& c, tool::slice<value> v) { return parse_image_transformation(l, c, v); };
+    constexpr layer_setter width = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return set_component(l.width, v[0]);
+    };
+    constexpr layer_setter height = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return set_component(l.height, v[0]);
+    };
+    constexpr layer_setter transformation = [](image_layer& l, element_context& c, tool::slice<value> v) {
+        return parse_image_transformation(l, c, v);
+    };
 
-    LAYER_PROPERTY(image, image, name_to_value(l.image.record().url, value::url))
-    LAYER_PROPERTY(attachment, attachment, l.attachment.to_value())
-    LAYER_PROPERTY(clip, clip, l.clip.to_value())
-    LAYER_PROPERTY(image_frame, frame, l.image_frame.to_value())
-    LAYER_PROPERTY(repeat, repeating, repeat_to_value(l.repeat))
-    LAYER_PROPERTY(width, width, l.width.to_value())
-    LAYER_PROPERTY(height, height, l.height.to_value())
-    LAYER_PROPERTY(position_left, set_side<left>, l.position[left].to_value())
-    LAYER_PROPERTY(position_top, set_side<top>, l.position[top].to_value())
-    LAYER_PROPERTY(position_right, set_side<right>, l.position[right].to_value())
-    LAYER_PROPERTY(position_bottom, set_side<bottom>, l.position[bottom].to_value())
+    LAYER_PROPERTY(image, image, image, name_to_value(l.image.record().url, value::url))
+    LAYER_PROPERTY(attachment, attachment, attachment, l.attachment.to_value())
+    LAYER_PROPERTY(clip, clip, clip, l.clip.to_value())
+    LAYER_PROPERTY(image_frame, frame, image_frame, l.image_frame.to_value())
+    LAYER_PROPERTY(repeat, repeating, repeat, repeat_to_value(l.repeat))
+    LAYER_PROPERTY(width, width, width, l.width.to_value())
+    LAYER_PROPERTY(height, height, height, l.height.to_value())
+    LAYER_PROPERTY(position_left, set_side<left>, position[left], l.position[left].to_value())
+    LAYER_PROPERTY(position_top, set_side<top>, position[top], l.position[top].to_value())
+    LAYER_PROPERTY(position_right, set_side<right>, position[right], l.position[right].to_value())
+    LAYER_PROPERTY(position_bottom, set_side<bottom>, position[bottom], l.position[bottom].to_value())
 #undef LAYER_PROPERTY
-    add.operator()<position>(id::background_position, id::foreground_position, nullptr, nullptr);
-    add.operator()<size>(id::background_size, id::foreground_size, nullptr, nullptr);
-    add.operator()<transformation>(id::background_image_transformation, id::foreground_image_transformation, nullptr, nullptr);
+    // These read back by their parts, or not at all.
+    constexpr layer_reset none = [](image_layer&) {};
+    add.operator()<position, nullptr, none>(id::background_position, id::foreground_position);
+    add.operator()<size, nullptr, none>(id::background_size, id::foreground_size);
+    add.
+    operator()<transformation, nullptr, [](image_layer& l) { l.transformation = nullptr, l.transformation_mode = 0; }>(
+        id::background_image_transformation, id::foreground_image_transformation);
 }
 
 }  // namespace html

@@ -10,26 +10,31 @@ using tool::value;
 
 namespace {
 
-// What "display: flex" gives until the direction is known; style/style_adjustments.cpp replaces it.
-constexpr int flexible_flow = 20;
-
 bool apply_display(style& s, const declared_value& v) {
     constexpr struct {
         std::u16string_view name;
         int display, flow;
-    } combined[] = {{u"grid", display::block, flow_code::w3grid},
-                    {u"inline-grid", display::inline_block, flow_code::w3grid},
-                    {u"flex", display::block, flexible_flow},
-                    {u"inline-flex", display::inline_block, flexible_flow}};
+    } combined[] = {{u"grid", display::block, flow_by_display::grid},
+                    {u"inline-grid", display::inline_block, flow_by_display::grid},
+                    {u"flex", display::block, flow_by_display::flexible},
+                    {u"inline-flex", display::inline_block, flow_by_display::flexible}};
     for (auto [name, display_code, flow] : combined) {
         if (!v.first().is_string() || v.first().get_chars().view() != name) continue;
         s.display = display_code;
         s.flow = flow;
         s.flow_object = {};
-        if (flow == flexible_flow && !s.flex_direction.is_set()) s.flex_direction = flex_direction::row;
+        if (flow == flow_by_display::flexible && !s.flex_direction.is_set()) s.flex_direction = flex_direction::row;
         return true;
     }
-    return s.display.set_from_value(v.first());
+    if (!s.display.set_from_value(v.first())) return false;
+    // "display: block" after "display: flex" is a plain block again.
+    if (s.flow == flow_by_display::flexible || s.flow == flow_by_display::grid) s.flow = {};
+    return true;
+}
+
+void reset_display(style& s) {
+    s.display = {};
+    if (s.flow == flow_by_display::flexible || s.flow == flow_by_display::grid) s.flow = {};
 }
 
 bool apply_float(style& s, const declared_value& v) {
@@ -41,6 +46,14 @@ bool apply_float(style& s, const declared_value& v) {
     return true;
 }
 
+// The direction, whether lines wrap, or both.
+bool apply_flex_flow(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    bool all = true;
+    for (const value& item : v.items) all &= set_keyword(s.flex_direction, item) || set_keyword(s.flex_wrap, item);
+    return all;
+}
+
 // Two axes; one value is for both.
 template <auto First, auto Second>
 bool apply_keyword_pair(style& s, const declared_value& v) {
@@ -50,19 +63,20 @@ bool apply_keyword_pair(style& s, const declared_value& v) {
     return (s.*Second).set_from_value(item(v.items.size() - 1)) || first;
 }
 
-bool is_scroll_manner(const value& v) { return v.is_null(value::none) || v.is_inherit() || v.is_function_call(u"scroll-manner"); }
+bool is_scroll_manner(const value& v) {
+    return v.is_null(value::none) || v.is_inherit() || v.is_function_call(u"scroll-manner");
+}
 
 template <bool X, bool Y>
 bool apply_overflow(style& s, const declared_value& v) {
     enum_v<css_keywords::overflow> x, y;
     if (!x.set_from_value(v.first())) return false;
-    // Two keywords are for the two axes; the manner of scrolling may follow.
+    // Two keywords are for the two axes; the manner of scrolling may follow, and is the usual one otherwise.
     size_t next = v.items.size() > 1 && X && Y && y.set_from_value(v.items[1]) ? 2 : 1;
-    if (X) s.overflow_x = x;
-    if (Y) s.overflow_y = next == 2 ? y : x;
-    if (v.items.size() <= next || !is_scroll_manner(v.items[next])) return v.items.size() <= next;
-    if (X) s.scroll_manner_x = v.items[next];
-    if (Y) s.scroll_manner_y = v.items[next];
+    value manner = v.items.size() > next ? v.items[next] : value();
+    if (manner.is_defined() && !is_scroll_manner(manner)) return false;
+    if (X) s.overflow_x = x, s.scroll_manner_x = manner;
+    if (Y) s.overflow_y = next == 2 ? y : x, s.scroll_manner_y = manner;
     return true;
 }
 
@@ -175,6 +189,8 @@ property_rule page_break_rule() {
                 if (avoid.is(value::kind::length) && avoid.units() == uint32_t(length_unit::percent))
                     return s.*Field = std::clamp(avoid.length_thousandths() / 1000, 0, 100), true;
                 if (avoid.is_null(value::automatic)) return s.*Field = -1, true;
+                if (avoid.is_number())
+                    return s.*Field = std::clamp(avoid.get_int(), -1, 100), true;  // read back before
                 bool always = avoid.is_string() && avoid.get_chars() == u"always";
                 if (!always && !(avoid.is_string() && avoid.get_chars() == u"avoid")) return false;
                 s.*Field = always ? 0 : 100;
@@ -189,7 +205,7 @@ void add_layout_rules(property_rules& rules) {
     auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
     using id = css_property_id;
 
-    add(id::display, {apply_display, [](const style& s) { return s.display.to_value(); }, reset_field<field<&style::display>>});
+    add(id::display, {apply_display, [](const style& s) { return s.display.to_value(); }, reset_display});
     add(id::visibility, keyword_rule<field<&style::visibility>>());
     add(id::layer, keyword_rule<field<&style::layer>>());
     add(id::clear, keyword_rule<field<&style::clear>>());
@@ -207,13 +223,13 @@ void add_layout_rules(property_rules& rules) {
     add(id::align_self, vertical);
     property_rule content_vertical = keyword_rule<field<&style::content_vertical_align>>();
     add(id::content_vertical_align, content_vertical);
-    add(id::align_content, content_vertical);
+    add(id::align_content, write_only(content_vertical));
     property_rule horizontal = keyword_rule<field<&style::horizontal_align>>();
     add(id::horizontal_align, horizontal);
     add(id::justify_self, horizontal);
     property_rule content_horizontal = keyword_rule<field<&style::content_horizontal_align>>();
     add(id::content_horizontal_align, content_horizontal);
-    add(id::justify_content, content_horizontal);
+    add(id::justify_content, write_only(content_horizontal));
     add(id::align_items, keyword_rule<field<&style::align_items>>());
     add(id::justify_items, keyword_rule<field<&style::justify_items>>());
     add(id::place_items, {apply_keyword_pair<&style::align_items, &style::justify_items>});
@@ -223,16 +239,19 @@ void add_layout_rules(property_rules& rules) {
     add(id::flex, value_rule<field<&style::flex>>());
     add(id::flex_wrap, keyword_rule<field<&style::flex_wrap>>());
     add(id::flex_direction, keyword_rule<field<&style::flex_direction>>());
-    add(id::flex_flow, {apply_keyword_pair<&style::flex_direction, &style::flex_wrap>});
+    add(id::flex_flow, {apply_flex_flow});
     add(id::flow, {apply_flow, flow_to_value, [](style& s) { s.flow = {}, s.flow_object = {}; }});
-    for (css_property_id each : {id::flow_rows, id::grid_template_rows}) add(each, track_rule<&grid_style::flow_rows>());
-    for (css_property_id each : {id::flow_columns, id::grid_template_columns}) add(each, track_rule<&grid_style::flow_columns>());
+    add(id::flow_rows, track_rule<&grid_style::flow_rows>());
+    add(id::flow_columns, track_rule<&grid_style::flow_columns>());
+    // The same tracks by their other names.
+    add(id::grid_template_rows, write_only(rules[size_t(id::flow_rows)]));
+    add(id::grid_template_columns, write_only(rules[size_t(id::flow_columns)]));
     add(id::grid_template, {apply_grid_template});
-    add(id::grid_template_areas, track_rule<&grid_style::grid_template_areas>());
+    add(id::grid_template_areas, write_only(track_rule<&grid_style::grid_template_areas>()));
     add(id::grid_auto_flow, flags_rule<group_field<&style::grid, &grid_style::grid_auto_flow>>());
-    add(id::grid_auto_rows, value_rule<group_field<&style::grid, &grid_style::grid_auto_rows>>());
-    add(id::grid_auto_columns, value_rule<group_field<&style::grid, &grid_style::grid_auto_columns>>());
-    add(id::grid_area, value_rule<group_field<&style::grid, &grid_style::grid_area>>());
+    add(id::grid_auto_rows, write_only(value_rule<group_field<&style::grid, &grid_style::grid_auto_rows>>()));
+    add(id::grid_auto_columns, write_only(value_rule<group_field<&style::grid, &grid_style::grid_auto_columns>>()));
+    add(id::grid_area, write_only(value_rule<group_field<&style::grid, &grid_style::grid_area>>()));
     add(id::grid_column, {apply_grid_lines<&grid_style::grid_column_start, &grid_style::grid_column_end>});
     add(id::grid_row, {apply_grid_lines<&grid_style::grid_row_start, &grid_style::grid_row_end>});
     add(id::grid_column_start, grid_line_rule<&grid_style::grid_column_start>());
@@ -241,14 +260,18 @@ void add_layout_rules(property_rules& rules) {
     add(id::grid_row_end, grid_line_rule<&grid_style::grid_row_end>());
 
     add(id::overflow, {apply_overflow<true, true>});
-    add(id::overflow_x, {apply_overflow<true, false>, [](const style& s) { return s.overflow_x.to_value(); }, reset_field<field<&style::overflow_x>>});
-    add(id::overflow_y, {apply_overflow<false, true>, [](const style& s) { return s.overflow_y.to_value(); }, reset_field<field<&style::overflow_y>>});
+    add(id::overflow_x, {apply_overflow<true, false>, [](const style& s) { return s.overflow_x.to_value(); },
+                         reset_field<field<&style::overflow_x>>});
+    add(id::overflow_y, {apply_overflow<false, true>, [](const style& s) { return s.overflow_y.to_value(); },
+                         reset_field<field<&style::overflow_y>>});
     add(id::overscroll_behavior, {apply_keyword_pair<&style::overscroll_behavior_x, &style::overscroll_behavior_y>});
     add(id::overscroll_behavior_x, keyword_rule<field<&style::overscroll_behavior_x>>());
     add(id::overscroll_behavior_y, keyword_rule<field<&style::overscroll_behavior_y>>());
     add(id::scroll_manner, {apply_scroll_manner<true, true>});
-    add(id::scroll_manner_x, {apply_scroll_manner<true, false>, [](const style& s) { return s.scroll_manner_x; }, reset_field<field<&style::scroll_manner_x>>});
-    add(id::scroll_manner_y, {apply_scroll_manner<false, true>, [](const style& s) { return s.scroll_manner_y; }, reset_field<field<&style::scroll_manner_y>>});
+    add(id::scroll_manner_x, {apply_scroll_manner<true, false>, [](const style& s) { return s.scroll_manner_x; },
+                              reset_field<field<&style::scroll_manner_x>>});
+    add(id::scroll_manner_y, {apply_scroll_manner<false, true>, [](const style& s) { return s.scroll_manner_y; },
+                              reset_field<field<&style::scroll_manner_y>>});
 
     add(id::content, value_rule<field<&style::content>>());
     add(id::content_isolate, keyword_rule<field<&style::content_isolate>>());

@@ -1,6 +1,7 @@
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
 #include "css/values/value_evaluation.h"
+#include "foundation/text_convert.h"
 
 namespace html {
 
@@ -25,9 +26,7 @@ namespace {
 
 void reset_property(style& s, int property) {
     if (auto reset = rule_of(property).reset) reset(s);
-    for (css_property_id part : longhands_of(property)) {
-        if (auto reset = rule_of(int(part)).reset) reset(s);
-    }
+    for (css_property_id part : longhands_of(property)) reset_property(s, int(part));
 }
 
 }  // namespace
@@ -37,22 +36,15 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     const property_rule& rule = rule_of(property);
     if (!rule.apply || items.is_empty()) return false;
     hash_ = 0;
-    value evaluated;
+    declared_list evaluated;
+    bool makes_sense = true;
     if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
-        evaluated = evaluate_value(value::make_array(items, list_kind), context);
-        // What refers to nothing leaves the property as the parent has it.
-        if (evaluated.size() == 0 || (list_kind <= value::space_list && evaluated.size() < int(items.size()))) return true;
-        // A variable may hold the whole value, commas and slashes included.
-        const value& only = evaluated.items()[0];
-        if (evaluated.size() == 1 && only.is(value::kind::array) && list_kind <= value::space_list) {
-            value inner = only;
-            evaluated = inner;
-            list_kind = inner.units();
-        }
-        items = evaluated.items();
-        if (items.is_empty()) return true;
+        makes_sense = evaluate_declaration(items, list_kind, context, evaluated);
+        items = evaluated.items;
+        list_kind = evaluated.kind;
     }
-    if (items[0].is_null(value::initial)) {
+    // What refers to nothing counts as if nobody had said anything.
+    if (!makes_sense || items[0].is_null(value::initial) || items[0].is_null(value::unset)) {
         reset_property(*this, property);
         return true;
     }
@@ -104,18 +96,20 @@ bool set_integer(int_v& out, const value& v) {
     return true;
 }
 
-value whole_value(const declared_value& v) { return v.items.size() == 1 ? v.items[0] : value::make_array(v.items, v.list_kind); }
+value whole_value(const declared_value& v) {
+    return v.items.size() == 1 ? v.items[0] : value::make_array(v.items, v.list_kind);
+}
+
+tool::string text_in(const value& v) { return tool::utf8::from_wchars(v.get_chars()); }
 
 tool::string name_text(const value& v) {
     if (v.is_null(value::none)) return "none";
-    return v.is_string() ? v.to_string_utf8() : tool::string();
+    return text_in(v);
 }
 
 value name_to_value(const tool::string& text, uint32_t string_kind) {
     return text.is_empty() ? value() : value::make_utf8(text, string_kind);
 }
-
-bool is_slash(const value& v) { return v.is_symbol() && v.get_chars() == u"/"; }
 
 tool::array<value> flattened(const declared_value& v) {
     if (v.list_kind != value::slash_list) return tool::array<value>(v.items);

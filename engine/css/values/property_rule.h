@@ -2,6 +2,7 @@
 #pragma once
 
 #include "css/property_registry.h"
+#include "css/values/value_evaluation.h"
 #include "style/computed_style.h"
 #include "style/evaluation_context.h"
 
@@ -58,6 +59,12 @@ struct group_field {
 
 // ---- The common kinds of values
 
+// The field reads back under another name, or not at all.
+constexpr property_rule write_only(property_rule rule) {
+    rule.read = nullptr;
+    return rule;
+}
+
 template <class At>
 void reset_field(style& s) {
     At::edit(s) = {};
@@ -67,6 +74,12 @@ template <class At>
 constexpr property_rule keyword_rule() {
     return {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.first()); },
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
+}
+
+// Among the values of a shorthand, a number is never the code of a keyword.
+template <const tool::keyword_table& Table>
+bool set_keyword(enum_v<Table>& out, const tool::value& v) {
+    return !v.is_number() && out.set_from_value(v);
 }
 
 // Keywords that add up; one with the code 0 takes all back.
@@ -122,6 +135,8 @@ constexpr property_rule value_rule() {
             [](const style& s) { return At::get(s); }, reset_field<At>};
 }
 
+// What a string holds, without the url(…) or selector(…) around it.
+tool::string text_in(const tool::value&);
 // A name or an address; "none" is kept as it is written.
 tool::string name_text(const tool::value&);
 tool::value name_to_value(const tool::string&, uint32_t string_kind = tool::value::plain);
@@ -153,6 +168,5 @@ bool set_sides(std::array<T, 4>& sides, tool::slice<tool::value> items, Convert&
 
 // With "/" between the groups, as the shorthands of fonts, backgrounds and corners read it.
 tool::array<tool::value> flattened(const declared_value&);
-bool is_slash(const tool::value&);
 
 }  // namespace html

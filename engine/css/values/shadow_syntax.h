@@ -16,7 +16,8 @@ constexpr property_rule shadow_rule() {
                 if (shadows) At::edit(s) = shadows;
                 return bool(shadows);
             },
-            [](const style& s) { return At::get(s) ? shadow_def::to_value(At::get(s).get()) : tool::value(); }, reset_field<At>};
+            [](const style& s) { return At::get(s) ? shadow_def::to_value(At::get(s).get()) : tool::value(); },
+            reset_field<At>};
 }
 
 }  // namespace html

@@ -40,12 +40,16 @@ const shorthand shorthands[] = {
     {id::border_radius, {id::border_top_left_radius_x, id::border_top_left_radius_y, id::border_top_right_radius_x,
                          id::border_top_right_radius_y, id::border_bottom_right_radius_x, id::border_bottom_right_radius_y,
                          id::border_bottom_left_radius_x, id::border_bottom_left_radius_y}},
+    {id::border_top_left_radius, {id::border_top_left_radius_x, id::border_top_left_radius_y}},
+    {id::border_top_right_radius, {id::border_top_right_radius_x, id::border_top_right_radius_y}},
+    {id::border_bottom_right_radius, {id::border_bottom_right_radius_x, id::border_bottom_right_radius_y}},
+    {id::border_bottom_left_radius, {id::border_bottom_left_radius_x, id::border_bottom_left_radius_y}},
     {id::margin, {id::margin_left, id::margin_top, id::margin_right, id::margin_bottom}},
     {id::margin_inline, {id::margin_left, id::margin_right}},
     {id::padding, {id::padding_left, id::padding_top, id::padding_right, id::padding_bottom}},
     {id::padding_inline, {id::padding_left, id::padding_right}},
     {id::list_style, {id::list_style_image, id::list_style_position, id::list_style_type}},
-    {id::overflow, {id::overflow_x, id::overflow_y}},
+    {id::overflow, {id::overflow_x, id::overflow_y, id::scroll_manner}},
     {id::overscroll_behavior, {id::overscroll_behavior_x, id::overscroll_behavior_y}},
     {id::outline, {id::outline_style, id::outline_width, id::outline_offset, id::outline_color}},
     {id::outline_shift, {id::outline_shift_x, id::outline_shift_y}},
@@ -63,13 +67,34 @@ const shorthand shorthands[] = {
     {id::place_content, {id::align_content, id::justify_content}},
 };
 
-}  // namespace
+// Where only some of the parts can move from one value to another.
+const shorthand moving_parts[] = {
+    {id::font, {id::font_size, id::line_height, id::color}},
+    {id::background, {id::background_position, id::background_image, id::background_color}},
+    {id::foreground, {id::foreground_position, id::foreground_image, id::foreground_color}},
+    {id::border, {id::border_color, id::border_width}},
+    {id::border_left, {id::border_left_color, id::border_left_width}},
+    {id::border_top, {id::border_top_color, id::border_top_width}},
+    {id::border_right, {id::border_right_color, id::border_right_width}},
+    {id::border_bottom, {id::border_bottom_color, id::border_bottom_width}},
+};
 
-tool::slice<css_property_id> longhands_of(int property) {
-    for (const shorthand& s : shorthands) {
+tool::slice<css_property_id> find(tool::slice<shorthand> table, int property) {
+    for (const shorthand& s : table) {
         if (int(s.whole) == property) return {s.parts.begin(), s.parts.size()};
     }
     return {};
+}
+
+}  // namespace
+
+tool::slice<css_property_id> longhands_of(int property) { return find(shorthands, property); }
+
+void for_each_moving_part(int property, const std::function<void(int)>& visit) {
+    tool::slice<css_property_id> parts = find(moving_parts, property);
+    if (parts.is_empty()) parts = longhands_of(property);
+    if (parts.is_empty()) visit(property);
+    for (css_property_id part : parts) for_each_moving_part(int(part), visit);
 }
 
 }  // namespace html

@@ -3,9 +3,13 @@
 
 #include "css/property_registry.h"
 
+#include <functional>
+
 namespace html {
 
 // Empty for a property that stands for itself.
 tool::slice<css_property_id> longhands_of(int property);
+// What transitions and animations change when they change a property.
+void for_each_moving_part(int property, const std::function<void(int)>& visit);
 
 }  // namespace html

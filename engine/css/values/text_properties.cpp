@@ -48,6 +48,16 @@ bool apply_font_family(style& s, const declared_value& v) {
     return true;
 }
 
+// The desktop's own font, where the family is "system" or one of its kind.
+void take_system_font(style& s, tool::ustring& family) {
+    platform::system_font font = platform::system().default_font();
+    bool is_named = family.to_slice().starts_with(u"system");
+    if (is_named && !s.font_weight.is_set()) s.font_weight = font.weight;
+    if (is_named && font.italic && !s.font_style.is_set()) s.font_style = font_style::italic;
+    if (is_named || family.is_empty()) family = font.family;
+    if (!s.font_size.is_defined()) s.font_size = size_v::of(double(font.size), length_unit::pt);
+}
+
 // [style] [weight] size[/line height] family, …
 bool apply_font(style& s, const declared_value& v) {
     if (v.first().is_inherit()) {
@@ -59,44 +69,39 @@ bool apply_font(style& s, const declared_value& v) {
     }
     bool has_commas = v.list_kind == value::comma_list;
     tool::array<value> items = has_commas ? tool::array<value>(v.first().items()) : flattened(v);
-    s.font_family = {};
     s.font_size = {};
     s.font_style = {};
     s.font_weight = {};
     s.font_rendering_mode = {};
     int i = 0;
     for (; i < items.size(); ++i) {
-        if (is_slash(items[i])) {
+        const value& item = items[i];
+        if (is_slash(item)) {
             if (i + 1 < items.size()) set_line_height(s.line_height, items[++i]);
-        } else if (!s.font_size.is_defined() && !items[i].is_number() && s.font_size.set_from_value(items[i], bare_number::dips)) {
             continue;
-        } else if (!s.font_weight.is_set() && set_font_weight(s.font_weight, items[i])) {
-            continue;
-        } else if (!s.font_style.is_set() && s.font_style.set_from_value(items[i])) {
-            continue;
-        } else if (items[i].is_string()) {
-            break;  // the family and all that follows
         }
+        bool is_taken =
+            (!s.font_size.is_defined() && !item.is_number() && s.font_size.set_from_value(item, bare_number::dips)) ||
+            (!s.font_weight.is_set() && set_font_weight(s.font_weight, item)) ||
+            (!s.font_style.is_set() && s.font_style.set_from_value(item));
+        if (!is_taken) break;  // what remains names the family
     }
-    tool::ustring family = family_text(tool::slice<value>(items.begin() + i, size_t(items.size() - i)), false);
-    platform::system_font system = platform::system().default_font();
-    if (family.to_slice().starts_with(u"system")) {
-        family = system.family;
-        if (!s.font_size.is_defined()) s.font_size = size_v::of(double(system.size), length_unit::pt);
-        if (!s.font_weight.is_set()) s.font_weight = system.weight;
-    }
+    tool::ustring family = family_text(items.to_slice().skip(size_t(i)), false);
+    take_system_font(s, family);
     if (has_commas && v.items.size() > 1) {
         family.append(u",");
         family.append(family_text(v.items.skip(1), true));
     }
-    s.font_family = family.is_empty() ? system.family : family;
-    if (!s.font_size.is_defined()) s.font_size = size_v::of(double(system.size), length_unit::dip);
+    s.font_family = family;
     return true;
 }
 
 bool apply_font_variant(style& s, const declared_value& v) {
     bool any = false;
-    for (const value& item : v.items) any |= s.font_variant_ligatures.add_flags(item) || s.font_variant_caps.set_from_value(item);
+    for (const value& item : v.items)
+        any |= s.font_variant_ligatures.add_flags(item) || s.font_variant_caps.set_from_value(item);
+    // "normal" is a keyword of both.
+    if (v.items.size() == 1) s.font_variant_caps.set_from_value(v.first());
     return any;
 }
 
@@ -106,7 +111,8 @@ bool apply_text_decoration(style& s, const declared_value& v) {
     color_v color;
     size_v thickness;
     for (const value& item : v.items) {
-        if (!line.add_flags(item) && !look.set_from_value(item) && !set_color(color, item) && !thickness.set_from_value(item, bare_number::dips))
+        if (!line.add_flags(item) && !look.set_from_value(item) && !set_color(color, item) &&
+            !thickness.set_from_value(item, bare_number::dips))
             return false;
     }
     if (look.is_set() && !line.is_set()) line = text_decoration::underline;
@@ -133,25 +139,53 @@ bool apply_text_selection(style& s, const declared_value& v) {
     return v.items.size() < 2 ? set : set_color(s.text_selection_background_color, v.items[1]);
 }
 
-// A colour, the address of a paint server, or a gradient.
+// A colour, the address of a paint server, or a gradient; each takes the place of the others.
 template <auto Color, auto Url, auto Gradient>
 bool apply_paint(style& s, const declared_value& v) {
-    svg_paint_style& svg = s.svg.edit();
+    color_v color;
+    tool::string address;
+    tool::handle<const gradient> made;
     const value& paint = v.first();
-    if (set_color(svg.*Color, paint)) {
-        svg.*Url = {};
-        svg.*Gradient = nullptr;
-        return true;
-    }
     if (paint.is_string() && paint.units() == value::url) {
-        tool::string address = paint.to_string_utf8();
+        address = text_in(paint);
         int hash = address.to_slice().index_of('#');
-        svg.*Url = hash < 0 ? tool::string() : tool::string(address.to_slice().sub(hash + 1));
-        return true;
+        if (hash < 0) return false;
+        address = address.to_slice().sub(hash + 1);
+    } else if (!set_color(color, paint) && !(made = parse_gradient(paint))) {
+        return false;
     }
-    tool::handle<const gradient> made = parse_gradient(paint);
-    if (made) svg.*Gradient = made;
-    return bool(made);
+    svg_paint_style& svg = s.svg.edit();
+    svg.*Color = color;
+    svg.*Url = address;
+    svg.*Gradient = made;
+    return true;
+}
+
+template <auto Color, auto Url, auto Gradient>
+void reset_paint(style& s) {
+    svg_paint_style& svg = s.svg.edit();
+    svg.*Color = {};
+    svg.*Url = {};
+    svg.*Gradient = nullptr;
+}
+
+// Half a pixel counts here.
+bool apply_stroke_width(style& s, const declared_value& v) {
+    size_v& width = s.svg.edit().stroke_width;
+    if (v.first().is_number()) return width = size_v::of(v.first().get_double(), length_unit::dip), true;
+    return width.set_from_value(v.first(), bare_number::dips);
+}
+
+// A list of lengths; an empty one says that the parent's doesn't count.
+bool apply_dashes(style& s, const declared_value& v) {
+    value dashes = value::make_array();
+    for (const value& group : v.items) {
+        for (const value& item : group.items()) {
+            if (!item.is_null(value::none)) dashes.append(item);
+        }
+    }
+    s.svg.edit().stroke_dasharray = dashes;
+    return true;
 }
 
 bool apply_miter_limit(style& s, const declared_value& v) {
@@ -161,7 +195,8 @@ bool apply_miter_limit(style& s, const declared_value& v) {
 
 bool apply_zoom(style& s, const declared_value& v) {
     const value& zoom = v.first();
-    if (zoom.is(value::kind::length) && zoom.units() == uint32_t(length_unit::percent)) return s.zoom = float(zoom.length_thousandths()) / 100000, true;
+    if (zoom.is(value::kind::length) && zoom.units() == uint32_t(length_unit::percent))
+        return s.zoom = float(zoom.length_thousandths()) / 100000, true;
     if (zoom.is_number()) s.zoom = float(zoom.get_double());
     return zoom.is_number();
 }
@@ -180,27 +215,30 @@ void add_text_rules(property_rules& rules) {
     add(id::direction, keyword_rule<field<&style::direction>>());
     add(id::color, {apply_color, [](const style& s) { return s.color.to_value(); }, reset_field<field<&style::color>>});
     add(id::font, {apply_font});
-    add(id::font_family, {apply_font_family, [](const style& s) { return s.font_family.is_empty() ? value() : value(s.font_family); },
-                          reset_field<field<&style::font_family>>});
+    add(id::font_family,
+        {apply_font_family, [](const style& s) { return s.font_family.is_empty() ? value() : value(s.font_family); },
+         reset_field<field<&style::font_family>>});
     add(id::font_size, length_rule<field<&style::font_size>>());
     add(id::font_style, keyword_rule<field<&style::font_style>>());
     add(id::font_variant, {apply_font_variant});
     add(id::font_variant_ligatures, flags_rule<field<&style::font_variant_ligatures>>());
     add(id::font_variant_caps, keyword_rule<field<&style::font_variant_caps>>());
-    add(id::font_weight, {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
-                          [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
+    add(id::font_weight,
+        {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
+         [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
     add(id::font_rendering_mode, keyword_rule<field<&style::font_rendering_mode>>());
     add(id::letter_spacing, {apply_letter_spacing, [](const style& s) { return s.letter_spacing.to_value(); },
                              reset_field<field<&style::letter_spacing>>});
-    add(id::line_height, {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
-                          [](const style& s) { return s.line_height.to_value(); }, reset_field<field<&style::line_height>>});
+    add(id::line_height,
+        {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
+         [](const style& s) { return s.line_height.to_value(); }, reset_field<field<&style::line_height>>});
     add(id::text_align, keyword_rule<field<&style::text_align>>());
     add(id::text_decoration, {apply_text_decoration});
     add(id::text_decoration_line, flags_rule<field<&style::text_decoration_line>>());
     add(id::text_decoration_style, keyword_rule<field<&style::text_decoration_style>>());
     add(id::text_decoration_color, color_rule<field<&style::text_decoration_color>>());
     add(id::text_decoration_thickness, length_rule<field<&style::text_decoration_thickness>>());
-    add(id::text_indent, length_rule<field<&style::text_indent>, bare_number::pixels>());
+    add(id::text_indent, length_rule<field<&style::text_indent>, bare_number::plain>());
     add(id::text_overflow, keyword_rule<field<&style::text_overflow>>());
     add(id::text_shadow, shadow_rule<field<&style::text_shadow>>());
     add(id::text_transform, keyword_rule<field<&style::text_transform>>());
@@ -213,25 +251,31 @@ void add_text_rules(property_rules& rules) {
     add(id::text_selection_background_color, color_rule<field<&style::text_selection_background_color>>());
     add(id::text_selection_caret_color, color_rule<field<&style::text_selection_caret_color>>());
     add(id::image_rendering, keyword_rule<field<&style::image_rendering>>());
-    add(id::zoom, {apply_zoom, [](const style& s) { return float_to_value(s.zoom); }, reset_field<field<&style::zoom>>});
+    add(id::zoom,
+        {apply_zoom, [](const style& s) { return float_to_value(s.zoom); }, reset_field<field<&style::zoom>>});
 
     using paint = svg_paint_style;
-    add(id::fill, {apply_paint<&paint::fill, &paint::fill_url, &paint::fill_gradient>, [](const style& s) { return s.svg->fill.to_value(); },
-                   reset_field<svg<&paint::fill>>});
+    add(id::fill, {apply_paint<&paint::fill, &paint::fill_url, &paint::fill_gradient>,
+                   [](const style& s) { return s.svg->fill.to_value(); },
+                   reset_paint<&paint::fill, &paint::fill_url, &paint::fill_gradient>});
     add(id::stroke, {apply_paint<&paint::stroke, &paint::stroke_url, &paint::stroke_gradient>,
-                     [](const style& s) { return s.svg->stroke.to_value(); }, reset_field<svg<&paint::stroke>>});
+                     [](const style& s) { return s.svg->stroke.to_value(); },
+                     reset_paint<&paint::stroke, &paint::stroke_url, &paint::stroke_gradient>});
     add(id::stop_color, color_rule<svg<&paint::stroke>>());
     add(id::fill_opacity, opacity_rule<svg<&paint::fill_opacity>>());
     add(id::stroke_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
     add(id::stop_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
     add(id::fill_rule, keyword_rule<svg<&paint::fill_rule>>());
-    add(id::stroke_width, length_rule<svg<&paint::stroke_width>, bare_number::pixels>());
+    add(id::stroke_width, {apply_stroke_width, [](const style& s) { return s.svg->stroke_width.to_value(); },
+                           reset_field<svg<&paint::stroke_width>>});
     add(id::stroke_linecap, keyword_rule<svg<&paint::stroke_linecap>>());
     add(id::stroke_linejoin, keyword_rule<svg<&paint::stroke_linejoin>>());
-    add(id::stroke_miterlimit, {apply_miter_limit, [](const style& s) { return float_to_value(s.svg->stroke_miterlimit); },
-                                reset_field<svg<&paint::stroke_miterlimit>>});
-    add(id::stroke_dasharray, value_rule<svg<&paint::stroke_dasharray>>());
-    add(id::stroke_dashoffset, length_rule<svg<&paint::stroke_dashoffset>, bare_number::pixels>());
+    add(id::stroke_miterlimit,
+        {apply_miter_limit, [](const style& s) { return float_to_value(s.svg->stroke_miterlimit); },
+         reset_field<svg<&paint::stroke_miterlimit>>});
+    add(id::stroke_dasharray, {apply_dashes, [](const style& s) { return s.svg->stroke_dasharray; },
+                               reset_field<svg<&paint::stroke_dasharray>>});
+    add(id::stroke_dashoffset, length_rule<svg<&paint::stroke_dashoffset>, bare_number::plain>());
 }
 
 }  // namespace html

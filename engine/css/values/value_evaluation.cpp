@@ -8,78 +8,141 @@ using tool::value;
 
 namespace {
 
-// What a chain of variables may name before it counts as a cycle, and how much it may grow to.
+// How deep variables may refer to others, and how much all of them together may grow to.
 constexpr int max_depth = 32, max_items = 4096;
+
+bool is_separated(const value& v) {
+    return v.is(value::kind::array) && (v.units() == value::comma_list || v.units() == value::slash_list);
+}
 
 class evaluation {
 public:
     explicit evaluation(element_context& context) : context_(context) {}
 
-    value run(value v) {
+    value run(const value& v) {
         if (!needs_evaluation(v)) return v;
-        if (++depth_ > max_depth || items_ > max_items) return --depth_, value();
-        value result = resolved(std::move(v));
+        if (depth_ == max_depth || items_ > max_items) return fail();
+        ++depth_;
+        ++items_;
+        value result = v.is(value::kind::array) ? list(v) : call(v);
         --depth_;
         return result;
     }
+    // Whether something was referred to that isn't there.
+    bool has_failed() const { return failed_; }
 
 private:
-    value resolved(value v) {
-        if (v.is(value::kind::array)) {
-            value list = value::make_array();
-            for (const value& item : v.items()) append(list, run(item));
-            list.set_units(v.units());
-            return list;
+    value fail() {
+        failed_ = true;
+        return {};
+    }
+
+    value list(const value& v) {
+        value fresh = value::make_array({}, v.units());
+        for (const value& item : v.items()) {
+            value one = run(item);
+            // What a variable lists stands among the other values, but for the two sides of a slash.
+            bool joins = one.is(value::kind::array) && one.units() == value::appended_list && !is_separated(v);
+            items_ += one.size();
+            if (joins) {
+                for (const value& part : one.items()) fresh.append(part);
+            } else {
+                fresh.append(std::move(one));
+            }
         }
+        return fresh;
+    }
+
+    value call(const value& v) {
+        const tool::function_value& original = *v.get_function();
         tool::ustring name;
         value fallback;
-        if (v.get_variable_reference(name, fallback)) return variable(name, fallback);
-
-        const tool::function_value& call = *v.get_function();
-        tool::handle<tool::function_value> fresh = new tool::function_value;
-        fresh->name = call.name;
-        for (const auto& param : call.params) {
-            value argument = run(param.value);
-            // A list from a variable gives one argument for each item: rgba(var(--rgb), 0.5).
-            if (argument.is(value::kind::array) && argument.units() == value::comma_list && param.value.is_function_call()) {
-                for (const value& item : argument.items()) fresh->add_param(item.size() == 1 ? item.get_element(0) : item);
-            } else {
-                fresh->add_param(param.key, std::move(argument));
+        if (v.get_variable_reference(name, fallback)) {
+            if (original.params.size() > 2) {
+                fallback = value::make_array({}, value::comma_list);
+                for (int i = 1; i < original.params.size(); ++i) fallback.append(original.param(i));
             }
+            return variable(name, fallback);
+        }
+        tool::handle<tool::function_value> fresh = new tool::function_value;
+        fresh->name = original.name;
+        for (const auto& param : original.params) {
+            value argument = run(param.value);
+            // From a variable, every item between commas is an argument: rgba(var(--rgb), 0.5).
+            bool is_many = argument.is(value::kind::array) && argument.units() == value::comma_list &&
+                           !param.value.is(value::kind::array);
+            if (!is_many) {
+                fresh->add_param(param.key, std::move(argument));
+                continue;
+            }
+            for (const value& item : argument.items()) fresh->add_param(item.size() == 1 ? item.items()[0] : item);
         }
         if (v.is_map()) return value::make_map(fresh.get());
         value made = value::make_function(fresh.get());
         return is_color_function_value(made) ? evaluate_color_function(made, context_) : made;
     }
 
-    void append(value& list, value item) {
-        items_ += 1;
-        if (item.is(value::kind::array) && item.units() == value::appended_list) {
-            for (const value& one : item.items()) list.append(one);
-            items_ += item.size();
-        } else if (item.is_defined()) {
-            list.append(std::move(item));
-        }
-    }
-
     value variable(const tool::ustring& name, const value& fallback) {
         int id = attr::id_of_name(name);
         value found;
-        if (!names_.contains(id) && context_.element().get_variable(context_, id, found, context_.style())) {
+        bool is_there = !names_.contains(id) &&
+                        context_.element().get_variable(context_, id, found, context_.style()) &&
+                        !found.is_null(value::initial);
+        if (is_there) {
+            bool failed_before = std::exchange(failed_, false);
             names_.push(id);
             value result = run(found);
             names_.pop();
-            if (result.is_defined()) return result;
+            if (!std::exchange(failed_, failed_before)) return result;
         }
-        return run(fallback);
+        return fallback.is_defined() ? run(fallback) : fail();
     }
 
     element_context& context_;
     tool::array<int> names_;  // of the variables that are being resolved
     int depth_ = 0, items_ = 0;
+    bool failed_ = false;
+};
+
+// Puts values with the commas and slashes that variables brought along into groups, as if they had been written so.
+class regrouping {
+public:
+    void add(const value& v) {
+        if (!v.is(value::kind::array)) return group_.push(v), void();
+        for (int i = 0; i < v.size(); ++i) {
+            if (i && v.units() == value::comma_list) close_group();
+            if (i && v.units() == value::slash_list) group_.push(value::make_symbol("/")), has_slashes_ = true;
+            add(v.items()[size_t(i)]);
+        }
+    }
+
+    declared_list take() {
+        if (!groups_.is_empty()) return close_group(), declared_list{std::move(groups_), value::comma_list};
+        if (!has_slashes_) return {std::move(group_), value::space_list};
+        tool::array<value> all = std::move(group_);
+        group_.clear();
+        for (const value& item : all) {
+            if (is_slash(item))
+                close_group();
+            else
+                group_.push(item);
+        }
+        close_group();
+        return {std::move(groups_), value::slash_list};
+    }
+
+private:
+    void close_group() {
+        groups_.push(value::make_array(group_));
+        group_.clear();
+    }
+    tool::array<value> groups_, group_;
+    bool has_slashes_ = false;
 };
 
 }  // namespace
+
+bool is_slash(const value& v) { return v.is_symbol() && v.get_chars() == u"/"; }
 
 bool needs_evaluation(const value& v) {
     if (v.is_function_call() || v.is_map()) return true;
@@ -87,6 +150,24 @@ bool needs_evaluation(const value& v) {
 }
 
 value evaluate_value(const value& v, element_context& context) { return evaluation(context).run(v); }
+
+bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, element_context& context, declared_list& out) {
+    evaluation all(context);
+    value evaluated = all.run(value::make_array(items, list_kind));
+    if (all.has_failed() || !evaluated.size()) return false;
+    bool regroups = std::any_of(evaluated.items().begin(), evaluated.items().end(), [&](const value& item) {
+        return is_separated(item) ||
+               (is_separated(evaluated) && std::any_of(item.items().begin(), item.items().end(), is_separated));
+    });
+    if (!regroups) {
+        out = {tool::array<value>(evaluated.items()), list_kind};
+        return true;
+    }
+    regrouping groups;
+    groups.add(evaluated);
+    out = groups.take();
+    return true;
+}
 
 gool::color resolve_color_value(const value& v, element_context& context) {
     color_v color;
@@ -101,7 +182,8 @@ size_v resolve_length_value(const value& v, element_context& context) {
 }
 
 float number_or_share(const value& v, float whole, float otherwise) {
-    if (v.is(value::kind::length)) return v.units() == uint32_t(length_unit::percent) ? float(v.length_thousandths()) / 100000 * whole : otherwise;
+    if (v.is(value::kind::length))
+        return v.units() == uint32_t(length_unit::percent) ? float(v.length_thousandths()) / 100000 * whole : otherwise;
     return v.is_number() ? float(v.get_double()) : otherwise;
 }
 

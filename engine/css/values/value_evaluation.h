@@ -13,6 +13,15 @@ bool needs_evaluation(const tool::value&);
 // Undefined when it refers to what isn't there and names no other value.
 tool::value evaluate_value(const tool::value&, element_context&);
 
+struct declared_list {
+    tool::array<tool::value> items;
+    uint32_t kind = tool::value::space_list;  // with commas and slashes, each item is a list of its own
+};
+// All values of a declaration. What variables hold counts as if it had been written there, commas and slashes
+// included. False when the declaration makes no sense for this element.
+bool evaluate_declaration(tool::slice<tool::value> items, uint32_t list_kind, element_context&, declared_list& out);
+bool is_slash(const tool::value&);  // among the values of a comma list, a slash is one of them
+
 // rgb(…), hsl(…), oklch(…), tint(…), morph(…) and their like; undefined when the arguments make no sense.
 tool::value evaluate_color_function(const tool::value&, element_context&);
 gool::color resolve_color_value(const tool::value&, element_context&);

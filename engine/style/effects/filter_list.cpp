@@ -1,8 +1,8 @@
 #include "style/effects/filter_list.h"
 
 #include "css/values/value_evaluation.h"
-#include "foundation/hashes.h"
 #include "dom/element.h"
+#include "foundation/hashes.h"
 #include "graphics/filter_graph_builder.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
@@ -17,7 +17,8 @@ uint32_t filter_list::hash() const {
     return h;
 }
 
-bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e, bool in_device_pixels, const filter_list& list) {
+bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e, bool in_device_pixels,
+                       const filter_list& list) {
     element_context context(e);
     auto extent = [&](const size_v& length) {
         return !length.is_defined() ? 0 : in_device_pixels ? pixels(v, e, length).x() : dips(v, e, length).x();
@@ -25,9 +26,10 @@ bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e,
     struct {
         std::u16string_view name;
         void (gool::filter_graph_builder::*apply)(float);
-    } const amounts[] = {{u"brightness", &gool::filter_graph_builder::brightness}, {u"contrast", &gool::filter_graph_builder::contrast},
-                         {u"grayscale", &gool::filter_graph_builder::grayscale},   {u"opacity", &gool::filter_graph_builder::opacity},
-                         {u"saturate", &gool::filter_graph_builder::saturate},     {u"sepia", &gool::filter_graph_builder::sepia}};
+    } const amounts[] = {
+        {u"brightness", &gool::filter_graph_builder::brightness}, {u"contrast", &gool::filter_graph_builder::contrast},
+        {u"grayscale", &gool::filter_graph_builder::grayscale},   {u"opacity", &gool::filter_graph_builder::opacity},
+        {u"saturate", &gool::filter_graph_builder::saturate},     {u"sepia", &gool::filter_graph_builder::sepia}};
     for (const value& item : list.items) {
         const tool::function_value* call = item.is_function_call() ? item.get_function() : nullptr;
         if (!call) continue;

@@ -15,10 +15,14 @@ bool both_or_neither(const size_v& a, const size_v& b) { return a.is_defined() =
 
 }  // namespace
 
-bool operator==(const color_stop& a, const color_stop& b) { return a.color == b.color && or_zero(a.position) == or_zero(b.position); }
+bool operator==(const color_stop& a, const color_stop& b) {
+    return a.color == b.color && or_zero(a.position) == or_zero(b.position);
+}
 
 bool gradient::equals(const gradient& other) const { return get_kind() == other.get_kind() && stops == other.stops; }
-bool gradient::is_compatible(const gradient& other) const { return get_kind() == other.get_kind() && stops.size() == other.stops.size(); }
+bool gradient::is_compatible(const gradient& other) const {
+    return get_kind() == other.get_kind() && stops.size() == other.stops.size();
+}
 
 uint32_t gradient::hash() const {
     uint32_t h = tool::hash_combine(uint32_t(get_kind()), uint32_t(stops.size()));
@@ -28,16 +32,17 @@ uint32_t gradient::hash() const {
 
 tool::value gradient::to_value() const {
     switch (get_kind()) {
-    case kind::linear: return tool::value::make_function(u"linear-gradient");
-    case kind::radial: return tool::value::make_function(u"radial-gradient");
-    case kind::conic: return tool::value::make_function(u"conic-gradient");
-    case kind::none: break;
+        case kind::linear: return tool::value::make_function(u"linear-gradient");
+        case kind::radial: return tool::value::make_function(u"radial-gradient");
+        case kind::conic: return tool::value::make_function(u"conic-gradient");
+        case kind::none: break;
     }
     return tool::value::make_null(tool::value::none);
 }
 
 bool gradient::is_opaque() const {
-    return std::all_of(stops.begin(), stops.end(), [](const color_stop& s) { return s.color.to_color().alpha() == 255; });
+    return std::all_of(stops.begin(), stops.end(),
+                       [](const color_stop& s) { return s.color.to_color().alpha() == 255; });
 }
 
 void gradient::resolve_stop_positions() {
@@ -65,12 +70,14 @@ const tool::handle<const gradient>& null_gradient::instance() {
 bool linear_gradient::equals(const gradient& other) const {
     if (!gradient::equals(other)) return false;
     const auto& o = static_cast<const linear_gradient&>(other);
-    return start_x == o.start_x && start_y == o.start_y && extent_x == o.extent_x && extent_y == o.extent_y && angle == o.angle;
+    return start_x == o.start_x && start_y == o.start_y && extent_x == o.extent_x && extent_y == o.extent_y &&
+           angle == o.angle;
 }
 bool linear_gradient::is_compatible(const gradient& other) const {
     if (!gradient::is_compatible(other)) return false;
     const auto& o = static_cast<const linear_gradient&>(other);
-    return both_or_neither(start_x, o.start_x) && both_or_neither(start_y, o.start_y) && is_given(angle) == is_given(o.angle);
+    return both_or_neither(start_x, o.start_x) && both_or_neither(start_y, o.start_y) &&
+           is_given(angle) == is_given(o.angle);
 }
 uint32_t linear_gradient::hash() const {
     uint32_t h = gradient::hash();
@@ -81,12 +88,14 @@ uint32_t linear_gradient::hash() const {
 bool radial_gradient::equals(const gradient& other) const {
     if (!gradient::equals(other)) return false;
     const auto& o = static_cast<const radial_gradient&>(other);
-    return form == o.form && size == o.size && center_x == o.center_x && center_y == o.center_y && radius_x == o.radius_x && radius_y == o.radius_y;
+    return form == o.form && size == o.size && center_x == o.center_x && center_y == o.center_y &&
+           radius_x == o.radius_x && radius_y == o.radius_y;
 }
 bool radial_gradient::is_compatible(const gradient& other) const {
     if (!gradient::is_compatible(other)) return false;
     const auto& o = static_cast<const radial_gradient&>(other);
-    return form == o.form && size == o.size && both_or_neither(radius_x, o.radius_x) && both_or_neither(radius_y, o.radius_y);
+    return form == o.form && size == o.size && both_or_neither(radius_x, o.radius_x) &&
+           both_or_neither(radius_y, o.radius_y);
 }
 uint32_t radial_gradient::hash() const {
     uint32_t h = tool::hash_combine(gradient::hash(), uint32_t(form) * 4 + uint32_t(size));
@@ -100,7 +109,8 @@ bool conic_gradient::equals(const gradient& other) const {
     return center_x == o.center_x && center_y == o.center_y && or_zero(angle) == or_zero(o.angle);
 }
 bool conic_gradient::is_compatible(const gradient& other) const {
-    return gradient::is_compatible(other) && is_given(angle) == is_given(static_cast<const conic_gradient&>(other).angle);
+    return gradient::is_compatible(other) &&
+           is_given(angle) == is_given(static_cast<const conic_gradient&>(other).angle);
 }
 uint32_t conic_gradient::hash() const {
     return tool::hash_combine(tool::hash_combine(gradient::hash(), center_x.hash() ^ center_y.hash()), hash_of(angle));

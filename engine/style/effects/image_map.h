@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/dictionary.h"
-#include "graphics/image.h"
+#include "graphics/image_filter.h"
 #include "style/effects/image_ref.h"
 
 namespace html {
@@ -48,11 +48,17 @@ public:
     gool::rect cell_rect() const;  // in pixels of the source; empty for an unknown cell
 
 private:
+    tool::handle<gool::image> changed_source() const;
+    tool::handle<gool::image> with(tool::handle<gool::image_filter>, variant) const;
+
     tool::handle<image_map> map_;
     tool::ustring name_;
     int column_ = 0, row_ = 0;
     tool::handle<gool::image_filter> filter_;
     variant variant_ = variant::plain;
+
+    tool::handle<gool::bitmap> cut_, cut_from_;  // the cell's own pixels, and whose they were
+    int cut_generation_ = 0;
 };
 
 }  // namespace html

@@ -14,8 +14,8 @@ const tool::handle<const shadow_def>& shadow_def::inherit() {
 }
 
 bool shadow_def::equals(const shadow_def& o) const {
-    return meaning == o.meaning && inset == o.inset && x == o.x && y == o.y && blur == o.blur && spread == o.spread && color == o.color &&
-           (next == o.next || (next && o.next && next->equals(*o.next)));
+    return meaning == o.meaning && inset == o.inset && x == o.x && y == o.y && blur == o.blur && spread == o.spread &&
+           color == o.color && (next == o.next || (next && o.next && next->equals(*o.next)));
 }
 
 bool shadow_def::is_compatible(const shadow_def& o) const {

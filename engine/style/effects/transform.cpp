@@ -16,7 +16,9 @@ using tool::value;
 namespace {
 
 template <class T>
-const T& same_kind(const transform_t& t) { return static_cast<const T&>(t); }
+const T& same_kind(const transform_t& t) {
+    return static_cast<const T&>(t);
+}
 
 uint32_t hash_of(tool::angle a) { return tool::hash_uint64(std::bit_cast<uint64_t>(a.radians)) + uint32_t(a.unit); }
 uint32_t hash_of(float n) { return tool::hash_uint32(std::bit_cast<uint32_t>(n)); }
@@ -30,7 +32,8 @@ gool::pointf resolved(view& v, const element& e, const size_v& x, const size_v& 
 }
 
 tool::angle between(tool::angle from, tool::angle to, float progress) {
-    return {from.radians + (to.radians - from.radians) * double(progress), to.unit};
+    double start = from.is_set() ? from.radians : 0, end = to.is_set() ? to.radians : 0;
+    return {start + (end - start) * double(progress), to.unit};
 }
 
 }  // namespace
@@ -48,13 +51,16 @@ tool::handle<transform_t> x_translation::make_identity() const {
 bool x_translation::equals(const transform_t& o) const {
     return o.get_kind() == get_kind() && x == same_kind<x_translation>(o).x && y == same_kind<x_translation>(o).y;
 }
-void x_translation::interpolate(view& v, const element& e, const transform_t& from, const transform_t& to, float progress) {
+void x_translation::interpolate(view& v, const element& e, const transform_t& from, const transform_t& to,
+                                float progress) {
     const auto &a = same_kind<x_translation>(from), &b = same_kind<x_translation>(to);
     x = html::interpolate(a.x, b.x, double(progress), v, e);
     y = html::interpolate(a.y, b.y, double(progress), v, e);
 }
 uint32_t x_translation::hash() const { return x.hash() + y.hash(); }
-tool::ustring x_translation::to_string() const { return tool::wformat("translate(%S,%S)", x.to_string(), y.to_string()); }
+tool::ustring x_translation::to_string() const {
+    return tool::wformat("translate(%S,%S)", x.to_string(), y.to_string());
+}
 value x_translation::to_value() const { return value::make_function(u"translate", {x.to_value(), y.to_value()}); }
 
 // ---- Rotation, about a point where one is given
@@ -65,7 +71,9 @@ void x_rotation::apply(view& v, const element& e, affine_t& m) const {
         return;
     }
     gool::pointf about = resolved(v, e, origin_x, origin_y);
-    m.multiply(affine_t::translation(-about.x, -about.y)).multiply(turn).multiply(affine_t::translation(about.x, about.y));
+    m.multiply(affine_t::translation(-about.x, -about.y))
+        .multiply(turn)
+        .multiply(affine_t::translation(about.x, about.y));
 }
 tool::handle<transform_t> x_rotation::make_identity() const {
     tool::handle<x_rotation> t = new x_rotation;
@@ -109,7 +117,8 @@ tool::handle<transform_t> x_skew::make_identity() const {
     return t;
 }
 bool x_skew::equals(const transform_t& o) const {
-    return o.get_kind() == get_kind() && x.radians == same_kind<x_skew>(o).x.radians && y.radians == same_kind<x_skew>(o).y.radians;
+    return o.get_kind() == get_kind() && x.radians == same_kind<x_skew>(o).x.radians &&
+           y.radians == same_kind<x_skew>(o).y.radians;
 }
 void x_skew::interpolate(view&, const element&, const transform_t& from, const transform_t& to, float progress) {
     const auto &a = same_kind<x_skew>(from), &b = same_kind<x_skew>(to);
@@ -117,23 +126,30 @@ void x_skew::interpolate(view&, const element&, const transform_t& from, const t
     y = between(a.y, b.y, progress);
 }
 uint32_t x_skew::hash() const { return hash_of(x) + hash_of(y); }
-tool::ustring x_skew::to_string() const { return tool::wformat("skew(%S,%S)", value(x).to_string(), value(y).to_string()); }
+tool::ustring x_skew::to_string() const {
+    return tool::wformat("skew(%S,%S)", value(x).to_string(), value(y).to_string());
+}
 value x_skew::to_value() const { return value::make_function(u"skew", {value(x), value(y)}); }
 
 // ---- Matrix
 void x_matrix::apply(view&, const element&, affine_t& m) const { m.multiply(matrix); }
-bool x_matrix::equals(const transform_t& o) const { return o.get_kind() == get_kind() && matrix == same_kind<x_matrix>(o).matrix; }
+bool x_matrix::equals(const transform_t& o) const {
+    return o.get_kind() == get_kind() && matrix == same_kind<x_matrix>(o).matrix;
+}
 uint32_t x_matrix::hash() const {
     uint32_t h = 37;
-    for (float n : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty}) h = tool::hash_combine(h, hash_of(n));
+    for (float n : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty})
+        h = tool::hash_combine(h, hash_of(n));
     return h;
 }
 tool::ustring x_matrix::to_string() const {
-    return tool::wformat("matrix(%f,%f,%f,%f,%f,%f)", double(matrix.a), double(matrix.b), double(matrix.c), double(matrix.d), double(matrix.tx), double(matrix.ty));
+    return tool::wformat("matrix(%f,%f,%f,%f,%f,%f)", double(matrix.a), double(matrix.b), double(matrix.c),
+                         double(matrix.d), double(matrix.tx), double(matrix.ty));
 }
 value x_matrix::to_value() const {
-    return value::make_function(u"matrix", {value(double(matrix.a)), value(double(matrix.b)), value(double(matrix.c)), value(double(matrix.d)),
-                                            value(double(matrix.tx)), value(double(matrix.ty))});
+    return value::make_function(
+        u"matrix", {value(double(matrix.a)), value(double(matrix.b)), value(double(matrix.c)), value(double(matrix.d)),
+                    value(double(matrix.tx)), value(double(matrix.ty))});
 }
 
 // ---- The list
@@ -157,7 +173,8 @@ bool transforms::is_compatible(const transforms& o) const {
 bool transforms::equals(const transforms* o) const {
     tool::handle<transforms> identity = o ? nullptr : make_identity();
     const transforms& other = o ? *o : *identity;
-    return std::equal(items.begin(), items.end(), other.items.begin(), other.items.end(), [](const auto& a, const auto& b) { return a->equals(*b); });
+    return std::equal(items.begin(), items.end(), other.items.begin(), other.items.end(),
+                      [](const auto& a, const auto& b) { return a->equals(*b); });
 }
 void transforms::interpolate(view& v, const element& e, const transforms& from, const transforms& to, float progress) {
     for (int i = 0; i < items.size(); ++i) items[i]->interpolate(v, e, *from.items[i], *to.items[i], progress);

@@ -1,0 +1,109 @@
+#include "tests/css/applied_properties.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <set>
+
+namespace html {
+namespace {
+
+using tool::value;
+using Properties = AppliedProperties;
+
+// Declarations, each with all that the style has then, indented below it.
+struct row {
+    std::string declaration, result;
+    std::string name() const { return declaration.substr(0, declaration.find(':')); }
+};
+std::vector<row> read_rows() {
+    std::vector<row> rows;
+    std::ifstream file(SOURCE_FOLDER "/tests/css/property_values.txt");
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(" "))
+            rows.push_back({line, ""});
+        else
+            rows.back().result += (rows.back().result.empty() ? "" : "; ") + line.substr(4);
+    }
+    return rows;
+}
+
+TEST_F(Properties, ReadBackWhatWasDeclared) {
+    std::set<std::string> names;
+    for (const row& each : read_rows()) {
+        names.insert(each.name());
+        EXPECT_EQ(applied(each.declaration), each.result) << each.declaration;
+    }
+    for (int id = 0; id < css_property::built_in_count; ++id) {
+        std::string name(css_property::name_of_id(id).view());
+        EXPECT_TRUE(names.contains(name)) << name << " is in no row";
+    }
+}
+
+TEST_F(Properties, TakeBackWhatTheyGave) {
+    for (const row& each : read_rows()) {
+        style s;
+        applied(each.declaration, s);
+        for (int id = 0; id < css_property::built_in_count; ++id) {
+            value given = s.get_property_value(id);
+            bool is_plain = given.is_number() || given.is(value::kind::length) || given.is(value::kind::color) ||
+                            given.is(value::kind::enumeration);
+            if (!is_plain) continue;
+            style fresh;
+            element_context context(v.get(), page.get(), *e, &fresh);
+            fresh.apply_property(context, id, {&given, 1}, value::space_list, nullptr);
+            EXPECT_EQ(text_of(fresh.get_property_value(id)), text_of(given))
+                << each.declaration << " " << css_property::name_of_id(id).view();
+        }
+    }
+}
+
+TEST_F(Properties, StartAnewWithInitial) {
+    for (const row& each : read_rows()) {
+        for (const char* keyword : {": initial", ": unset"}) {
+            style s;
+            // "display: flex" says the direction too.
+            applied(each.declaration + ";" + each.name() + keyword + ";flex-direction: initial", s);
+            EXPECT_TRUE(s.equals(style())) << each.declaration << keyword;
+        }
+    }
+}
+
+TEST_F(Properties, MixColors) {
+    const struct {
+        const char *color, *result;
+    } rows[] = {
+        {"rgb(255, 0, 0)", "#FF0000"},
+        {"RGB(300, -5, 0)", "#FF0000"},
+        {"rgb(100%, 0%, 50%)", "#FF007F"},
+        {"rgb(1.0, 0, 0)", "#FF0000"},
+        {"rgba(0, 0, 0, 255)", "#000000"},
+        {"rgba(0, 0, 0, 0)", "transparent"},
+        {"rgb(10, 20)", ""},
+        {"rgb(10 20 30 / 0.5)", "#0A141E7F"},
+        {"hsl(120, 100%, 50%, 0.5)", "#00FF007F"},
+        {"hsl(0.5turn 100% 50%)", "#00FFFF"},
+        {"hsv(0, 0%, 100%)", "#FFFFFF"},
+        {"oklch(0.6279 0.2577 29.23)", "#FF0000"},
+        {"lab(100 0 0)", "#FFFFFF"},
+        {"tint(red, 0.5)", "#FF8080"},
+        {"tint(red, -1)", "#000000"},
+        {"morph(red, rotate: 120deg)", "#00FF00"},
+        {"morph(red, rotate: 0.5)", "#00FFFF"},
+        {"morph(red, rotate: 120)", "#FF0000"},
+        {"morph(red, opacity: 0.5)", "#FF00007F"},
+        {"morph(white, blue, mix: 50%)", "#7F7FFF"},
+        {"morph(red, sparkle: 1)", ""},
+    };
+    for (const auto& row : rows) {
+        std::string result = row.result;
+        EXPECT_EQ(applied(std::string("background-color:") + row.color),
+                  result.empty() ? "" : "background-color: " + result)
+            << row.color;
+    }
+    EXPECT_EQ(applied("color: blue; border-left-color: tint(currentcolor, -0.5)"),
+              "color: blue; border-left-color: #000080");
+}
+
+}  // namespace
+}  // namespace html
