@@ -50,8 +50,10 @@ void through_skia(SkCanvas& canvas, const SkPath& shape, const sk_sp<SkImage>& p
             canvas.restore();
             canvas.save();
             canvas.clipRect(box);
+            SkPaint image;
+            image.setAntiAlias(true);
             canvas.drawImageRect(picture, SkRect::MakeWH(8, 8), SkRect::MakeXYWH(box.left() + 4, box.top() + 4, 8, 8),
-                                 SkSamplingOptions(), nullptr, SkCanvas::kFast_SrcRectConstraint);
+                                 SkSamplingOptions(), &image, SkCanvas::kFast_SrcRectConstraint);
             canvas.restore();
         }
     }

@@ -48,19 +48,6 @@ void graphics::restore_state_to(int depth) {
     }
 }
 
-void graphics::set_fill_color(argb c) {
-    set_fill_brush(c == argb::none ? nullptr : tool::handle<brush>(new solid_brush(c)));
-}
-void graphics::set_stroke_color(argb c) {
-    set_stroke_brush(c == argb::none ? nullptr : tool::handle<brush>(new solid_brush(c)));
-}
-
-static argb color_of(const tool::handle<brush>& b) {
-    return b && b->get_kind() == brush::kind::solid ? static_cast<const solid_brush&>(*b).color : argb::none;
-}
-argb graphics::fill_color() const { return color_of(fill_brush()); }
-argb graphics::stroke_color() const { return color_of(stroke_brush()); }
-
 void graphics::set_stroke(tool::handle<brush> b, float width, line_cap cap, line_join join, float miter_limit) {
     if (!b) return set_stroke_brush(nullptr);
     set_stroke_brush(std::move(b));

@@ -93,10 +93,11 @@ public:
     virtual void set_stroke_brush(tool::handle<brush>) = 0;
     virtual tool::handle<brush> fill_brush() const = 0;
     virtual tool::handle<brush> stroke_brush() const = 0;
-    void set_fill_color(argb);
-    void set_stroke_color(argb);
-    argb fill_color() const;
-    argb stroke_color() const;
+    // No colour removes the brush; a brush that isn't plain has none.
+    virtual void set_fill_color(argb) = 0;
+    virtual void set_stroke_color(argb) = 0;
+    virtual argb fill_color() const = 0;
+    virtual argb stroke_color() const = 0;
     virtual void set_stroke_width(float) = 0;
     virtual float stroke_width() const = 0;
     virtual void set_line_cap(line_cap) = 0;

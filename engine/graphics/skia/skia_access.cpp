@@ -18,7 +18,7 @@ SkImageInfo info_of(const gool::bitmap& b) {
 
 }  // namespace
 
-sk_sp<SkImage> image_of(const gool::bitmap& b) {
+const sk_sp<SkImage>& image_of(const gool::bitmap& b) {
     if (!b.backend_image) b.backend_image = new kept_image(image_of(b, gool::rect::at({}, b.get_size())));
     return static_cast<const kept_image&>(*b.backend_image).image;
 }

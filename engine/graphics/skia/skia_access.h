@@ -27,7 +27,7 @@ inline float shadow_sigma(float blur_radius) { return blur_radius > 0 ? 0.57735f
 
 // The pixels as an image, without a copy; kept with the bitmap until it changes. What was drawn with it before keeps
 // the old pixels.
-sk_sp<SkImage> image_of(const gool::bitmap&);
+const sk_sp<SkImage>& image_of(const gool::bitmap&);
 sk_sp<SkImage> image_of(const gool::bitmap&, const gool::rect& part);
 // For drawing into the bitmap; valid until its pixels are taken for writing again.
 SkPixmap writable_pixels(gool::bitmap&);

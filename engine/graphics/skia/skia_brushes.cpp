@@ -69,13 +69,16 @@ sk_sp<SkShader> make_pattern(gool::image& image, gool::graphics& g, const SkSamp
 
 }  // namespace
 
+void apply_color(gool::argb color, float opacity, SkPaint& paint) {
+    if (paint.getShader()) paint.setShader(nullptr);
+    paint.setColor(to_sk(color));
+    if (opacity < 1) paint.setAlphaf(paint.getAlphaf() * opacity);
+}
+
 bool apply_brush(const gool::brush& brush, gool::graphics& g, const SkSamplingOptions& sampling, float opacity,
                  SkPaint& paint) {
-    // As a colour shader, fills would take several times as long on the CPU.
     if (brush.get_kind() == gool::brush::kind::solid) {
-        paint.setShader(nullptr);
-        paint.setColor(to_sk(static_cast<const gool::solid_brush&>(brush).color));
-        paint.setAlphaf(paint.getAlphaf() * opacity);
+        apply_color(static_cast<const gool::solid_brush&>(brush).color, opacity, paint);
         return true;
     }
     sk_sp<SkShader> shader;

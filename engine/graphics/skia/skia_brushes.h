@@ -8,6 +8,8 @@
 
 namespace xskia {
 
+// As a colour shader, fills would take several times as long on the CPU.
+void apply_color(gool::argb, float opacity, SkPaint&);
 // Sets the paint's colour or shader. False when the brush paints nothing: a gradient without stops, an image without
 // pixels.
 bool apply_brush(const gool::brush&, gool::graphics&, const SkSamplingOptions&, float opacity, SkPaint&);

@@ -78,12 +78,6 @@ void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkIma
 
 }  // namespace
 
-graphics::drawing_state::drawing_state() {
-    fill.paint.setAntiAlias(true);
-    stroke.paint.setAntiAlias(true);
-    stroke.paint.setStyle(SkPaint::kStroke_Style);
-}
-
 graphics::~graphics() {
     while (restore_state()) {
     }
@@ -107,59 +101,74 @@ bool graphics::pop_state() {
     if (saved_.empty()) return false;
     state_ = std::move(saved_.back());
     saved_.pop_back();
+    state_changed();
     canvas_->restore();
     return true;
 }
 
 void graphics::set_opacity(float opacity) {
     state_.opacity = std::clamp(opacity, 0.0f, 1.0f);
-    brushes_changed();
+    state_changed();
 }
 void graphics::set_composite(gool::composite c) {
     state_.composite = c;
-    brushes_changed();
+    state_changed();
 }
 void graphics::set_image_rendering(int mode) {
     state_.image_rendering = mode;
-    brushes_changed();
+    state_changed();
 }
 bool graphics::set_antialiasing(bool on) {
-    state_.fill.paint.setAntiAlias(on);
-    state_.stroke.paint.setAntiAlias(on);
+    state_.antialiasing = on;
+    state_changed();
     return true;
 }
 
-void graphics::set_fill_brush(tool::handle<gool::brush> brush) {
-    state_.fill.brush = std::move(brush);
-    state_.fill.is_ready = false;
+tool::handle<gool::brush> graphics::paint_source::get() const {
+    return color == gool::argb::none ? brush : tool::handle<gool::brush>(new gool::solid_brush(color));
 }
-void graphics::set_stroke_brush(tool::handle<gool::brush> brush) {
-    state_.stroke.brush = std::move(brush);
-    state_.stroke.is_ready = false;
+graphics::paint_source graphics::source_of(tool::handle<gool::brush> b) {
+    if (b && b->get_kind() == gool::brush::kind::solid)
+        return {nullptr, static_cast<const gool::solid_brush&>(*b).color};
+    return {std::move(b)};
 }
+void graphics::set_fill(paint_source source) {
+    state_.fill = std::move(source);
+    fill_.is_ready = false;
+}
+void graphics::set_stroke_source(paint_source source) {
+    state_.stroke = std::move(source);
+    stroke_.is_ready = false;
+}
+void graphics::set_fill_brush(tool::handle<gool::brush> b) { set_fill(source_of(std::move(b))); }
+void graphics::set_stroke_brush(tool::handle<gool::brush> b) { set_stroke_source(source_of(std::move(b))); }
 
 void graphics::set_stroke_width(float width) {
-    if (width >= 0) state_.stroke.paint.setStrokeWidth(width);
+    if (width < 0) return;
+    state_.stroke_width = width;
+    stroke_.is_ready = false;
 }
 
 void graphics::set_line_cap(gool::line_cap cap) {
-    state_.stroke.paint.setStrokeCap(cap == gool::line_cap::square  ? SkPaint::kSquare_Cap
-                                     : cap == gool::line_cap::round ? SkPaint::kRound_Cap
-                                                                    : SkPaint::kButt_Cap);
+    state_.cap = cap == gool::line_cap::square  ? SkPaint::kSquare_Cap
+                 : cap == gool::line_cap::round ? SkPaint::kRound_Cap
+                                                : SkPaint::kButt_Cap;
+    stroke_.is_ready = false;
 }
 
 void graphics::set_line_join(gool::line_join join, float miter_limit) {
-    state_.stroke.paint.setStrokeJoin(join == gool::line_join::bevel   ? SkPaint::kBevel_Join
-                                      : join == gool::line_join::round ? SkPaint::kRound_Join
-                                                                       : SkPaint::kMiter_Join);
-    if (join == gool::line_join::miter && miter_limit >= 0) state_.stroke.paint.setStrokeMiter(miter_limit);
+    state_.join = join == gool::line_join::bevel   ? SkPaint::kBevel_Join
+                  : join == gool::line_join::round ? SkPaint::kRound_Join
+                                                   : SkPaint::kMiter_Join;
+    if (join == gool::line_join::miter && miter_limit >= 0) state_.miter_limit = miter_limit;
+    stroke_.is_ready = false;
 }
 
 void graphics::set_dash_style(gool::dash_style style) {
     float w = stroke_width() * (style == gool::dash_style::dash ? 2 : 1);
     const float intervals[] = {w, w};
-    state_.stroke.paint.setPathEffect(style == gool::dash_style::solid ? nullptr
-                                                                       : SkDashPathEffect::Make(intervals, 0));
+    state_.dashes = style == gool::dash_style::solid ? nullptr : SkDashPathEffect::Make(intervals, 0);
+    stroke_.is_ready = false;
 }
 
 void graphics::set_dash_pattern(tool::slice<float> lengths, float offset) {
@@ -167,7 +176,8 @@ void graphics::set_dash_pattern(tool::slice<float> lengths, float offset) {
     // Dashes and gaps come in pairs: an odd list is repeated once.
     std::vector<float> intervals(lengths.begin(), lengths.end());
     if (lengths.size() % 2) intervals.insert(intervals.end(), lengths.begin(), lengths.end());
-    state_.stroke.paint.setPathEffect(SkDashPathEffect::Make(intervals, offset));
+    state_.dashes = SkDashPathEffect::Make(intervals, offset);
+    stroke_.is_ready = false;
 }
 
 void graphics::set_text_style(tool::handle<const html::style> style) { state_.text_style = std::move(style); }
@@ -177,11 +187,16 @@ gool::affine_t graphics::transform() const {
     return {m.getScaleX(), m.getSkewY(), m.getSkewX(), m.getScaleY(), m.getTranslateX(), m.getTranslateY()};
 }
 void graphics::set_transform(const gool::affine_t& m) { canvas_->setMatrix(to_sk(m)); }
-void graphics::multiply_transform(const gool::affine_t& m) { canvas_->concat(to_sk(m)); }
+void graphics::multiply_transform(const gool::affine_t& m) {
+    if (m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1)
+        canvas_->translate(m.tx, m.ty);  // takes far less time, and is what most callers want
+    else
+        canvas_->concat(to_sk(m));
+}
 
 void graphics::set_device_scale(gool::pointf scale) {
     gool::graphics::set_device_scale(scale);
-    brushes_changed();
+    state_changed();
 }
 
 gool::point graphics::set_offset(gool::point offset) {
@@ -246,21 +261,34 @@ bool graphics::close_layer() {
     return true;
 }
 
-bool graphics::prepare(ready_paint& p) {
-    if (!p.brush) return false;
+bool graphics::prepare(ready_paint& p, const paint_source& source) {
     // The pixels of an image may change between two shapes.
-    if (!p.is_ready || p.brush->get_kind() == gool::brush::kind::image) {
-        p.paints = apply_brush(*p.brush, *this, sampling(), state_.opacity, p.paint);
-        p.paint.setBlendMode(blend_mode(state_.composite));
-        p.is_ready = true;
+    if (p.is_ready && !(source.brush && source.brush->get_kind() == gool::brush::kind::image)) return p.paints;
+    p.is_ready = true;
+    p.paint.setAntiAlias(state_.antialiasing);
+    p.paint.setBlendMode(blend_mode(state_.composite));
+    if (source.color == gool::argb::none)
+        return p.paints = source.brush && apply_brush(*source.brush, *this, sampling(), state_.opacity, p.paint);
+    apply_color(source.color, state_.opacity, p.paint);
+    return p.paints = true;
+}
+
+bool graphics::prepare_stroke() {
+    if (!stroke_.is_ready) {
+        stroke_.paint.setStyle(SkPaint::kStroke_Style);
+        stroke_.paint.setStrokeWidth(state_.stroke_width);
+        stroke_.paint.setStrokeMiter(state_.miter_limit);
+        stroke_.paint.setStrokeCap(state_.cap);
+        stroke_.paint.setStrokeJoin(state_.join);
+        stroke_.paint.setPathEffect(state_.dashes);
     }
-    return p.paints;
+    return prepare(stroke_, state_.stroke);
 }
 
 template <class Draw>
 void graphics::paint_shape(gool::paint_mode mode, Draw&& draw) {
-    if (fills(mode) && prepare(state_.fill)) draw(state_.fill.paint);
-    if (strokes(mode) && prepare(state_.stroke)) draw(state_.stroke.paint);
+    if (fills(mode) && prepare(fill_, state_.fill)) draw(fill_.paint);
+    if (strokes(mode) && prepare_stroke()) draw(stroke_.paint);
 }
 
 void graphics::line(float x1, float y1, float x2, float y2) {
@@ -358,7 +386,7 @@ SkSamplingOptions graphics::sampling() const {
 
 SkPaint graphics::image_paint(int opacity) const {
     SkPaint paint;
-    paint.setAntiAlias(state_.fill.paint.isAntiAlias());
+    paint.setAntiAlias(state_.antialiasing);
     paint.setAlpha(alpha_of(opacity));
     paint.setBlendMode(blend_mode(state_.composite));
     return paint;
@@ -366,7 +394,7 @@ SkPaint graphics::image_paint(int opacity) const {
 
 void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const gool::rect& from, int opacity) {
     SkPaint paint = image_paint(opacity);
-    if (sk_sp<SkImage> picture = image_of(pixels))
+    if (const sk_sp<SkImage>& picture = image_of(pixels))
         canvas_->drawImageRect(picture.get(), to_sk(from), to_sk(to.to_rectf()), sampling(), &paint,
                                SkCanvas::kFast_SrcRectConstraint);
 }

@@ -6,6 +6,7 @@
 
 #include "include/core/SkCanvas.h"
 #include "include/core/SkPaint.h"
+#include "include/core/SkPathEffect.h"
 
 #include <vector>
 
@@ -36,10 +37,14 @@ public:
 
     void set_fill_brush(tool::handle<gool::brush>) override;
     void set_stroke_brush(tool::handle<gool::brush>) override;
-    tool::handle<gool::brush> fill_brush() const override { return state_.fill.brush; }
-    tool::handle<gool::brush> stroke_brush() const override { return state_.stroke.brush; }
+    tool::handle<gool::brush> fill_brush() const override { return state_.fill.get(); }
+    tool::handle<gool::brush> stroke_brush() const override { return state_.stroke.get(); }
+    void set_fill_color(gool::argb c) override { set_fill({nullptr, c}); }
+    void set_stroke_color(gool::argb c) override { set_stroke_source({nullptr, c}); }
+    gool::argb fill_color() const override { return state_.fill.color; }
+    gool::argb stroke_color() const override { return state_.stroke.color; }
     void set_stroke_width(float) override;
-    float stroke_width() const override { return state_.stroke.paint.getStrokeWidth(); }
+    float stroke_width() const override { return state_.stroke_width; }
     void set_line_cap(gool::line_cap) override;
     void set_line_join(gool::line_join, float miter_limit) override;
     void set_dash_style(gool::dash_style) override;
@@ -94,29 +99,41 @@ protected:
     int& state_layers() override { return state_.layers; }
 
 private:
-    // A brush with the finished paint that it gives in this state. It is made when it is first drawn with, and the
-    // shapes that follow only hand it to the canvas.
-    struct ready_paint {
+    // Plain colours need no brush.
+    struct paint_source {
         tool::handle<gool::brush> brush;
-        SkPaint paint;
-        bool is_ready = false, paints = false;
+        gool::argb color = gool::argb::none;
+        tool::handle<gool::brush> get() const;
     };
     struct drawing_state {
-        drawing_state();
         int layers = 0;
         int image_rendering = 0;
         float opacity = 1;
         gool::composite composite = gool::composite::normal;
-        ready_paint fill, stroke;  // the stroke's paint also keeps width, cap, join and dashes
+        bool antialiasing = true;
+        paint_source fill, stroke;
+        float stroke_width = 0, miter_limit = 4;
+        SkPaint::Cap cap = SkPaint::kButt_Cap;
+        SkPaint::Join join = SkPaint::kMiter_Join;
+        sk_sp<SkPathEffect> dashes;
         tool::handle<const html::style> text_style;
+    };
+    // What a source gives in the current state. Made when a shape is drawn with it, for those that follow too.
+    struct ready_paint {
+        SkPaint paint;
+        bool is_ready = false, paints = false;
     };
     struct open_mask {
         tool::handle<gool::image> image;  // none: a plain layer
         mask_mode mode = mask_mode::remove_masked;
     };
 
-    void brushes_changed() { state_.fill.is_ready = state_.stroke.is_ready = false; }
-    bool prepare(ready_paint&);
+    static paint_source source_of(tool::handle<gool::brush>);
+    void set_fill(paint_source);
+    void set_stroke_source(paint_source);
+    void state_changed() { fill_.is_ready = stroke_.is_ready = false; }
+    bool prepare(ready_paint&, const paint_source&);
+    bool prepare_stroke();
     template <class Draw>
     void paint_shape(gool::paint_mode, Draw&&);
     void draw_dashed_line(gool::argb, SkPoint from, SkPoint to, int thickness, int dash, int period, float phase);
@@ -124,6 +141,7 @@ private:
     SkCanvas* canvas_;
     gool::point offset_;
     drawing_state state_;
+    ready_paint fill_, stroke_;
     std::vector<drawing_state> saved_;
     std::vector<open_mask> layers_;
 };
