@@ -63,6 +63,7 @@ void document::attach_view(html::view* view) {
 
 void document::unbind(html::view* view) {
     load_state = progress::unloaded;
+    for (const tool::handle<element>& tooltip : std::exchange(tables_->tooltips, {})) tooltip->unbind(view);
     element::unbind(view);
     clear();
     if (styles_) styles_->clear();

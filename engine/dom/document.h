@@ -98,6 +98,9 @@ public:
 
     // ---- dom/document_events.cpp
     bool handle_event(html::view&, event&) override;
+    // The element of that id, or a popup made of the text, of the markup, or of what the owner shows as text.
+    enum class tooltip { of_id, of_text, of_markup, of_owner };
+    element* create_tooltip(html::view&, tooltip, const tool::ustring& text, element& owner);
 
     bool scripts_enabled = true;
     bool styles_enabled = true;

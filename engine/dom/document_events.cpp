@@ -1,6 +1,8 @@
 // What a page does with events that no element of it has handled: links, commands, scrolling by keys.
 #include "dom/document_events.h"
 
+#include "dom/document_tables.h"
+#include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/system_services.h"
@@ -122,6 +124,38 @@ command_state query_command(view& view, element& source, element& target, const 
     query.parameter = parameter;
     if (!view.send_event(query)) return {};
     return {true, query.is_default_prevented() ? tool::value(command_state::disabled) : query.parameter};
+}
+
+element* document::create_tooltip(html::view& view, tooltip kind, const tool::ustring& text, element& owner) {
+    tool::handle<element> popup;
+    if (kind == tooltip::of_id) {
+        popup = find_by_id(text);
+        if (!popup) return nullptr;
+    } else {
+        popup = element::create_synthetic(tag::popup);
+        popup->set_owner(&owner);
+        // One is enough for an owner.
+        tables_->tooltips.remove_if([&](const tool::handle<element>& old) {
+            bool is_replaced = !old->owner() || old->owner() == &owner;
+            if (is_replaced) old->unbind(&view);
+            return is_replaced;
+        });
+        tables_->tooltips.push(popup);
+        if (kind == tooltip::of_markup) {
+            tool::string markup = tool::utf8::from_wchars(text);
+            tool::bytes data(reinterpret_cast<const tool::byte*>(markup.begin()), size_t(markup.length()));
+            parse_markup(*popup, data, {url_.source, "utf-8"}, &view);
+        } else {
+            tool::array<char16_t> shown(text.to_slice());
+            if (kind == tooltip::of_owner) {
+                shown.clear();
+                owner.collect_text(shown, &view);
+            }
+            popup->append_child(new html::text(shown));
+        }
+    }
+    popup->set_attribute(attr::role, u"tooltip", &view);
+    return popup.get();
 }
 
 bool document::handle_event(html::view& view, event& e) {
