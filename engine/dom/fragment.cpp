@@ -12,7 +12,9 @@ tool::array<tool::handle<node>> document_fragment::take_children() {
 
 void set_template_content(element& holder) {
     tool::handle<document_fragment> content = new document_fragment;
-    content->insert_children_at(0, holder.children());
+    tool::array<tool::handle<node>> all(holder.children());
+    holder.remove_children(0, holder.child_count());
+    content->insert_children_at(0, all);
     holder.extras().resources.push(content);
 }
 

@@ -18,6 +18,7 @@ using tag::kind;
 constexpr int greatest_depth = 512;
 constexpr int most_closed_inlines = 64;
 constexpr int most_copies = 100'000;
+constexpr int most_attributes = 1000;
 
 constexpr size_t longest_text = 32767;  // a longer one is laid out in pieces
 
@@ -93,12 +94,13 @@ bool tree_builder::read_start_tag() {
 }
 
 bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
-    for (;;) {
+    for (int count = 0;;) {
         markup_token token = tokens_.next();
         if (token == markup_token::end) return false;
         is_empty = token == markup_token::empty_tag_end;
         if (is_empty || token == markup_token::tag_end) return true;
         if (token != markup_token::attribute || !attributes || tokens_.attribute_name().is_empty()) continue;
+        if (++count > most_attributes) continue;
         int id = attr::id_of_name(tokens_.attribute_name());
         tool::ustring value(tokens_.text());
         // <p.note class=first> has both.
@@ -205,13 +207,14 @@ void tree_builder::add_text(tool::wchars characters) {
     }
 }
 
-// Text has no place between rows and cells.
+// Text has no place between rows and cells. What is open is always the last thing that was added to its parent.
 void tree_builder::add_before_table(tool::handle<node> fresh) {
     int holder = open_.size() - 1;
     while (holder >= 0 && is_table_frame(*open_[holder].node)) --holder;
     if (holder < 0) return add(std::move(fresh));
-    open_[holder].node->insert_child(open_[holder + 1].node->index(), std::move(fresh));
-    if (holder == 0 && index_ >= 0) ++index_;
+    element& around = *open_[holder].node;
+    int end = holder == 0 && index_ >= 0 ? index_++ : around.child_count();
+    around.insert_child(end - 1, std::move(fresh));
 }
 
 element& tree_builder::add_text_element(tool::wchars characters) {
