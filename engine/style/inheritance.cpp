@@ -64,7 +64,15 @@ void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_sty
         return;
     }
     svg_paint_style& own = group.edit();
-#define TAKE_PAINT(type, name) take(own.name, parents->name);
+    // A paint is a colour, an address or a gradient: who has one of them takes none of the others.
+    svg_paint_style above = *parents;
+    auto has_own = [](const color_v& color, const tool::string& url, const auto& gradient) {
+        return !color.is_inherit() && (color.is_defined() || !url.is_empty() || gradient);
+    };
+    if (has_own(own.fill, own.fill_url, own.fill_gradient)) above.fill = {}, above.fill_url = {}, above.fill_gradient = nullptr;
+    if (has_own(own.stroke, own.stroke_url, own.stroke_gradient))
+        above.stroke = {}, above.stroke_url = {}, above.stroke_gradient = nullptr;
+#define TAKE_PAINT(type, name) take(own.name, above.name);
     SVG_PAINT_FIELDS(TAKE_PAINT)
 }
 // Ten groups of three bits; 0 isn't set, 1 inherits.

@@ -69,6 +69,15 @@ TEST_F(Properties, StartAnewWithInitial) {
     }
 }
 
+TEST_F(Properties, OfOnePaintComeDownTogether) {
+    style above, own;
+    applied("fill: url(#shine); stroke: blue", above);
+    applied("fill: red; stroke-width: 2px", own);
+    own.inherit_from(*v, *e, above);
+    EXPECT_TRUE(own.svg->fill_url.is_empty());
+    EXPECT_EQ(own.svg->stroke.to_string(), u"blue");
+}
+
 TEST_F(Properties, MixColors) {
     const struct {
         const char *color, *result;
