@@ -20,4 +20,15 @@ inline const size_v& declared_max(const style& s, axis a) { return a == axis::ho
 
 inline int content_size(const layout_record& l, axis a) { return a == axis::horizontal ? l.width : l.height; }
 
+// Grows with what is included; nothing yet while it is empty.
+struct extent {
+    int from = 0, to = 0;
+    bool is_empty = true;
+    void include(int start, int end) {
+        from = is_empty ? start : std::min(from, start);
+        to = is_empty ? end : std::max(to, end);
+        is_empty = false;
+    }
+};
+
 }  // namespace html::layout

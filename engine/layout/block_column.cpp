@@ -49,7 +49,8 @@ void block_column::add_float(element& item) {
     item.set_width(view_, get_shrink_to_fit_width(view_, item, room_.width));
     item.set_height(view_, get_used_height(view_, item, room_));
     floats_.place(item, y_ + (last_ ? std::max(0, last_->layout().margins.bottom) : 0));
-    include(item, false);
+    gool::rect box = item.layout().margin_box();
+    across_.include(box.left, box.right);
 }
 
 void block_column::add_positioned(element& item) {
@@ -86,7 +87,9 @@ void block_column::add_in_flow(element& item) {
     }
     extra_ += std::max(0, tallest(item) - height);
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
-    include(item, true);
+    gool::rect box = child.margin_box();
+    across_.include(box.left, box.right);
+    down_.include(box.top, box.bottom);
     last_ = &item;
     last_is_unchanged_ = unchanged;
 }
@@ -133,21 +136,13 @@ int block_column::tallest(element& item) const {
     return is_set(limit) ? std::min(limit, content) : content;
 }
 
-void block_column::include(const element& item, bool with_height) {
-    const layout_record& c = item.layout();
-    gool::rect area = gool::rect::at({c.x, c.y}, {c.width, c.height}).inflated(c.outer_insets() + c.margins);
-    l_.content_extent.left = std::min(l_.content_extent.left, area.left);
-    l_.content_extent.right = std::max(l_.content_extent.right, area.right);
-    if (with_height) l_.content_extent.bottom = std::max(l_.content_extent.bottom, area.bottom);
-}
-
 int block_column::finish() {
     int bottom = y_ + (last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0);
     if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
     bottom += l_.inner_insets().bottom;
     l_.min_content_height = bottom;
     l_.max_content_height = bottom + extra_;
-    l_.content_extent.bottom = bottom;
+    l_.content_extent = {across_.from, down_.from, across_.to, bottom};
     // Floats and lines beside them stand for good: boxes among them don't move any more.
     l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
     return bottom;

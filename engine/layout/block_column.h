@@ -1,6 +1,7 @@
 // The items of a block, one under the other: where each stands and how wide it is.
 #pragma once
 
+#include "layout/axis.h"
 #include "layout/floats.h"
 
 namespace html::layout {
@@ -23,7 +24,6 @@ private:
     void place_across(element&);
     int cross_alignment(const element&) const;
     int tallest(element&) const;
-    void include(const element&, bool with_height);
 
     view& view_;
     element& box_;
@@ -35,6 +35,7 @@ private:
     int flex_;
     int extra_ = 0;  // how much higher the items could be
     bool has_percentages_ = false;
+    extent across_, down_;        // of the items' margin boxes
     tool::handle<element> last_;  // in the flow
     bool last_is_unchanged_ = true;
 };

@@ -51,7 +51,6 @@ int line_height(view& v, const element& e) {
 
 int block_flow::layout_width(view& v, element& box, int) const {
     layout_record& l = box.layout();
-    l.content_extent = {};
     l.needs_distribution = false;
     if (box.tag == tag::br) return l.min_content_height = l.max_content_height = line_height(v, box);
     if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, box);

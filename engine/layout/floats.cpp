@@ -148,7 +148,7 @@ void float_space::put(element& floating) {
     if (!root.floats) root.floats = tool::make_owned<floats_ctx>();
     const layout_record& l = floating.layout();
     gool::insets outside = l.outer_insets() + l.margins;
-    gool::rect area = gool::rect::at({l.x, l.y}, {l.width, l.height}).inflated(outside);
+    gool::rect area = l.margin_box();
     root.floats->add(
         {tool::handle<element>(&floating), floating.float_side(view_), area, {outside.left, outside.top}, 0});
 }

@@ -44,20 +44,20 @@ public:
         int used = std::max(springs_.distribute(client_.height, true), or_zero(l_.min_content_height));
         store_own(top, springs_.result(0), springs_.result(1));
         int y = springs_.result(0) + springs_.result(1) + alignment_offset(used), k = 2;
-        l_.content_extent.top = l_.content_extent.bottom = 0;
+        extent down;
         for (const tool::handle<element>& item : items_) {
             layout_record& c = item->layout();
             c.margins.top = springs_.result(k), c.margins.bottom = springs_.result(k + 6);
             c.border_widths.top = springs_.result(k + 1), c.border_widths.bottom = springs_.result(k + 5);
             c.padding.top = springs_.result(k + 2), c.padding.bottom = springs_.result(k + 4);
-            l_.content_extent.top = std::min(l_.content_extent.top, y);
             y += c.margins.top + c.border_widths.top + c.padding.top;
             c.y = y;
             item->set_height(view_, springs_.result(k + 3));
             y += c.height + c.padding.bottom + c.border_widths.bottom;
-            l_.content_extent.bottom = std::max(l_.content_extent.bottom, y + c.margins.bottom);
+            down.include(c.margin_box().top, c.margin_box().bottom);
             k += 6;
         }
+        l_.content_extent.top = down.from, l_.content_extent.bottom = down.to;
         store_own(bottom, springs_.result(k + 2), springs_.result(k + 1));
     }
 

@@ -18,13 +18,8 @@ bool is_in_flow(view& v, element& item) {
            !item.float_side(v);
 }
 
-gool::rect border_box(const element& item) {
-    const layout_record& l = item.layout();
-    return gool::rect::at({l.x, l.y}, {l.width, l.height}).inflated(l.outer_insets());
-}
-
 gool::rect hit_box(view& v, element& item) {
-    gool::rect box = border_box(item);
+    gool::rect box = item.layout().border_box();
     const style& s = item.used_style();
     if (!s.interaction.is_set()) return box;
     for (axis a : {axis::horizontal, axis::vertical}) {
@@ -69,7 +64,7 @@ int first_item_below(view& v, const element& e, int y) {
         int middle = (from + to) / 2, at = middle;
         // Floats and positioned elements stand elsewhere: the next one in the flow speaks for them.
         while (at < to && !is_in_flow(v, *items[at])) ++at;
-        if (at < to && border_box(*items[at]).bottom <= y)
+        if (at < to && items[at]->layout().border_box().bottom <= y)
             from = at + 1;
         else
             to = middle;
@@ -82,7 +77,7 @@ element* find_nearest_item(view& v, element& e, gool::point p) {
     int64_t least = INT64_MAX;
     for (const tool::handle<element>& item : e.layout().items) {
         if (!is_in_flow(v, *item)) continue;
-        int64_t distance = squared_distance(border_box(*item), p);
+        int64_t distance = squared_distance(item->layout().border_box(), p);
         if (distance < least) least = distance, nearest = item.get();
     }
     return nearest;
@@ -126,7 +121,7 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
     int first = is_ordered_by_y() ? first_item_below(v, e, p.y) : 0, last = items.size();
     if (is_ordered_by_y()) {
         for (last = first; last < items.size(); ++last) {
-            if (is_in_flow(v, *items[last]) && border_box(*items[last]).top > p.y) break;
+            if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top > p.y) break;
         }
     }
     // Later boxes cover earlier ones.

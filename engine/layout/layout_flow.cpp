@@ -19,11 +19,6 @@ namespace {
 
 const tool::array<tool::handle<element>>& items_of(const element& e) { return e.layout().items; }
 
-gool::rect margin_box(const element& item) {
-    const layout_record& l = item.layout();
-    return gool::rect::at({l.x, l.y}, {l.width, l.height}).inflated(l.outer_insets() + l.margins);
-}
-
 }  // namespace
 
 int layout_flow::get_row_count(const element& e) const { return items_of(e).size(); }
@@ -45,7 +40,7 @@ tool::array<element*> layout_flow::get_column_items(const element& e, int column
 bool layout_flow::get_row_extent(const element& e, int row, int& top, int& bottom) const {
     const element* item = get_cell(e, row, 0);
     if (!item) return false;
-    gool::rect box = margin_box(*item);
+    gool::rect box = item->layout().margin_box();
     top = box.top, bottom = box.bottom;
     return true;
 }
@@ -58,7 +53,7 @@ bool layout_flow::get_column_extent(const element& e, int column, int& left, int
 int layout_flow::row_at(view&, element& e, int y) const {
     const auto& items = items_of(e);
     for (int i = 0; i < items.size(); ++i) {
-        gool::rect box = margin_box(*items[i]);
+        gool::rect box = items[i]->layout().margin_box();
         if (y >= box.top && y < box.bottom) return i;
     }
     return -1;

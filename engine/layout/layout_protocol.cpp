@@ -45,7 +45,8 @@ void element::invalidate_layout(bool deep) {
     if (deep && layout_->floats) layout_->floats->clear();
 }
 
-bool element::is_layout_valid() const { return has_style() && layout_->is_valid(); }
+// Without a box there is nothing to lay out.
+bool element::is_layout_valid() const { return has_style() && (has_box() ? layout_->is_valid() : has_layout()); }
 
 void element::ensure_geometry(html::view& v) { v.flush_updates(); }
 
@@ -71,24 +72,25 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
+// Where content scrolls, the offset is that of the scroll position.
 void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
+    if (s.is_scrollable_x()) return;
     int code = s.get_content_halign();
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
-    l.content_offset.x = s.is_scrollable_x() ? 0
-                                             : align_content(l.content_extent.left, l.content_extent.right, inner.left,
-                                                             inner.right, l.width, place);
+    l.content_offset.x =
+        align_content(l.content_extent.left, l.content_extent.right, inner.left, inner.right, l.width, place);
 }
 
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
+    if (s.is_scrollable_y()) return;
     gool::insets inner = l.inner_insets();
-    l.content_offset.y = s.is_scrollable_y() ? 0
-                                             : align_content(l.content_extent.top, l.content_extent.bottom, inner.top,
-                                                             inner.bottom, l.height, s.get_content_valign());
+    l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
+                                       s.get_content_valign());
 }
 
 }  // namespace
@@ -139,6 +141,13 @@ void element::set_content_size(html::view&, int width, int height) {
 }
 
 namespace layout {
+
+bool is_layout_boundary(const element& e) {
+    if (!e.has_style() || !e.has_box()) return false;
+    const style& s = e.used_style();
+    bool clips = s.overflow_x.or_default() > overflow::visible && s.overflow_y.or_default() > overflow::visible;
+    return e.is_shown_as_popup() || (clips && s.width.is_definite_length() && s.height.is_definite_length());
+}
 
 gool::rect get_client_box(view&, element& e) {
     const layout_record& l = e.layout();

@@ -32,6 +32,9 @@ public:
     bool has_intrinsic_heights() const { return gool::is_set(min_content_height) && gool::is_set(max_content_height); }
     gool::insets outer_insets() const { return border_widths + padding; }
     gool::insets inner_insets() const { return inner_border_widths + inner_padding; }
+    // In the container's coordinates.
+    gool::rect border_box() const { return gool::rect::at({x, y}, {width, height}).inflated(outer_insets()); }
+    gool::rect margin_box() const { return border_box().inflated(margins); }
 
     int width = 0, height = 0;
     int x = 0, y = 0;

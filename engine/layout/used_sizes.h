@@ -68,6 +68,8 @@ void compute_child_width(view&, element& container, element& child, int given_wi
 gool::size get_client_size(const element&);
 // The size that percentages of an element refer to: its container's, or the view's.
 gool::size get_container_size(view&, const element&);
+// Whether nothing that happens inside can change the element's own box, so that a new layout begins there.
+bool is_layout_boundary(const element&);
 // The box inside the scroll bars.
 gool::rect get_client_box(view&, element&);
 void update_scrollbars(view&, element&);  // view/scroll_context.cpp

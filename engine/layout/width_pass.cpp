@@ -42,6 +42,8 @@ private:
     static inline thread_local unsigned number = 0, depth = 0;
 };
 
+thread_local unsigned laid_out = 0;
+
 // Every float that reaches below the block's upper edge, seen from the block.
 uint64_t describe_surroundings(const floats_ctx& floats, gool::point offset) {
     uint64_t sum = 0;
@@ -87,6 +89,7 @@ public:
         size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;
         l_.laid_out_width = box_width;
         l_.laid_out_height = 0;
+        ++laid_out;
         int height = element_.flow().layout_width(view_, element_, width);
         if (!is_root_) note_floats(floats_before);
         return height;
@@ -180,6 +183,8 @@ private:
 };
 
 }  // namespace
+
+unsigned elements_laid_out() { return laid_out; }
 
 int lay_out_at_width(view& v, element& e, int width) {
     tool::handle<element> keep(&e);

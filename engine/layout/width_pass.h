@@ -39,6 +39,8 @@ namespace layout {
 
 // Answers the height that the content takes.
 int lay_out_at_width(view&, element&, int width);
+// How many elements this thread has laid out: what a change costs is measured by it.
+unsigned elements_laid_out();
 
 }  // namespace layout
 }  // namespace html

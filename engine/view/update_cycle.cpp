@@ -1,17 +1,11 @@
 // What has changed is gathered here, and mended in one commit.
 #include "foundation/scope.h"
+#include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
 namespace html {
-
-namespace {
-
-// Changes inside don't change the extent of such an element.
-bool is_layout_boundary(const element& e) { return e.has_style() && e.used_style().is_fixed_clipping_box(); }
-
-}  // namespace
 
 // ---- What has changed
 
@@ -29,7 +23,7 @@ void view::request_relayout(element& e) {
         at->invalidate_layout();
         // Whoever made this one invalid has asked for all above it; popups are laid out when they are shown.
         if (at->has_state(element_state::popup) || (at != &e && !was_valid)) return;
-        if (at != &e && is_layout_boundary(*at)) {
+        if (at != &e && layout::is_layout_boundary(*at)) {
             refresh_element(*at);
             parts_->updates.relayout.push(at);
             return;

@@ -132,6 +132,7 @@ public:
     void place_items() {
         l_.inner_border_widths.left = springs_.result(0), l_.inner_padding.left = springs_.result(1);
         int x = springs_.result(0) + springs_.result(1), k = 2;
+        extent across;
         for (const tool::handle<element>& item : items_) {
             if (item->has_box() && item->is_positioned(view_)) meet(*item, x);
             if (!is_in_row(view_, *item)) continue;
@@ -143,10 +144,11 @@ public:
             c.x = x;
             item->set_width(view_, springs_.result(k + 3));
             x += c.width + c.padding.right + c.border_widths.right;
-            l_.content_extent.right = std::max(l_.content_extent.right, x + c.margins.right);
+            across.include(c.margin_box().left, c.margin_box().right);
             measure_height(*item);
             k += 6;
         }
+        l_.content_extent = {across.from, 0, across.to, 0};
         l_.inner_padding.right = springs_.result(k + 1), l_.inner_border_widths.right = springs_.result(k + 2);
     }
 
@@ -202,7 +204,7 @@ private:
 
 int horizontal_flow::layout_width(view& v, element& row, int) const {
     layout_record& l = row.layout();
-    l.content_extent = {};
+
     if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, row);
     compute_horizontal_insets(v, row, get_container_size(v, row));
     row_pass pass(v, row, get_client_box(v, row).width() - l.inner_insets().horizontal());
@@ -218,25 +220,22 @@ int horizontal_flow::layout_height(view& v, element& row, int height) const {
     if (l.items.is_empty() || client_height == l.laid_out_height) return l.width;
     l.laid_out_height = client_height;
     const int room = distribute_inner_height(v, row, client_height);
-    l.content_extent.top = l.content_extent.bottom = 0;
+    extent down;
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         if (!is_in_row(v, *item)) continue;
         fit_child_vertically(v, *item, {l.inner_insets().top, room}, alignment_in_row(row, *item), l.baseline_offset);
-        const layout_record& c = item->layout();
-        gool::insets outside = c.outer_insets() + c.margins;
-        l.content_extent.top = std::min(l.content_extent.top, c.y - outside.top);
-        l.content_extent.bottom = std::max(l.content_extent.bottom, c.y + c.height + outside.bottom);
+        down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
+    l.content_extent.top = down.from, l.content_extent.bottom = down.to;
     return l.width;
 }
 
 bool horizontal_flow::get_column_extent(const element& e, int column, int& left, int& right) const {
     const element* item = get_cell(e, 0, column);
     if (!item) return false;
-    const layout_record& l = item->layout();
-    gool::insets outside = l.outer_insets() + l.margins;
-    left = l.x - outside.left, right = l.x + l.width + outside.right;
+    gool::rect box = item->layout().margin_box();
+    left = box.left, right = box.right;
     return true;
 }
 
