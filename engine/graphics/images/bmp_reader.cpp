@@ -13,7 +13,8 @@ namespace {
 
 tool::handle<bitmap> read_picture(SkCodec& codec, gool::size size, pixel_budget& budget) {
     if (!budget.take(size.width, size.height)) return nullptr;
-    tool::handle<bitmap> result = new bitmap(size, codec.getInfo().alphaType() != kOpaque_SkAlphaType);
+    tool::handle<bitmap> result =
+        make_bitmap(size.width, size.height, codec.getInfo().alphaType() != kOpaque_SkAlphaType);
     return codec.getPixels(xskia::writable_pixels(*result)) == SkCodec::kSuccess ? result : nullptr;
 }
 

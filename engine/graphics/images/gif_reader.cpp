@@ -240,7 +240,7 @@ private:
         auto numbers = std::make_unique_for_overwrite<tool::byte[]>(width * size_t(size.height));
         if (!expander(in_).expand(numbers.get(), width * size_t(size.height))) return nullptr;
 
-        tool::handle<bitmap> result = new bitmap(visible, control_.transparent >= 0);
+        tool::handle<bitmap> result = make_bitmap(visible.width, visible.height, control_.transparent >= 0);
         uint32_t* pixels = result->mutable_pixels();
         for (int i = 0; i < size.height; ++i) {
             int y = is_interlaced ? interlaced_row(i, size.height) : i;

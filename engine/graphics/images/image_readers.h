@@ -19,6 +19,14 @@ private:
     int64_t left_ = 256'000'000;
 };
 
+// For readers that write every pixel. The store of an opaque bitmap would be filled with black first.
+inline tool::handle<bitmap> make_bitmap(int64_t width, int64_t height, bool has_alpha) {
+    tool::handle<bitmap> result = new bitmap({int(width), int(height)}, true);
+    result->get_store();
+    result->set_has_alpha(has_alpha);
+    return result;
+}
+
 tool::handle<image> read_raw_pixels(tool::bytes);
 tool::handle<image> read_gif(tool::bytes);
 tool::handle<image> read_bmp(tool::bytes);

@@ -72,7 +72,7 @@ tool::handle<image> read_jpeg(tool::bytes data) {
     jpeg_file file;
     if (!read_header(file, data.data(), data.size())) return nullptr;
     if (!pixel_budget().take(file.info.image_width, file.info.image_height)) return nullptr;
-    tool::handle<bitmap> result = new bitmap({int(file.info.image_width), int(file.info.image_height)}, false);
+    tool::handle<bitmap> result = make_bitmap(file.info.image_width, file.info.image_height, false);
     return read_pixels(file, result->mutable_pixels()) ? result : nullptr;
 }
 

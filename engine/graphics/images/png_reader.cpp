@@ -21,7 +21,7 @@ tool::handle<bitmap> read_still(tool::bytes file, pixel_budget& budget) {
     tool::handle<bitmap> result;
     if (budget.take(header.width, header.height)) {
         bool has_alpha = header.format & PNG_FORMAT_FLAG_ALPHA;
-        result = new bitmap({int(header.width), int(header.height)}, has_alpha);
+        result = make_bitmap(header.width, header.height, has_alpha);
         header.format = PNG_FORMAT_BGRA;
         header.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
         if (png_image_finish_read(&header, nullptr, result->mutable_pixels(), 0, nullptr)) {
@@ -62,9 +62,20 @@ private:
     tool::bytes rest_;
 };
 
+// The others would be unpacked too, whatever they claim to become: texts, profiles, thumbnails.
+bool matters_to_pixels(std::string_view type) {
+    for (std::string_view needed : {"IDAT", "IHDR", "PLTE", "tRNS", "gAMA", "sRGB", "IEND"}) {
+        if (type == needed) return true;
+    }
+    return false;
+}
+
 class file_writer {
 public:
-    file_writer() { bytes_.push_range(signature); }
+    explicit file_writer(size_t expected) {
+        bytes_.reserve(int(expected));
+        bytes_.push_range(signature);
+    }
 
     void add(const chunk& c) { bytes_.push_range(c.whole); }
     void add(std::string_view type, tool::bytes data) {
@@ -127,7 +138,7 @@ public:
                 pixels_.push_range(c.data.skip(4));
             } else if (c.type == "IEND") {
                 break;
-            } else if (!has_pixels && !frame_ && c.type != "acTL") {
+            } else if (!has_pixels && !frame_ && matters_to_pixels(c.type)) {
                 common_.push(c);  // colours and palette hold for all frames
             }
         }
@@ -144,7 +155,7 @@ private:
             header[i] = tool::byte(frame_->width >> (24 - 8 * i));
             header[4 + i] = tool::byte(frame_->height >> (24 - 8 * i));
         }
-        file_writer file;
+        file_writer file(size_t(pixels_.size()) + 1000);
         file.add("IHDR", header);
         for (const chunk& c : common_) file.add(c);
         file.add("IDAT", pixels_);
@@ -170,12 +181,16 @@ private:
 tool::handle<image> read_png(tool::bytes file) {
     if (file.size() <= sizeof signature || !std::equal(std::begin(signature), std::end(signature), file.begin()))
         return nullptr;
+    file_writer pixels_only(file.size());
     chunk_reader chunks(file);
-    for (chunk c; chunks.next(c) && c.type != "IDAT";) {
-        if (c.type == "acTL" && c.data.size() == 8) return animation_reader(file).read(c.data);
+    bool has_pixels = false;
+    for (chunk c; chunks.next(c);) {
+        if (c.type == "acTL" && c.data.size() == 8 && !has_pixels) return animation_reader(file).read(c.data);
+        if (matters_to_pixels(c.type)) pixels_only.add(c);
+        has_pixels |= c.type == "IDAT";
     }
     pixel_budget budget;
-    return read_still(file, budget);
+    return read_still(pixels_only.bytes(), budget);
 }
 
 }  // namespace gool

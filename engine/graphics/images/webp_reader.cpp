@@ -13,7 +13,7 @@ namespace {
 tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config) {
     const WebPBitstreamFeatures& input = config.input;
     if (!pixel_budget().take(input.width, input.height)) return nullptr;
-    tool::handle<bitmap> result = new bitmap({input.width, input.height}, input.has_alpha);
+    tool::handle<bitmap> result = make_bitmap(input.width, input.height, input.has_alpha);
     config.output.colorspace = MODE_bgrA;  // multiplied by alpha
     config.output.is_external_memory = 1;
     config.output.u.RGBA.rgba = reinterpret_cast<uint8_t*>(result->mutable_pixels());
