@@ -26,7 +26,7 @@ const std::map<std::string, names> may_include = {
 // The headers in which the rooms say what they offer each other.
 const names shared_base = {
     "layout/layout_record.h", "layout/layout_flow.h", "layout/used_sizes.h", "layout/spring_distribution.h",
-    "view/view.h", "view/events/event_records.h", "view/events/behavior.h", "net/request.h",
+    "view/view.h", "view/scroll_context.h", "view/events/event_records.h", "view/events/behavior.h", "net/request.h",
     "platform/application.h", "platform/system_services.h", "style/length.h", "dom/element.h", "dom/node.h",
     "style/computed_style.h", "style/color_value.h",
 };

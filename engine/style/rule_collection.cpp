@@ -74,6 +74,7 @@ tool::handle<const style> style_bag::style_for_class(tool::wchars class_name, ui
     }
     if (rules.items().is_empty()) return nullptr;
     style s;
+    s.display = display::block;
     element_context context(&v, e.get_document(), e, &s);
     rules.apply_to(context, s);
     return intern_style(s);

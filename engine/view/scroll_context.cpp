@@ -142,11 +142,13 @@ void update_scrollbars(view& v, element& e) {
     }
     if (l.scroll->updating) return;
     tool::auto_state guard(l.scroll->updating, true);
-    constexpr int most_passes = 3;
+    // The second look at an axis only adds a bar: content that fits just without one would have it come and go.
+    bool looked_down = false, looked_across = false;
+    constexpr int most_passes = 4;
     for (int pass = 0; pass < most_passes; ++pass) {
-        bool changed = update_bar(v, e, true, pass > 0);
-        changed |= update_bar(v, e, false, pass > 0);
-        if (!changed) break;
+        if (!update_bar(v, e, true, std::exchange(looked_down, true)) &&
+            !update_bar(v, e, false, std::exchange(looked_across, true)))
+            break;
         e.set_width(v, l.width);
         e.set_height(v, l.height);
     }

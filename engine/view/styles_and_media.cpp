@@ -37,6 +37,22 @@ gool::font& view::get_font(const style& s) {
     return *s.font;
 }
 
+void view::fonts_changed() {
+    tool::handle<document> page = root();
+    if (!page) return;
+    page->styles().release_fonts();
+    auto drop = [this](element& e, auto&& again) -> void {
+        if (!e.has_layout()) return;
+        e.each_child([&](node& child) {
+            if (element* below = child.as_element()) again(*below, again);
+            return false;
+        });
+        e.drop_layout(this);
+    };
+    drop(*page, drop);
+    request_relayout(*page);
+}
+
 // ---- Media variables
 
 // Those of the application come later, and count.

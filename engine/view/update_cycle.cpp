@@ -10,9 +10,9 @@ namespace html {
 // ---- What has changed
 
 void view::request_restyle(element& e) {
-    if (!e.has_style()) return;  // it waits already, or was never shown
     e.reset_style(this);
-    parts_->updates.restyle.push(&e);
+    auto& waiting = parts_->updates.restyle;
+    if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
 
 void view::request_relayout(element& e) {
@@ -82,7 +82,9 @@ void view::commit_updates() {
         tool::handle<document> page = root();
         for (const auto& waiting : std::exchange(updates.restyle, {})) {
             tool::handle<element> e = waiting.lock();
-            if (e && e->is_connected()) e->resolve_subtree_styles(*this);
+            if (!e || !e->is_connected()) continue;
+            // Below an element without a style, nothing shows yet, or all is resolved with it.
+            if (element* above = e->layout_parent(); !above || above->has_style()) e->resolve_subtree_styles(*this);
         }
         for (const auto& waiting : std::exchange(updates.relayout, {})) {
             tool::handle<element> e = waiting.lock();

@@ -95,6 +95,7 @@ public:
     // ---- view/styles_and_media.cpp
     tool::handle<const style> root_style();  // the parent of styles without one
     gool::font& get_font(const style&);
+    void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
     void reevaluate_media();         // restyles when the answer to a condition is another one

@@ -8,7 +8,7 @@
 
 #include <chrono>
 #include <cstdio>
-#include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <string_view>
 
@@ -110,7 +110,8 @@ int main(int count, char** words) {
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     view->on_size(wanted.size);
     end_step("start");
-    if (!view->load_url(tool::url::path_to_file_url(tool::utf8::to_wide_string(tool::chars(wanted.input)))))
+    if (!view->load_url(tool::url::path_to_file_url(
+            tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(wanted.input).string())))))
         return fail("render_page: %s can't be read\n", wanted.input);
     end_step("load");
     complete(*view);

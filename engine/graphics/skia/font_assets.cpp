@@ -98,10 +98,7 @@ void font_assets::arrived(const std::string& family, size_t index, html::request
         return;
     }
     ++generation_;
-    html::document* page = asker ? asker->root() : nullptr;
-    if (!page) return;
-    page->invalidate_layout(true);
-    asker->request_full_relayout(*page);
+    if (asker) asker->fonts_changed();
 }
 
 int font_assets::onCountFamilies() const {

@@ -16,6 +16,7 @@
 #include "style/effects/filter_list.h"
 #include "style/style_codes.h"
 #include "view/events/behavior.h"
+#include "view/scroll_context.h"
 #include "view/view.h"
 
 namespace html {
@@ -40,6 +41,7 @@ public:
             paint_cached_content();
         else
             paint_content(graphics_, origin_);
+        paint_scrollbars(view_, element_, graphics_, origin_);
         if (clips) paint_borders(view_, element_, graphics_, origin_);
         if (!offer(&ctl::draw_foreground)) paint_foreground(view_, element_, graphics_, origin_);
         if (style_.display == display::list_item && style_.list_style_type.or_default())

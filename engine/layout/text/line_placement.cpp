@@ -46,7 +46,7 @@ public:
         const layout::float_space::band band = space_.free_band(top);
         x = float(band.left) + (is_rtl_ ? 0 : indent);
         width = fills_bands_ ? std::max(0.0f, float(band.width()) - indent)
-                             : float(block_.layout().width - inner_.horizontal()) - indent;
+                             : float(layout::get_client_size(block_).width) - indent;
     }
 
     void item_placed() override { ++items_; }

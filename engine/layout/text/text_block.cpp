@@ -99,7 +99,7 @@ public:
         tool::auto_state given(l.width, room);
         int height = place_lines(v, e, *flow);
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
-        l.content_extent = {0, 0, room, height};
+        l.content_extent = {0, 0, room - l.scrollbar_room.horizontal(), height};
         l.min_content_height = l.max_content_height = height;
         return height;
     }
