@@ -14,18 +14,15 @@ namespace html {
 namespace {
 
 // A tree may be deeper than the stack: what dies while another element dies waits for its turn.
-thread_local tool::array<tool::handle<node>>* dying = nullptr;
-
 void release_without_recursion(tool::array<tool::handle<node>> children) {
-    if (dying) {
-        for (tool::handle<node>& child : children) dying->push(std::move(child));
+    static thread_local tool::array<tool::handle<node>>* waiting = nullptr;
+    if (waiting) {
+        for (tool::handle<node>& child : children) waiting->push(std::move(child));
         return;
     }
-    dying = &children;
-    while (!children.is_empty()) {
-        tool::handle<node> last = children.pop();
-    }
-    dying = nullptr;
+    waiting = &children;
+    while (!children.is_empty()) children.pop();
+    waiting = nullptr;
 }
 
 }  // namespace
@@ -42,11 +39,18 @@ element::element(int tag_id, const layout_flow& flow)
       flow_(&flow),
       used_style_(style::empty()),
       computed_style_(style::empty()),
-      previous_style_(style::empty()) {}
+      previous_style_(style::empty()) {
+    // A line break is text that ends a line.
+    if (tag == tag::br) place_child(0, new text(u"\n"));
+}
 
 element::~element() { release_without_recursion(std::move(child_list_)); }
 
 void element::finalize() {
+    // One that kept its document when it was removed may still be known to the view; a document is closed by it.
+    if (uid() && !is_document()) {
+        if (html::view* v = view(); v || extras_) unbind(v);
+    }
     for (const tool::handle<node>& child : child_list_) {
         if (child->parent() == this) child->link(nullptr, -1);
     }
@@ -56,7 +60,6 @@ void element::finalize() {
 tool::handle<element> element::create_synthetic(int tag) {
     tool::handle<element> made = new element(tag);
     made->set_flag(synthetic, true);
-    made->element_index_ = -2;
     return made;
 }
 
@@ -65,7 +68,9 @@ element_extras& element::extras() {
     return *extras_;
 }
 
-std::string_view element::class_name() const { return flow().is_block() && has_layout() ? flow().class_name() : "html.element"; }
+std::string_view element::class_name() const {
+    return flow().is_block() && has_layout() ? flow().class_name() : "html.element";
+}
 
 tool::ustring element::node_name() const { return tool::utf8::to_wide_string(tag::name_of_id(tag).to_slice()); }
 
@@ -110,22 +115,22 @@ tool::ustring element::theme() const {
 void element::unbind(html::view* v) {
     if (!uid()) return;
     tool::handle<element> keep(this);
-    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) child->unbind(v);
+    node::unbind(v);
     if (v) {
-        v->element_leaving(*this, false);
-        if (animations()) v->stop_animation(*this, nullptr);
         v->forget_element(*this);
+        if (animations()) v->stop_animation(*this, nullptr);
+        v->element_leaving(*this, false);
     }
-    detach_all_behaviors(v);
+    each_child([v](node& child) { return child.unbind(v), false; });
+    if (behaviors()) detach_all_behaviors(v);
     if (extras_) {
         for (const tool::handle<tool::resource>& r : std::exchange(extras_->resources, {})) r->detach(v);
         extras_->event_handlers.clear();
         extras_->runtime_style = nullptr;
         extras_->positioned_container.reset();
     }
-    drop_layout(v);
+    if (&layout() != layout_record::none().get()) drop_layout(v);
     used_style_ = computed_style_ = previous_style_ = style::empty();
-    node::unbind(v);
 }
 
 }  // namespace html

@@ -106,7 +106,6 @@ public:
     int merge_next(html::view*) override;
     void set_owner(element*) override;
     bool swap_with(element&, html::view*);
-    void refresh_child_indices() const;
 
     // ---- dom/element_search.cpp: neighbours and searches
     element* first_element() const;
@@ -237,11 +236,13 @@ public:
     void on_style_changed(html::view&, html::document&);
     void update_generated_content(html::view&, const style&);
     css_content* generated() const;
-    // The state bits that selectors test of this element, and whether its place among its siblings matters.
+    // The state bits that selectors test of this element, and whether its place or its children matter.
     void note_state_dependency(uint64_t bits) const { state_dependency_ |= bits; }
     uint64_t state_dependency() const { return state_dependency_; }
-    void note_position_dependency() const { flags_ |= position_tested; }
-    bool has_position_dependency() const { return flags_ & position_tested; }
+    void note_position_dependency() const;
+    void note_end_position_dependency() const;
+    void note_content_dependency() const { flags_ |= content_tested; }
+    bool has_position_dependency() const { return flags_ & (position_tested | content_tested); }
     void snapshot_for_transition(html::view*);
     // style/element_set.cpp
     style_set_holder* get_style_set() const;
@@ -335,12 +336,11 @@ public:
     // Flags that layout, cascade and view keep here.
     enum flag : unsigned {
         state_kept = 0x2,
-        inherited_state_known = 0x4,
-        parent_read_only = 0x8,
-        parent_disabled = 0x10,
-        indices_valid = 0x20,
+        children_tested = 0x4,    // selectors have asked for the place of a child
+        end_place_tested = 0x8,   // … counted from the end
+        content_tested = 0x10,    // … which children it has
         window_root = 0x40,
-        position_tested = 0x80,
+        position_tested = 0x80,  // selectors have asked for its place among its siblings
         box_inherited = 0x100,  // a child has taken box properties from the style
         layout_attached = 0x800,
         may_defer_sizing = 0x4000,
@@ -370,17 +370,26 @@ protected:
     void finalize() override;
 
 private:
+    friend class node;
     friend class layout_builder;  // layout/flow_factory.cpp
 
+    enum content_change { content_added = 1, content_removed = 2 };
+
     void place_child(int position, tool::handle<node>);
+    void settle(html::document*);
+    void children_changed(html::view*, content_change, int from);
+    void number_children(const node* up_to = nullptr) const;
     void attribute_changed(int id, tool::wchars before, html::view*);
-    void pass_on_state(html::view&, int event_code, bool on);
+    void state_changed(html::view&, uint64_t mask, bool on);
+    void pass_on_state(html::view&, int event_code, uint64_t state, bool on);
+    using state_offer = bool (ctl::*)(html::view&, element&, element&, uint64_t);
+    bool is_state_taken(html::view&, uint64_t mask, state_offer);
 
     attribute_bag attributes_;
     element_state state_;
     mutable uint64_t state_dependency_ = 0;
-    mutable unsigned flags_ = indices_valid;
-    mutable int element_index_ = 0;
+    mutable unsigned flags_ = 0;
+    mutable int numbered_ = 0;  // how many of the children know their index
     tool::array<tool::handle<node>> child_list_;
     tool::handle<layout_record> layout_;
     const layout_flow* flow_;

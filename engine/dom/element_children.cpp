@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "layout/layout_record.h"
 #include "style/ancestor_names.h"
 #include "view/view.h"
 
@@ -9,71 +10,102 @@ namespace html {
 
 namespace {
 
-constexpr int content_added = 1, content_removed = 2;
-
 // A node that is put below itself would cut the tree in two.
 bool would_make_a_circle(const node& moving, const element& target) {
     return &moving == &target || (!moving.children().is_empty() && target.is_descendant_of(moving));
 }
 
-// The element and what lies below it live somewhere else now.
-void forget_place(element& e) {
-    e.drop_layout();
-    e.reset_style();
-    if (!e.has_flag(element::state_kept)) e.set_stored_state(~uint64_t(0), false);
-    for (const tool::handle<node>& child : e.children()) {
-        if (element* below = child->as_element()) forget_place(*below);
-    }
+// Selectors may test the element as an ancestor too, so that everything below it depends on what has changed.
+void restyle_with_descendants(element& e, view& v) {
+    if (!e.has_style()) return;
+    e.reset_subtree_style(&v, false);
+    v.request_restyle(e);
 }
 
-void content_changed(element& e, view* v, int reason) {
-    if (!v) return;
-    v->request_full_relayout(e);
-    v->mark_content_changed(e, reason);
+void drop_own_layout(element& e, view* v = nullptr) {
+    if (&e.layout() != layout_record::none().get()) e.drop_layout(v);
 }
 
 }  // namespace
 
-// Numbers are mended by the next reader, so that many changes in a row cost as much as one.
-void element::refresh_child_indices() const {
-    if (has_flag(indices_valid)) return;
-    set_flag(indices_valid, true);
-    int elements = 0;
-    for (int i = 0; i < child_list_.size(); ++i) {
-        node& child = *child_list_[i];
-        child.index_ = i;
-        if (element* e = child.as_element(); e && !e->is_synthetic()) e->element_index_ = elements++;
+// ---- What the children know of their place
+
+// Only as far as somebody asks, so that a loop that removes or inserts as it goes doesn't count the list each time.
+void element::number_children(const node* up_to) const {
+    auto is_known = [&](const node& n) { return n.index_ < numbered_ && child_list_[n.index_] == &n; };
+    if (up_to && is_known(*up_to)) return;
+    const node* last = numbered_ ? child_list_[numbered_ - 1].get() : nullptr;
+    int elements = last ? last->elements_before_ + last->is_element() : 0;
+    while (numbered_ < child_list_.size()) {
+        node& child = *child_list_[numbered_];
+        child.index_ = numbered_++;
+        child.elements_before_ = elements;
+        elements += child.is_element();
+        if (&child == up_to) return;
+    }
+}
+
+void element::note_position_dependency() const {
+    flags_ |= position_tested;
+    if (const element* above = parent()) above->flags_ |= children_tested;
+}
+
+void element::note_end_position_dependency() const {
+    note_position_dependency();
+    if (const element* above = parent()) above->flags_ |= end_place_tested;
+}
+
+void element::children_changed(html::view* v, content_change change, int from) {
+    if (!v) return drop_own_layout(*this);
+    constexpr uint64_t by_content =
+        element_state::empty | element_state::has_child | element_state::has_children | element_state::node;
+    if (has_flag(content_tested) || state_dependency_ & by_content) restyle_with_descendants(*this, *v);
+    if (has_flag(children_tested)) {
+        if (has_flag(end_place_tested)) from = 0;
+        // Who is styled anew asks again.
+        if (from == 0) flags_ &= ~unsigned(children_tested | end_place_tested);
+        for (int i = from; i < child_list_.size(); ++i) {
+            element* e = child_list_[i]->as_element();
+            if (e && e->has_flag(position_tested)) restyle_with_descendants(*e, *v);
+        }
+    }
+    v->request_full_relayout(*this);
+    v->mark_content_changed(*this, change);
+}
+
+// ---- Insertions
+
+// The element and what lies below it live somewhere else now.
+void element::settle(html::document* page) {
+    drop_own_layout(*this);
+    reset_style();
+    if (!has_flag(state_kept)) state_ = state_.all() & element_state::synthetic;
+    if (page) page->note_attached(*this);
+    if (is_document()) page = nullptr;  // what lies below belongs to it
+    for (const tool::handle<node>& child : child_list_) {
+        child->renew_uid();
+        if (element* e = child->as_element()) e->settle(page);
     }
 }
 
 void element::place_child(int position, tool::handle<node> child) {
     child->link(this, position);
     if (element* e = child->as_element()) {
-        forget_place(*e);
-        e->element_index_ = 0;
+        ancestor_names::forget();
+        e->settle(get_document());
     }
-    ancestor_names::forget();
-    if (document* page = get_document()) {
-        if (element* e = child->as_element()) page->note_attached(*e);
-    }
-    bool at_end = position == child_list_.size();
-    if (at_end && has_flag(indices_valid) && child->is_element()) {
-        const element* last = nullptr;
-        for (int i = position; i-- > 0 && !last;) last = child_list_[i]->as_element();
-        child->as_element()->element_index_ = last ? last->element_index_ + 1 : 0;
-    }
+    numbered_ = std::min(numbered_, position);
     child_list_.insert(position, std::move(child));
-    if (!at_end) set_flag(indices_valid, false);
-    set_flag(inherited_state_known, false);
 }
 
-void element::append_child(tool::handle<node> child, html::view* v) { insert_child(child_count(), std::move(child), v); }
+void element::append_child(tool::handle<node> child, html::view* v) {
+    insert_child(child_count(), std::move(child), v);
+}
 
 void element::insert_child(int position, tool::handle<node> child, html::view* v) {
     if (!child || would_make_a_circle(*child, *this)) return;
     if (child->is_fragment() && !is_fragment()) {
-        tool::array<tool::handle<node>> all = static_cast<document_fragment&>(*child).take_children();
-        insert_children_at(position, all, v);
+        insert_children_at(position, static_cast<document_fragment&>(*child).take_children(), v);
         return;
     }
     if (element* before = child->is_attached() ? child->parent() : nullptr) {
@@ -85,8 +117,9 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
             child->remove(false, v);
         }
     }
-    place_child(std::clamp(position, 0, child_count()), std::move(child));
-    content_changed(*this, v, content_added);
+    position = std::clamp(position, 0, child_count());
+    place_child(position, std::move(child));
+    children_changed(v, content_added, position);
 }
 
 void element::insert_children_at(int position, tool::slice<tool::handle<node>> nodes, html::view* v) {
@@ -100,37 +133,55 @@ void element::insert_children_at(int position, tool::slice<tool::handle<node>> n
         child->remove(false, v);
     }
     position = std::clamp(position, 0, child_count());
-    for (tool::handle<node>& child : all) place_child(position++, std::move(child));
-    if (!all.is_empty()) content_changed(*this, v, content_added);
+    int at = position;
+    for (tool::handle<node>& child : all) place_child(at++, std::move(child));
+    if (!all.is_empty()) children_changed(v, content_added, position);
 }
+
+// ---- Removals
+
+namespace {
+
+void note_detached(document& page, element& e) {
+    page.note_detached(e);
+    if (e.is_document()) return;
+    for (const tool::handle<node>& child : e.children()) {
+        if (element* below = child->as_element()) note_detached(page, *below);
+    }
+}
+
+}  // namespace
 
 void element::take_child(node& child) {
     int at = child.index();
-    if (child.parent() != this || at < 0 || at >= child_count()) return;
-    ancestor_names::forget();
+    if (at < 0 || child.parent() != this) return;
     if (element* e = child.as_element()) {
-        if (document* page = get_document()) page->note_detached(*e);
+        ancestor_names::forget();
+        if (html::document* page = get_document()) note_detached(*page, *e);
     }
     child.index_ = -1;
-    tool::handle<node> keep = child_list_.remove(at);
-    if (at < child_count()) set_flag(indices_valid, false);
+    numbered_ = std::min(numbered_, at);
+    child_list_.remove(at);
 }
 
 void element::remove_children(int from, int to, html::view* v) {
     to = std::min(to, child_count());
     if (from < 0 || from >= to) return;
-    content_changed(*this, v, content_removed);
     tool::array<tool::handle<node>> removed(child_list_.to_slice().sub(from, to - from));
-    document* page = get_document();
-    ancestor_names::forget();
-    for (const tool::handle<node>& child : removed) {
-        if (element* e = child->as_element(); e && page) page->note_detached(*e);
-        if (v) child->unbind(v);
-        child->link(nullptr, -1);
-    }
     child_list_.remove_range(from, to - from);
-    set_flag(indices_valid, false);
-    drop_layout(v);
+    numbered_ = std::min(numbered_, from);
+    ancestor_names::forget();
+    html::document* page = get_document();
+    for (const tool::handle<node>& child : removed) {
+        child->index_ = -1;
+        if (element* e = child->as_element(); e && page) note_detached(*page, *e);
+    }
+    // Who is told may put a child somewhere else.
+    for (const tool::handle<node>& child : removed) {
+        if (v) child->unbind(v);
+        if (child->parent() == this && child->index_ == -1) child->link(nullptr, -1);
+    }
+    children_changed(v, content_removed, from);
 }
 
 void element::clear(html::view* v) { remove_children(0, child_count(), v); }
@@ -139,14 +190,29 @@ bool element::remove_child(node& child, bool forget_document, html::view* v) {
     return child.parent() == this && child.remove(forget_document, v);
 }
 
-void element::replace_child(node& old, bool forget_document, tool::handle<node> fresh, html::view* v) {
-    if (old.parent() != this || &old == fresh.get() || would_make_a_circle(*fresh, *this)) return;
-    int at = old.index();
-    if (fresh->is_attached() && fresh->parent() == this && fresh->index() < at) --at;
-    if (fresh->is_attached()) fresh->remove(false, v);
-    old.remove(forget_document, v);
-    insert_child(at, std::move(fresh), v);
+bool element::remove(bool forget_document, html::view* v) {
+    tool::handle<element> keep(this);
+    if (v && is_attached()) {
+        if (forget_document)
+            unbind(v);
+        else
+            v->element_leaving(*this, false);
+    }
+    if (!node::remove(forget_document, v)) return false;
+    reset_subtree_style(v, false);
+    set_flag(state_kept, !forget_document);
+    return true;
 }
+
+void element::replace_child(node& old, bool forget_document, tool::handle<node> fresh, html::view* v) {
+    if (!fresh || old.parent() != this || &old == fresh.get() || would_make_a_circle(*fresh, *this)) return;
+    tool::handle<node> next(old.next_sibling());
+    if (next == fresh) next = fresh->next_sibling();
+    old.remove(forget_document, v);
+    insert_child(next && next->parent() == this ? next->index() : child_count(), std::move(fresh), v);
+}
+
+// ---- Whole lists
 
 void element::copy_children_from(html::view* v, const element& other) {
     tool::array<tool::handle<node>> copies;
@@ -156,28 +222,14 @@ void element::copy_children_from(html::view* v, const element& other) {
 }
 
 void element::reindex(html::view* v, int update_kind, bool notify) {
-    set_flag(indices_valid, false);
-    refresh_child_indices();
     init_state_from_attributes();
     if (notify && v) {
         v->request_full_relayout(*this);
         v->request_element_update(*this, update_kind);
     } else {
-        drop_layout();
+        drop_own_layout(*this);
         invalidate_style(nullptr);
     }
-}
-
-bool element::remove(bool forget_document, html::view* v) {
-    tool::handle<element> keep(this);
-    if (v && is_attached()) {
-        v->element_leaving(*this, false);
-        if (forget_document) unbind(v);
-    }
-    if (!node::remove(forget_document, v)) return false;
-    reset_subtree_style(v, false);
-    set_flag(state_kept, !forget_document);
-    return true;
 }
 
 void element::set_owner(element* e) {
@@ -190,19 +242,20 @@ void element::set_owner(element* e) {
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {
     tool::handle<element> copy = detached ? tool::handle<element>(new detached_element(tag)) : new element(tag);
     if (with_attributes) copy->attributes_ = attributes_;
-    constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only | element_state::synthetic |
-                              element_state::mixed | element_state::tab_stop | element_state::no_tab_stop |
-                              element_state::content_non_editable | element_state::content_editable;
+    constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only |
+                              element_state::synthetic | element_state::mixed | element_state::tab_stop |
+                              element_state::no_tab_stop | element_state::content_non_editable |
+                              element_state::content_editable;
     copy->state_ = element_state(state_.all() & kept);
     copy->set_flag(synthetic, is_synthetic());
     copy->set_flag(state_kept, true);
     if (!deep) return copy;
+    copy->clear();
     for (const tool::handle<node>& child : child_list_) {
         tool::handle<node> own = child->clone();
-        own->link(copy.get(), copy->child_list_.size());
+        own->link(copy.get(), copy->child_count());
         copy->child_list_.push(std::move(own));
     }
-    copy->set_flag(indices_valid, false);
     return copy;
 }
 
@@ -210,13 +263,13 @@ tool::handle<node> element::split(int pos, bool allow_edges, html::view* v) {
     element* above = parent();
     if (!above || (!allow_edges && (pos < 1 || pos >= child_count()))) return nullptr;
     pos = std::clamp(pos, 0, child_count());
+    // What was made around loose text becomes a paragraph; the lines of a plain text stay lines.
     bool keeps_lines = tag == tag::text && (above->tag == tag::plaintext || above->tag == tag::terminal);
     bool is_made = is_synthetic() || state_.has(element_state::synthetic);
     tool::handle<element> rest = new element(is_made && !keeps_lines ? int(tag::p) : tag);
     rest->attributes_ = attributes_;
     rest->attributes_.remove(attr::id);
-    rest->insert_children_at(0, child_list_.to_slice().skip(size_t(pos)));
-    drop_layout(v);
+    rest->insert_children_at(0, child_list_.to_slice().skip(size_t(pos)), v);
     above->insert_child(index() + 1, rest, v);
     return rest;
 }
@@ -233,12 +286,12 @@ int element::merge_next(html::view* v) {
 
 bool element::swap_with(element& other, html::view* v) {
     tool::handle<element> a = this, b = &other;
-    element *above = parent(), *others = other.parent();
+    tool::handle<element> above = parent(), others = other.parent();
     if (a == b || !above || !others || is_descendant_of(other) || other.is_descendant_of(*this)) return false;
     tool::handle<element> place = new element(tag::unknown);
     above->replace_child(*a, false, place, v);
     others->replace_child(*b, false, a, v);
-    place->parent()->replace_child(*place, true, b, v);
+    above->replace_child(*place, true, b, v);
     return true;
 }
 

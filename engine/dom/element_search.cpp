@@ -50,22 +50,24 @@ node* element::last_content_child() const {
 }
 
 int element::element_count() const {
-    refresh_child_indices();
-    const element* last = last_element();
-    return last ? last->element_index_ + 1 : 0;
+    if (child_list_.is_empty()) return 0;
+    const node& last = *child_list_.back();
+    number_children(&last);
+    return last.elements_before_ + last.is_element();
 }
 
 element* element::element_at(int n) const {
-    refresh_child_indices();
-    for (int i = std::max(n, 0); i < child_list_.size(); ++i) {
-        if (element* e = child_list_[i]->as_element(); e && e->element_index_ == n) return e;
+    if (n < 0) return nullptr;
+    number_children();
+    for (int i = n; i < child_list_.size(); ++i) {
+        if (element* e = child_list_[i]->as_element(); e && e->elements_before_ == n) return e;
     }
     return nullptr;
 }
 
 int element::get_element_index() const {
-    if (const element* above = parent()) above->refresh_child_indices();
-    return element_index_;
+    if (const element* above = parent()) above->number_children(this);
+    return elements_before_;
 }
 
 bool element::has_child_with_tag(int tag_id) const {
@@ -137,7 +139,9 @@ element* find_outwards(const element& e, const element* exclude, Test&& test) {
 }  // namespace
 
 element* element::find_for(tool::wchars name, const element* exclude) const {
-    return find_outwards(*this, exclude, [&](const element& e) { return e.has_attribute(attr::for_) && e.get_attribute(attr::for_) == name; });
+    return find_outwards(*this, exclude, [&](const element& e) {
+        return e.has_attribute(attr::for_) && e.get_attribute(attr::for_) == name;
+    });
 }
 
 element* element::find_nearest_by_id(tool::wchars name, bool also_name, const element* exclude) const {
@@ -148,8 +152,9 @@ element* element::find_nearest_by_id(tool::wchars name, bool also_name, const el
 
 bool element::each_child(const std::function<bool(node&)>& visit) const {
     if (const css_content* made = generated()) {
-        for (node* n : {static_cast<node*>(made->marker.get()), static_cast<node*>(made->shade.get()), static_cast<node*>(made->after.get()),
-                        static_cast<node*>(made->before.get()), static_cast<node*>(made->content_text.get())}) {
+        for (node* n : {static_cast<node*>(made->marker.get()), static_cast<node*>(made->shade.get()),
+                        static_cast<node*>(made->after.get()), static_cast<node*>(made->before.get()),
+                        static_cast<node*>(made->content_text.get())}) {
             if (n && visit(*n)) return true;
         }
     }
@@ -169,7 +174,8 @@ element* element::next_in_layout() const {
 element* element::prev_in_layout() const {
     const element* container = layout_parent();
     int at = layout().item_index - 1;
-    return container && at >= 0 && at < container->layout().items.size() ? container->layout().items[at].get() : nullptr;
+    return container && at >= 0 && at < container->layout().items.size() ? container->layout().items[at].get()
+                                                                         : nullptr;
 }
 
 }  // namespace html

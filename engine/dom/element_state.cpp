@@ -19,16 +19,45 @@ struct named_state {
 };
 using es = element_state;
 constexpr named_state states[] = {
-    {"link", es::link}, {"hover", es::hover}, {"active", es::active}, {"visited", es::visited}, {"focus", es::focus},
-    {"owns-focus", es::owns_focus}, {"popup", es::popup}, {"current", es::current}, {"checked", es::checked},
-    {"mixed", es::mixed}, {"selected", es::selected}, {"expanded", es::expanded}, {"collapsed", es::collapsed},
-    {"disabled", es::disabled}, {"incomplete", es::incomplete}, {"invalid", es::invalid}, {"busy", es::busy},
-    {"animating", es::animating}, {"focusable", es::focusable}, {"read-only", es::read_only}, {"readonly", es::read_only},
-    {"empty", es::empty}, {"anchor", es::anchor}, {"synthetic", es::synthetic}, {"owns-popup", es::owns_popup},
-    {"node", es::node}, {"tab-focus", es::tab_focus}, {"has-child", es::has_child}, {"has-children", es::has_children},
-    {"rtl", es::rtl}, {"ltr", es::ltr}, {"drag-over", es::drag_over}, {"drop-target", es::drop_target},
-    {"drag-source", es::drag_source}, {"drop-marker", es::drop_marker}, {"content-editable", es::content_editable},
-    {"content-non-editable", es::content_non_editable}, {"ready", es::ready}, {"window-root", es::window_root},
+    {"link", es::link},
+    {"hover", es::hover},
+    {"active", es::active},
+    {"visited", es::visited},
+    {"focus", es::focus},
+    {"owns-focus", es::owns_focus},
+    {"popup", es::popup},
+    {"current", es::current},
+    {"checked", es::checked},
+    {"mixed", es::mixed},
+    {"selected", es::selected},
+    {"expanded", es::expanded},
+    {"collapsed", es::collapsed},
+    {"disabled", es::disabled},
+    {"incomplete", es::incomplete},
+    {"invalid", es::invalid},
+    {"busy", es::busy},
+    {"animating", es::animating},
+    {"focusable", es::focusable},
+    {"read-only", es::read_only},
+    {"readonly", es::read_only},
+    {"empty", es::empty},
+    {"anchor", es::anchor},
+    {"synthetic", es::synthetic},
+    {"owns-popup", es::owns_popup},
+    {"node", es::node},
+    {"tab-focus", es::tab_focus},
+    {"has-child", es::has_child},
+    {"has-children", es::has_children},
+    {"rtl", es::rtl},
+    {"ltr", es::ltr},
+    {"drag-over", es::drag_over},
+    {"drop-target", es::drop_target},
+    {"drag-source", es::drag_source},
+    {"drop-marker", es::drop_marker},
+    {"content-editable", es::content_editable},
+    {"content-non-editable", es::content_non_editable},
+    {"ready", es::ready},
+    {"window-root", es::window_root},
     {"blur-behind", es::blur_behind},
 };
 constexpr tool::name_index<std::size(states)> state_index([](size_t i) { return states[i].name; });
@@ -57,8 +86,10 @@ uint64_t element_state::named(tool::chars name) {
 void element_state::set_bits(uint64_t mask) {
     bits_ |= mask & stored;
     for (auto [first, second] : exclusive) {
-        if (mask & first) bits_ &= ~second;
-        else if (mask & second) bits_ &= ~first;
+        if (mask & first)
+            bits_ &= ~second;
+        else if (mask & second)
+            bits_ &= ~first;
     }
 }
 
@@ -82,19 +113,16 @@ bool element_state::set_rtl(bool on) {
 // ---- Of an element
 
 element_state element::derived_state(uint64_t mask) const {
+    const_cast<element*>(this)->init_state_from_attributes();
     element_state s = state_;
     auto derive = [&](uint64_t bit, auto&& test) {
         if (mask & bit) s.set(bit, test());
     };
     if (mask & (es::disabled | es::read_only | es::focusable)) {
-        if (!has_flag(inherited_state_known)) {
-            element_state above = parent() ? parent()->derived_state(es::disabled | es::read_only) : element_state();
-            set_flag(parent_disabled, above.has(es::disabled));
-            set_flag(parent_read_only, above.has(es::read_only));
-            set_flag(inherited_state_known, true);
+        for (const element* above = parent(); above; above = above->parent()) {
+            const_cast<element*>(above)->init_state_from_attributes();
+            s.set(above->state_.all() & (es::disabled | es::read_only), true);
         }
-        if (has_flag(parent_disabled)) s.set(es::disabled, true);
-        if (has_flag(parent_read_only)) s.set(es::read_only, true);
     }
     derive(es::animating, [&] { return bool(animations()); });
     derive(es::empty, [&] { return is_empty(); });
@@ -107,7 +135,8 @@ element_state element::derived_state(uint64_t mask) const {
         s.set(es::has_children, n > 0);
     }
     derive(es::node, [&] {
-        return tag == tag::option && element_count() && (state_.has(es::expanded | es::collapsed) || has_child_with_tag(tag::option));
+        return tag == tag::option && element_count() &&
+               (state_.has(es::expanded | es::collapsed) || has_child_with_tag(tag::option));
     });
     return element_state(s.all() & (mask | es::stored));
 }
@@ -116,30 +145,28 @@ void element::set_stored_state(uint64_t mask, bool on) { state_.set(mask & es::s
 
 // Callers rely on this: one bit that is set already leaves all of them as they are.
 bool element::set_state(html::view* v, uint64_t mask) {
+    init_state_from_attributes();
     if (state_.has_stored(mask)) return true;
-    html::document* page = get_document();
-    set_flag(state_kept, true);
-    if (mask & es::disabled && v && page) {
+    bool is_shown = v && get_document();
+    if (mask & es::disabled && is_shown) {
+        // Later: whoever loses the focus may want to change something too.
         element* focus = v->focus_element();
-        if (focus && focus->is_descendant_of(*this, true)) v->set_focus(layout_parent(), 0);
+        tool::weak_handle<element> heir = layout_parent();
+        if (focus && focus->is_descendant_of(*this, true)) v->post([v, heir] { v->set_focus(heir.get(), 0); });
     }
     state_.set_bits(mask);
-    if (!v || !page) return true;
+    if (!is_shown) return true;
     if (mask & es::current) {
         event_behavior changed(this, this, behavior_code::current_state_change);
         v->send_event(changed);
     }
-    restyle_scope::states_changed(*v, *this, with_companions(mask));
-    if (mask & (es::expanded | es::collapsed)) v->request_full_relayout(*this);
-    if (mask & es::disabled) pass_on_state(*v, behavior_code::disabled_state_change, true);
-    if (mask & es::read_only) pass_on_state(*v, behavior_code::readonly_state_change, true);
+    state_changed(*v, mask, true);
     return true;
 }
 
 bool element::clear_state(html::view* v, uint64_t mask) {
-    set_flag(state_kept, true);
-    html::document* page = get_document();
-    if (!v || !page) {
+    init_state_from_attributes();
+    if (!v || !get_document()) {
         state_.clear_bits(mask);
         return true;
     }
@@ -150,25 +177,38 @@ bool element::clear_state(html::view* v, uint64_t mask) {
         if (mask == es::popup) return true;
     }
     state_.clear_bits(mask);
-    restyle_scope::states_changed(*v, *this, with_companions(mask));
-    if (mask & (es::expanded | es::collapsed)) v->request_full_relayout(*this);
-    if (mask & es::disabled) pass_on_state(*v, behavior_code::disabled_state_change, false);
-    if (mask & es::read_only) pass_on_state(*v, behavior_code::readonly_state_change, false);
+    state_changed(*v, mask, false);
     return true;
 }
 
+void element::state_changed(html::view& v, uint64_t mask, bool on) {
+    restyle_scope::states_changed(v, *this, with_companions(mask));
+    if (mask & (es::expanded | es::collapsed)) v.request_full_relayout(*this);
+    if (mask & es::disabled) pass_on_state(v, behavior_code::disabled_state_change, es::disabled, on);
+    if (mask & es::read_only) pass_on_state(v, behavior_code::readonly_state_change, es::read_only, on);
+}
+
 // Disabled and read-only hold for everything inside.
-void element::pass_on_state(html::view& v, int event_code, bool on) {
-    set_flag(inherited_state_known, false);
+void element::pass_on_state(html::view& v, int event_code, uint64_t state, bool on) {
     event_behavior changed(this, this, event_code);
     changed.data = on;
     v.send_event(changed);
     for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) {
         element* e = child->as_element();
         if (!e) continue;
-        restyle_scope::states_changed(v, *e, event_code == behavior_code::disabled_state_change ? es::disabled : es::read_only);
-        e->pass_on_state(v, event_code, on);
+        restyle_scope::states_changed(v, *e, state);
+        e->pass_on_state(v, event_code, state, on);
     }
+}
+
+bool element::is_state_taken(html::view& v, uint64_t mask, state_offer offer) {
+    if (!(mask & (es::current | es::checked))) return false;
+    for (tool::handle<element> e = this; e; e = e->layout_parent()) {
+        for (tool::handle<ctl> c = e->behaviors(); c; c = c->next) {
+            if (((*c).*offer)(v, *e, *this, mask)) return true;
+        }
+    }
+    return false;
 }
 
 bool element::set_state_by_behaviors(html::view* v, uint64_t mask) {
@@ -177,36 +217,18 @@ bool element::set_state_by_behaviors(html::view* v, uint64_t mask) {
         v->set_focus(this, 0);
         mask &= ~uint64_t(es::focus);
     }
-    set_flag(state_kept, true);
-    if (!v) {
-        state_.set_bits(mask);
-        return false;
-    }
-    if (mask & (es::current | es::checked)) {
-        for (element* e = this; e; e = e->layout_parent()) {
-            for (ctl* c = e->behaviors(); c; c = c->next.get()) {
-                if (c->on_state_changing(*v, *e, *this, mask)) return true;
-            }
-        }
-    }
-    return set_state(v, mask);
+    if (v) return is_state_taken(*v, mask, &ctl::on_state_changing) || set_state(v, mask);
+    init_state_from_attributes();
+    state_.set_bits(mask);
+    return false;
 }
 
 bool element::clear_state_by_behaviors(html::view* v, uint64_t mask) {
     if (!mask) return false;
-    set_flag(state_kept, true);
-    if (!v) {
-        state_.clear_bits(mask);
-        return false;
-    }
-    if (mask & (es::current | es::checked)) {
-        for (element* e = this; e; e = e->layout_parent()) {
-            for (ctl* c = e->behaviors(); c; c = c->next.get()) {
-                if (c->on_state_clearing(*v, *e, *this, mask)) return true;
-            }
-        }
-    }
-    return clear_state(v, mask);
+    if (v) return is_state_taken(*v, mask, &ctl::on_state_clearing) || clear_state(v, mask);
+    init_state_from_attributes();
+    state_.clear_bits(mask);
+    return false;
 }
 
 bool element::set_focus_state(html::view& v, bool by_tab) {
@@ -231,7 +253,8 @@ bool element::is_empty() const {
         bool empty = false;
         if (c->is_empty(const_cast<element&>(*this), empty)) return empty;
     }
-    return std::all_of(child_list_.begin(), child_list_.end(), [](const tool::handle<node>& child) { return child->is_space(); });
+    return std::all_of(child_list_.begin(), child_list_.end(),
+                       [](const tool::handle<node>& child) { return child->is_space(); });
 }
 
 int element::tab_index() const {

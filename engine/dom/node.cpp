@@ -3,24 +3,25 @@
 #include "view/view.h"
 
 #include <atomic>
+#include <cassert>
 
 namespace html {
 
 namespace {
 
-// Negative, so that they are never taken for indices.
+// −1001, −1002, …: negative, so that they are never taken for indices. After two billion it begins anew.
 int next_uid() {
-    static std::atomic<int> last = -1000;
-    return --last;
+    static std::atomic<uint32_t> count = 0;
+    return ~int(1000 + count++ % 0x7FFFF000);
 }
 
 // What tells two elements of one parent apart for a reader.
 const tool::ustring& identifying_key(const element& e) {
-    for (int id : {int(attr::id), int(attr::key)}) {
-        if (e.has_attribute(id)) return e.get_attribute(id);
+    bool by_value = e.tag == tag::button || e.tag == tag::option;
+    for (int id : {int(attr::id), int(attr::key), by_value ? int(attr::value) : int(attr::name)}) {
+        if (!e.get_attribute(id).is_empty()) return e.get_attribute(id);
     }
-    bool by_value = (e.tag == tag::button || e.tag == tag::option) && e.has_attribute(attr::value);
-    return e.get_attribute(by_value ? attr::value : attr::name);
+    return e.get_attribute(attr::name);
 }
 
 }  // namespace
@@ -40,22 +41,27 @@ void node::set_owner(element* e) { owner_ = e; }
 element* node::layout_parent() const { return owner_.get() ? owner_.get() : parent_.get(); }
 
 void node::link(element* parent, int index) {
+    assert(home_.is_here());
     parent_ = parent;
     owner_.reset();
     index_ = index;
-    if (parent && !uid_) uid_ = next_uid();
+    if (parent) renew_uid();
+}
+
+void node::renew_uid() {
+    if (!uid_) uid_ = next_uid();
 }
 
 int node::index() const {
-    if (index_ >= 0) {
-        if (const element* above = parent()) above->refresh_child_indices();
-    }
+    const element* above = index_ < 0 ? nullptr : parent();
+    if (above) above->number_children(this);
     return index_;
 }
 
 node* node::next_sibling() const {
     int at = index();
-    return at < 0 || !parent() || at + 1 >= parent()->child_count() ? nullptr : parent()->children()[size_t(at + 1)].get();
+    return at < 0 || !parent() || at + 1 >= parent()->child_count() ? nullptr
+                                                                    : parent()->children()[size_t(at + 1)].get();
 }
 
 node* node::prev_sibling() const {
@@ -68,7 +74,8 @@ bool node::is_attached() const { return parent() && (index_ != -1 || owner() || 
 
 bool node::is_connected() const {
     const node* n = this;
-    for (; n->is_attached(); n = n->layout_parent()) {}
+    for (; n->is_attached(); n = n->layout_parent()) {
+    }
     return n->is_document();
 }
 
@@ -81,8 +88,9 @@ bool node::is_descendant_of(const node& ancestor, bool or_self) const {
 }
 
 document* node::get_document() const {
-    const element* above = layout_parent();
-    return above ? above->get_document() : nullptr;
+    const element* e = layout_parent();
+    while (e && !e->is_document()) e = e->layout_parent();
+    return e ? e->get_document() : nullptr;
 }
 
 view* node::view() const {
@@ -115,16 +123,13 @@ bool node::remove(bool forget_document, html::view* v) {
     tool::handle<node> keep(this);
     tool::handle<element> above(parent());
     if (!above) return false;
-    document* page = get_document();
-    if (is_attached()) above->take_child(*this);
-    if (!above->is_fragment()) {
-        above->set_flag(element::inherited_state_known, false);
-        if (v) {
-            v->request_restyle(*above);
-            v->request_full_relayout(*above);
-        }
+    document* page = forget_document ? nullptr : get_document();
+    if (is_attached()) {
+        int at = index();
+        above->take_child(*this);
+        above->children_changed(v, element::content_removed, at);
     }
-    link(forget_document ? nullptr : page, -1);
+    link(page, -1);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/weak_handle.h"
 
 #include <functional>
+#include <thread>
 
 namespace html {
 
@@ -118,11 +119,19 @@ private:
 
     // Children are linked by their parent only.
     void link(element* parent, int index);
+    void renew_uid();  // of a node that nobody could find any more
 
     tool::weak_handle<element> parent_, owner_;
     int index_ = -1;
+    int elements_before_ = 0;  // among the parent's children; known together with the index
     int uid_;
     const kind kind_;
+#ifndef NDEBUG
+    struct {
+        std::thread::id id = std::this_thread::get_id();
+        bool is_here() const { return id == std::this_thread::get_id(); }
+    } home_;
+#endif
 };
 
 class text : public tool::resource_x<text, node> {

@@ -21,18 +21,19 @@ bool matches_attribute(const element& e, const attribute_test& test) {
     if (!item && (!test.op || test.op == '=' || test.op == '#')) return false;
     tool::wchars value = item ? item->value.to_slice() : tool::wchars(), wanted = test.value;
     switch (test.op) {
-    case '=': return value == wanted;
-    case '#': return value.equals_ignore_case(wanted);
-    case '^': return value.starts_with(wanted);
-    case '$': return value.ends_with(wanted);
-    case '*': return value.index_of(wanted) >= 0 || wanted.is_empty();
-    case '~': return split_words(value).contains(wanted);
-    case '%': {
-        tool::array<tool::wchars> words = split_words(value);
-        return std::any_of(words.begin(), words.end(), [&](tool::wchars w) { return w.equals_ignore_case(wanted); });
-    }
-    case '|': return value.chop('-') == wanted;
-    default: return true;
+        case '=': return value == wanted;
+        case '#': return value.equals_ignore_case(wanted);
+        case '^': return value.starts_with(wanted);
+        case '$': return value.ends_with(wanted);
+        case '*': return value.index_of(wanted) >= 0 || wanted.is_empty();
+        case '~': return split_words(value).contains(wanted);
+        case '%': {
+            tool::array<tool::wchars> words = split_words(value);
+            return std::any_of(words.begin(), words.end(),
+                               [&](tool::wchars w) { return w.equals_ignore_case(wanted); });
+        }
+        case '|': return value.chop('-') == wanted;
+        default: return true;
     }
 }
 
@@ -42,35 +43,43 @@ bool matches_position(nth_test test, int position) {
     return test.a ? distance % test.a == 0 && distance / test.a >= 0 : distance == 0;
 }
 
-bool matches_place(const element& e, const style_def& c) {
-    bool tests_place = c.nth_child.is_set() || c.nth_last_child.is_set() || c.only_child || c.first_of_type || c.last_of_type || c.only_of_type;
-    bool tests_children = c.has_child_of_type || c.has_children_of_type;
-    if (!tests_place && !tests_children) return true;
-    e.note_position_dependency();
-    if (tests_children) {
-        int single = 0, any = 0;
-        for (const tool::handle<node>& child : e.children()) {
-            const element* below = child->as_element();
-            single += below && below->tag == c.has_child_of_type;
-            any += below && below->tag == c.has_children_of_type;
-        }
-        if ((c.has_child_of_type && single != 1) || (c.has_children_of_type && !any)) return false;
+bool matches_children(const element& e, const style_def& c) {
+    e.note_content_dependency();
+    int single = 0;
+    bool any = !c.has_children_of_type;
+    for (const tool::handle<node>& child : e.children()) {
+        const element* below = child->as_element();
+        if (!below) continue;
+        single += below->tag == c.has_child_of_type;
+        any = any || below->tag == c.has_children_of_type;
     }
-    if (!tests_place) return true;
+    return any && (!c.has_child_of_type || single == 1);
+}
+
+bool is_last_of_type(const element& e, element* (element::*step)() const) {
+    const element* other = (e.*step)();
+    while (other && other->tag != e.tag) other = (other->*step)();
+    return !other;
+}
+
+// Among its siblings. The root has none, and so no place that could be wrong.
+bool matches_place(const element& e, const style_def& c) {
+    bool from_start = c.nth_child.is_set() || c.first_of_type;
+    bool from_end = c.nth_last_child.is_set() || c.last_of_type || c.only_child || c.only_of_type;
+    if (!from_start && !from_end) return true;
     const element* parent = e.parent();
-    if (!parent) return false;
-    int at = e.get_element_index(), count = parent->element_count();
-    if (c.nth_child.is_set() && !matches_position(c.nth_child, at + 1)) return false;
-    if (c.nth_last_child.is_set() && !matches_position(c.nth_last_child, count - at)) return false;
-    if (c.only_child && count != 1) return false;
-    auto has_same = [&](element* (element::*step)() const) {
-        for (const element* other = (e.*step)(); other; other = (other->*step)()) {
-            if (other->tag == e.tag) return true;
-        }
+    if (!parent) return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type);
+    from_end ? e.note_end_position_dependency() : e.note_position_dependency();
+
+    int before = e.get_element_index();
+    if (c.nth_child.is_set() && !matches_position(c.nth_child, before + 1)) return false;
+    if (c.only_child && before > 0) return false;
+    if ((c.first_of_type || c.only_of_type) && !is_last_of_type(e, &element::prev_element)) return false;
+    if (!from_end) return true;
+    if (c.nth_last_child.is_set() && !matches_position(c.nth_last_child, parent->element_count() - before))
         return false;
-    };
-    if ((c.first_of_type || c.only_of_type) && has_same(&element::prev_element)) return false;
-    return !(c.last_of_type || c.only_of_type) || !has_same(&element::next_element);
+    if (c.only_child && e.next_element()) return false;
+    return !(c.last_of_type || c.only_of_type) || is_last_of_type(e, &element::next_element);
 }
 
 // "en" holds for "en-GB" too.
@@ -95,6 +104,7 @@ bool matches_compound(const element& tested, const style_def& c, const element* 
     for (const attribute_test& test : c.attribute_tests) {
         if (!matches_attribute(*e, test)) return false;
     }
+    if ((c.has_child_of_type || c.has_children_of_type) && !matches_children(*e, c)) return false;
     if (!matches_place(*e, c)) return false;
     if (!c.lang.is_empty() && !matches_language(e->lang(), c.lang)) return false;
     if (!c.theme.is_empty() && !matches_theme(e->theme(), c.theme)) return false;
@@ -114,27 +124,37 @@ bool matches_compound(const element& tested, const style_def& c, const element* 
     return true;
 }
 
-// The rest of the chain, for an element that has matched the compound to its right.
-bool matches_rest(const element& e, const style_def& right, const element* scope) {
-    const style_def* left = right.next.get();
-    if (!left) return true;
-    const element* from = right.pseudo_element && e.pseudo_kind() ? e.layout_parent() : &e;
-    if (!from) return false;
+// Why a chain doesn't match tells how far it is worth looking for another element to go on from.
+enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
-    if (left->before != style_def::sibling::none) {
-        from->note_position_dependency();
-        for (const element* sibling = from->prev_element(); sibling; sibling = sibling->prev_element()) {
-            if (matches_compound(*sibling, *left, scope) && matches_rest(*sibling, *left, scope)) return true;
-            if (left->before == style_def::sibling::adjacent) return false;
-        }
-        return false;
+outcome match_chain(const element& e, const style_def& compound, const element* scope);
+
+outcome match_siblings(const element& e, const style_def& left, const element* scope) {
+    e.note_position_dependency();
+    for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
+        outcome result = match_chain(*sibling, left, scope);
+        if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }
+    return outcome::no_sibling_left;
+}
+
+outcome match_ancestors(const element& e, const style_def& left, const element* scope) {
     const element* stop = scope ? scope->parent() : nullptr;
-    for (const element* up = above(*from); up && up != stop; up = above(*up)) {
-        if (matches_compound(*up, *left, scope) && matches_rest(*up, *left, scope)) return true;
-        if (left->is_parent) return false;
+    for (const element* up = above(e); up && up != stop; up = above(*up)) {
+        outcome result = match_chain(*up, left, scope);
+        if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
     }
-    return false;
+    return outcome::no_ancestor_left;
+}
+
+// The compound and all to its left.
+outcome match_chain(const element& e, const style_def& compound, const element* scope) {
+    if (!matches_compound(e, compound, scope)) return outcome::mismatch;
+    const style_def* left = compound.next.get();
+    if (!left) return outcome::match;
+    const element* from = compound.pseudo_element && e.pseudo_kind() ? e.layout_parent() : &e;
+    return left->before != style_def::sibling::none ? match_siblings(*from, *left, scope)
+                                                    : match_ancestors(*from, *left, scope);
 }
 
 using selector_list = tool::array<tool::handle<style_def>>;
@@ -164,7 +184,8 @@ bool visit_matches(const element& root, const element& scope, const selector_lis
     for (const tool::handle<node>& child : root.children()) {
         element* e = child->as_element();
         if (!e) continue;
-        bool matches = std::any_of(selectors.begin(), selectors.end(), [&](const auto& s) { return e->matches(*s, &scope); });
+        bool matches =
+            std::any_of(selectors.begin(), selectors.end(), [&](const auto& s) { return e->matches(*s, &scope); });
         if ((matches && found(*e)) || visit_matches(*e, scope, selectors, found)) return true;
     }
     return false;
@@ -173,7 +194,7 @@ bool visit_matches(const element& root, const element& scope, const selector_lis
 }  // namespace
 
 bool element::matches(const style_def& selector, const element* scope) const {
-    return matches_compound(*this, selector, scope) && matches_rest(*this, selector, scope);
+    return match_chain(*this, selector, scope) == outcome::match;
 }
 
 element* element::select_first(tool::wchars selectors) const {
@@ -195,7 +216,8 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
 element* element::closest(tool::wchars selectors, const element* stop) const {
     selector_list list = parsed(selectors);
     for (const element* e = this; e && e != stop; e = above(*e)) {
-        if (std::any_of(list.begin(), list.end(), [&](const auto& s) { return e->matches(*s, stop); })) return const_cast<element*>(e);
+        if (std::any_of(list.begin(), list.end(), [&](const auto& s) { return e->matches(*s, stop); }))
+            return const_cast<element*>(e);
     }
     return nullptr;
 }

@@ -93,12 +93,13 @@ int id_of_name(tool::chars name, bool add) {
 }
 
 tool::string name_of_id(int id) {
-    return id < built_in_count ? tool::string(of(id).name) : later_names.name(id - built_in_count);
+    tool::string later = id < built_in_count ? tool::string() : later_names.name(id - built_in_count);
+    return later.is_empty() ? tool::string(of(id).name) : later;
 }
 
-kind get_kind(int id) { return id < built_in_count ? of(id).kind : inline_; }
+kind get_kind(int id) { return id < built_in_count ? of(id).kind : custom; }
 content get_content(int id) { return of(id).content; }
-content_model get_content_model(int id) { return of(id).model; }
+content_model get_content_model(int id) { return id < built_in_count ? of(id).model : blocks; }
 
 }  // namespace tag
 
@@ -144,8 +145,9 @@ int id_of_name(tool::chars name) {
 int id_of_name(tool::wchars name) { return id_of_name(tool::utf8::from_wchars(name)); }
 
 tool::string name_of_id(int id) {
-    if (id < built_in_count) return built_in[id > 0 ? id : 0];
-    return later_names.name(id - built_in_count);
+    if (id > 0 && id < built_in_count) return built_in[id];
+    tool::string later = id <= 0 ? tool::string() : later_names.name(id - built_in_count);
+    return later.is_empty() ? "UNKNOWN" : later;
 }
 
 tool::ustring wide_name_of_id(int id) { return tool::utf8::to_wide_string(name_of_id(id)); }

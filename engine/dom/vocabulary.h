@@ -22,15 +22,15 @@ enum : int {
 };
 inline constexpr int built_in_count = total + 1;
 
-// How a tag is displayed by default.
-enum class kind { inline_block = 1, block, inline_, table, table_body, table_row, table_cell, none };
+// How a tag is displayed by default. Those that pages bring are custom ones.
+enum class kind { custom, inline_block, block, inline_, table, table_body, table_row, table_cell, none };
 // What stands between its start and its end: markup, nothing, or text up to the end tag.
 enum class content { normal, void_, raw };
 enum class content_model { blocks = 0, inlines = 1, transparent = 2, no_children = 3, empty = 5 };
 
 // Never fails while there is room: an unknown name is added. −1 when it isn't to be, or the table is full.
 int id_of_name(tool::chars name, bool add = true);
-tool::string name_of_id(int id);
+tool::string name_of_id(int id);  // in lower case; that of tag 0 for an id that nobody has
 kind get_kind(int id);
 content get_content(int id);
 content_model get_content_model(int id);

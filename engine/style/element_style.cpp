@@ -99,7 +99,6 @@ void element::resolve_subtree_styles(html::view& v) {
 
 void element::reset_style(html::view*) {
     if (has_flag(style_fixed) || has_flag(resolving_style)) return;
-    set_flag(inherited_state_known, false);
     if (extras_) extras_->theme_cache = {};
     used_style_ = computed_style_ = style::empty();
     if (css_content* made = generated()) {
