@@ -55,7 +55,7 @@ public:
     element* find_by_id(tool::wchars id) const;
     element* find_by_uid(int uid) const;
     void note_id(element&, tool::wchars old, tool::wchars fresh);  // keeps the index of ids
-    void note_attached(element&);  // told of every single element that comes or goes
+    void note_attached(element&);  // with all below it
     void note_detached(element&);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins

@@ -16,10 +16,7 @@ namespace {
 // A tree may be deeper than the stack: what dies while another element dies waits for its turn.
 void release_without_recursion(tool::array<tool::handle<node>> children) {
     static thread_local tool::array<tool::handle<node>>* waiting = nullptr;
-    if (waiting) {
-        for (tool::handle<node>& child : children) waiting->push(std::move(child));
-        return;
-    }
+    if (waiting) return waiting->push_range(children);
     waiting = &children;
     while (!children.is_empty()) children.pop();
     waiting = nullptr;
@@ -41,16 +38,22 @@ element::element(int tag_id, const layout_flow& flow)
       computed_style_(style::empty()),
       previous_style_(style::empty()) {
     // A line break is text that ends a line.
-    if (tag == tag::br) place_child(0, new text(u"\n"));
+    if (tag != tag::br) return;
+    tool::handle<node> line_end = new text(u"\n");
+    line_end->link(this, 0);
+    child_list_.insert(0, {&line_end, 1});
 }
 
-element::~element() { release_without_recursion(std::move(child_list_)); }
+element::~element() {
+    if (child_list_.is_empty()) return;
+    tool::array<tool::handle<node>> children(child_list_.to_slice());
+    child_list_.remove(0, child_list_.size());
+    release_without_recursion(std::move(children));
+}
 
 void element::finalize() {
-    // One that kept its document when it was removed may still be known to the view; a document is closed by it.
-    if (uid() && !is_document()) {
-        if (html::view* v = view(); v || extras_) unbind(v);
-    }
+    // Removed for a while, it has kept its document, and its view may still know it.
+    if (parent() && !is_attached()) unbind(view());
     for (const tool::handle<node>& child : child_list_) {
         if (child->parent() == this) child->link(nullptr, -1);
     }
@@ -129,7 +132,7 @@ void element::unbind(html::view* v) {
         extras_->runtime_style = nullptr;
         extras_->positioned_container.reset();
     }
-    if (&layout() != layout_record::none().get()) drop_layout(v);
+    drop_layout(v);
     used_style_ = computed_style_ = previous_style_ = style::empty();
 }
 

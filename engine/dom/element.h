@@ -4,6 +4,7 @@
 #pragma once
 
 #include "dom/attributes.h"
+#include "dom/child_list.h"
 #include "dom/element_state.h"
 #include "dom/node.h"
 #include "foundation/value.h"
@@ -85,7 +86,7 @@ public:
     tool::ustring signature() const;
 
     // ---- dom/element_children.cpp: the tree. With a view, it is asked for what the change makes necessary.
-    tool::slice<tool::handle<node>> children() const override { return child_list_; }
+    tool::slice<tool::handle<node>> children() const override { return child_list_.to_slice(); }
     bool has_children() const { return !child_list_.is_empty(); }
     int child_count() const { return child_list_.size(); }
     void append_child(tool::handle<node>, html::view* = nullptr);
@@ -375,8 +376,8 @@ private:
 
     enum content_change { content_added = 1, content_removed = 2 };
 
-    void place_child(int position, tool::handle<node>);
-    void settle(html::document*);
+    void place_children(int position, tool::slice<tool::handle<node>>);
+    void settle();
     void children_changed(html::view*, content_change, int from);
     void number_children(const node* up_to = nullptr) const;
     void attribute_changed(int id, tool::wchars before, html::view*);
@@ -390,7 +391,7 @@ private:
     mutable uint64_t state_dependency_ = 0;
     mutable unsigned flags_ = 0;
     mutable int numbered_ = 0;  // how many of the children know their index
-    tool::array<tool::handle<node>> child_list_;
+    child_list child_list_;
     tool::handle<layout_record> layout_;
     const layout_flow* flow_;
     tool::handle<const style> used_style_, computed_style_, previous_style_;

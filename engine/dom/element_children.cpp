@@ -2,7 +2,6 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
-#include "layout/layout_record.h"
 #include "style/ancestor_names.h"
 #include "view/view.h"
 
@@ -22,10 +21,6 @@ void restyle_with_descendants(element& e, view& v) {
     v.request_restyle(e);
 }
 
-void drop_own_layout(element& e, view* v = nullptr) {
-    if (&e.layout() != layout_record::none().get()) e.drop_layout(v);
-}
-
 }  // namespace
 
 // ---- What the children know of their place
@@ -34,6 +29,8 @@ void drop_own_layout(element& e, view* v = nullptr) {
 void element::number_children(const node* up_to) const {
     auto is_known = [&](const node& n) { return n.index_ < numbered_ && child_list_[n.index_] == &n; };
     if (up_to && is_known(*up_to)) return;
+    // Blocks that layout makes around text list the nodes of another element.
+    if (child_list_.is_empty() || child_list_.front()->parent() != this) return;
     const node* last = numbered_ ? child_list_[numbered_ - 1].get() : nullptr;
     int elements = last ? last->elements_before_ + last->is_element() : 0;
     while (numbered_ < child_list_.size()) {
@@ -56,7 +53,7 @@ void element::note_end_position_dependency() const {
 }
 
 void element::children_changed(html::view* v, content_change change, int from) {
-    if (!v) return drop_own_layout(*this);
+    if (!v) return drop_layout();
     constexpr uint64_t by_content =
         element_state::empty | element_state::has_child | element_state::has_children | element_state::node;
     if (has_flag(content_tested) || state_dependency_ & by_content) restyle_with_descendants(*this, *v);
@@ -76,26 +73,29 @@ void element::children_changed(html::view* v, content_change change, int from) {
 // ---- Insertions
 
 // The element and what lies below it live somewhere else now.
-void element::settle(html::document* page) {
-    drop_own_layout(*this);
+void element::settle() {
+    drop_layout();
     reset_style();
     if (!has_flag(state_kept)) state_ = state_.all() & element_state::synthetic;
-    if (page) page->note_attached(*this);
-    if (is_document()) page = nullptr;  // what lies below belongs to it
     for (const tool::handle<node>& child : child_list_) {
         child->renew_uid();
-        if (element* e = child->as_element()) e->settle(page);
+        if (element* e = child->as_element()) e->settle();
     }
 }
 
-void element::place_child(int position, tool::handle<node> child) {
-    child->link(this, position);
-    if (element* e = child->as_element()) {
-        ancestor_names::forget();
-        e->settle(get_document());
+void element::place_children(int position, tool::slice<tool::handle<node>> nodes) {
+    html::document* page = get_document();
+    int at = position;
+    for (const tool::handle<node>& child : nodes) {
+        child->link(this, at++);
+        element* e = child->as_element();
+        if (!e) continue;
+        e->settle();
+        if (page) page->note_attached(*e);
     }
+    ancestor_names::forget();
     numbered_ = std::min(numbered_, position);
-    child_list_.insert(position, std::move(child));
+    child_list_.insert(position, nodes);
 }
 
 void element::append_child(tool::handle<node> child, html::view* v) {
@@ -118,7 +118,7 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
         }
     }
     position = std::clamp(position, 0, child_count());
-    place_child(position, std::move(child));
+    place_children(position, {&child, 1});
     children_changed(v, content_added, position);
 }
 
@@ -127,54 +127,43 @@ void element::insert_children_at(int position, tool::slice<tool::handle<node>> n
     for (const tool::handle<node>& child : all) {
         if (would_make_a_circle(*child, *this)) return;
     }
-    for (const tool::handle<node>& child : all) {
-        if (!child->is_attached()) continue;
-        if (child->parent() == this && child->index() < position) --position;
-        child->remove(false, v);
+    // From the end, where a list is quickest to shrink.
+    for (int i = all.size(); i-- > 0;) {
+        node& child = *all[i];
+        if (!child.is_attached()) continue;
+        if (child.parent() == this && child.index() < position) --position;
+        child.remove(false, v);
     }
     position = std::clamp(position, 0, child_count());
-    int at = position;
-    for (tool::handle<node>& child : all) place_child(at++, std::move(child));
+    place_children(position, all);
     if (!all.is_empty()) children_changed(v, content_added, position);
 }
 
 // ---- Removals
-
-namespace {
-
-void note_detached(document& page, element& e) {
-    page.note_detached(e);
-    if (e.is_document()) return;
-    for (const tool::handle<node>& child : e.children()) {
-        if (element* below = child->as_element()) note_detached(page, *below);
-    }
-}
-
-}  // namespace
 
 void element::take_child(node& child) {
     int at = child.index();
     if (at < 0 || child.parent() != this) return;
     if (element* e = child.as_element()) {
         ancestor_names::forget();
-        if (html::document* page = get_document()) note_detached(*page, *e);
+        if (html::document* page = get_document()) page->note_detached(*e);
     }
     child.index_ = -1;
     numbered_ = std::min(numbered_, at);
-    child_list_.remove(at);
+    child_list_.remove(at, 1);
 }
 
 void element::remove_children(int from, int to, html::view* v) {
     to = std::min(to, child_count());
     if (from < 0 || from >= to) return;
     tool::array<tool::handle<node>> removed(child_list_.to_slice().sub(from, to - from));
-    child_list_.remove_range(from, to - from);
+    child_list_.remove(from, to - from);
     numbered_ = std::min(numbered_, from);
     ancestor_names::forget();
     html::document* page = get_document();
     for (const tool::handle<node>& child : removed) {
         child->index_ = -1;
-        if (element* e = child->as_element(); e && page) note_detached(*page, *e);
+        if (element* e = child->as_element(); e && page) page->note_detached(*e);
     }
     // Who is told may put a child somewhere else.
     for (const tool::handle<node>& child : removed) {
@@ -227,7 +216,7 @@ void element::reindex(html::view* v, int update_kind, bool notify) {
         v->request_full_relayout(*this);
         v->request_element_update(*this, update_kind);
     } else {
-        drop_own_layout(*this);
+        drop_layout();
         invalidate_style(nullptr);
     }
 }
@@ -251,11 +240,12 @@ tool::handle<element> element::clone_element(bool deep, bool with_attributes, bo
     copy->set_flag(state_kept, true);
     if (!deep) return copy;
     copy->clear();
+    tool::array<tool::handle<node>> copies;
     for (const tool::handle<node>& child : child_list_) {
-        tool::handle<node> own = child->clone();
-        own->link(copy.get(), copy->child_count());
-        copy->child_list_.push(std::move(own));
+        copies.push(child->clone());
+        copies.back()->link(copy.get(), copies.size() - 1);
     }
+    copy->child_list_.insert(0, copies);
     return copy;
 }
 

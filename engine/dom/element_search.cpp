@@ -52,6 +52,7 @@ node* element::last_content_child() const {
 int element::element_count() const {
     if (child_list_.is_empty()) return 0;
     const node& last = *child_list_.back();
+    if (last.parent() != this) return 0;
     number_children(&last);
     return last.elements_before_ + last.is_element();
 }
@@ -158,7 +159,7 @@ bool element::each_child(const std::function<bool(node&)>& visit) const {
             if (n && visit(*n)) return true;
         }
     }
-    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) {
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(children())) {
         if (visit(*child)) return true;
     }
     return false;

@@ -193,7 +193,7 @@ void element::pass_on_state(html::view& v, int event_code, uint64_t state, bool 
     event_behavior changed(this, this, event_code);
     changed.data = on;
     v.send_event(changed);
-    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(child_list_)) {
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(children())) {
         element* e = child->as_element();
         if (!e) continue;
         restyle_scope::states_changed(v, *e, state);

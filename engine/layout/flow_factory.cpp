@@ -156,7 +156,7 @@ void layout_builder::append_run(run& r) {
     tool::handle<element> block = element::create_synthetic(tag::text);
     block->set_owner(&element_);
     for (const tool::handle<node>& n : r.nodes) n->set_owner(block.get());
-    block->child_list_ = std::move(r.nodes);
+    block->child_list_.insert(0, r.nodes);
     append_item(std::move(block));
 }
 
@@ -172,7 +172,9 @@ void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         item->layout().item_index = -1;
         if (!item->is_synthetic() || item->tag != tag::text) continue;
-        for (const tool::handle<node>& n : std::exchange(item->child_list_, {})) {
+        child_list nodes;
+        nodes.swap(item->child_list_);
+        for (const tool::handle<node>& n : nodes) {
             if (n->owner() == item.get()) n->set_owner(nullptr);
         }
     }

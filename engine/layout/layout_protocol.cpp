@@ -33,7 +33,6 @@ void element::drop_layout(html::view*) {
         layout_->reset();
     }
     set_flag(layout_attached, false);
-    set_flag(inherited_state_known, false);
 }
 
 void element::drop_intrinsic_sizes() {
