@@ -36,6 +36,7 @@ bool read_header(jpeg_file& file, const tool::byte* data, unsigned long size) {
     file.errors.output_message = say_nothing;
     file.info.client_data = &file;
     jpeg_create_decompress(&file.info);
+    file.info.mem->max_memory_to_use = 1 << 30;  // a file of many passes is kept whole until the last one
     file.progress.progress_monitor = limit_passes;
     file.info.progress = &file.progress;
     jpeg_mem_src(&file.info, data, size);

@@ -12,7 +12,6 @@ namespace {
 
 tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config) {
     const WebPBitstreamFeatures& input = config.input;
-    if (!pixel_budget().take(input.width, input.height)) return nullptr;
     tool::handle<bitmap> result = make_bitmap(input.width, input.height, input.has_alpha);
     config.output.colorspace = MODE_bgrA;  // multiplied by alpha
     config.output.is_external_memory = 1;
@@ -51,7 +50,8 @@ tool::handle<image> read_animation(tool::bytes file) {
 
 tool::handle<image> read_webp(tool::bytes file) {
     WebPDecoderConfig config;
-    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK)
+    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
+        !pixel_budget().take(config.input.width, config.input.height))
         return nullptr;
     return config.input.has_animation ? read_animation(file) : read_still(file, config);
 }

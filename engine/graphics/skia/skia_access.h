@@ -22,6 +22,9 @@ inline SkColor to_sk(gool::argb c) { return SkColor(c); }
 inline SkColor to_sk(gool::color c) { return SkColor(c.to_argb()); }
 inline SkMatrix to_sk(const gool::affine_t& m) { return SkMatrix::MakeAll(m.a, m.c, m.tx, m.b, m.d, m.ty, 0, 0, 1); }
 
+// Negative codes mean that no opacity was given.
+inline U8CPU alpha_of(int opacity) { return opacity < 0 ? 255 : U8CPU(std::min(opacity, 255)); }
+
 // A shadow's blur radius spans √3 standard deviations.
 inline float shadow_sigma(float blur_radius) { return blur_radius > 0 ? 0.57735f * blur_radius + 0.5f : 0; }
 

@@ -1,9 +1,9 @@
 #include "graphics/skia/skia_application.h"
 
 #include "graphics/skia/bitmap_drawing.h"
-#include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/font_pool.h"
 #include "graphics/skia/paragraph_fonts.h"
+#include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_path.h"
 
 gool::application& gool::application::instance() { return xskia::application::instance(); }
@@ -28,7 +28,9 @@ tool::handle<gool::image> application::create_drawing_image(gool::size size) { r
 
 tool::handle<gool::font> application::create_font(const gool::font_description& d) { return pooled_font(d); }
 
-void application::register_font_asset(const tool::ustring& family, const tool::string& url) { assets().add(family, url); }
+void application::register_font_asset(const tool::ustring& family, const tool::string& url) {
+    assets().add(family, url);
+}
 
 void application::request_fonts(const tool::ustring& family_list, html::view& v) { assets().request(family_list, v); }
 

@@ -1,9 +1,9 @@
 #include "graphics/skia/skia_brushes.h"
 
 #include "graphics/bitmap.h"
-#include "graphics/drawing_interface.h"
 #include "graphics/skia/skia_access.h"
 
+#include "include/core/SkBlendMode.h"
 #include "include/core/SkImage.h"
 #include "include/core/SkShader.h"
 #include "include/effects/SkGradient.h"
@@ -68,6 +68,38 @@ sk_sp<SkShader> make_pattern(gool::image& image, gool::graphics& g, const SkSamp
 }
 
 }  // namespace
+
+SkBlendMode blend_mode(gool::composite c) {
+    using enum gool::composite;
+    switch (c) {
+        case multiply: return SkBlendMode::kMultiply;
+        case screen: return SkBlendMode::kScreen;
+        case overlay: return SkBlendMode::kOverlay;
+        case darken: return SkBlendMode::kDarken;
+        case lighten: return SkBlendMode::kLighten;
+        case color_dodge: return SkBlendMode::kColorDodge;
+        case color_burn: return SkBlendMode::kColorBurn;
+        case hard_light: return SkBlendMode::kHardLight;
+        case soft_light: return SkBlendMode::kSoftLight;
+        case difference: return SkBlendMode::kDifference;
+        case exclusion: return SkBlendMode::kExclusion;
+        case hue: return SkBlendMode::kHue;
+        case saturation: return SkBlendMode::kSaturation;
+        case color: return SkBlendMode::kColor;
+        case luminosity: return SkBlendMode::kLuminosity;
+        case clear: return SkBlendMode::kClear;
+        case copy: return SkBlendMode::kSrc;
+        case destination_over: return SkBlendMode::kDstOver;
+        case source_in: return SkBlendMode::kSrcIn;
+        case destination_in: return SkBlendMode::kDstIn;
+        case source_out: return SkBlendMode::kSrcOut;
+        case destination_out: return SkBlendMode::kDstOut;
+        case source_atop: return SkBlendMode::kSrcATop;
+        case destination_atop: return SkBlendMode::kDstATop;
+        case exclusive_or: return SkBlendMode::kXor;
+        default: return SkBlendMode::kSrcOver;
+    }
+}
 
 void apply_color(gool::argb color, float opacity, SkPaint& paint) {
     if (paint.getShader()) paint.setShader(nullptr);

@@ -1,12 +1,14 @@
 // Brushes as Skia paints.
 #pragma once
 
-#include "graphics/brush.h"
+#include "graphics/drawing_interface.h"
 
 #include "include/core/SkPaint.h"
 #include "include/core/SkSamplingOptions.h"
 
 namespace xskia {
+
+SkBlendMode blend_mode(gool::composite);
 
 // As a colour shader, fills would take several times as long on the CPU.
 void apply_color(gool::argb, float opacity, SkPaint&);

@@ -2,70 +2,15 @@
 
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/skia_access.h"
-#include "graphics/skia/skia_brushes.h"
 #include "graphics/skia/skia_path.h"
 #include "platform/application.h"
 
-#include "include/core/SkPathBuilder.h"
-#include "include/core/SkRRect.h"
-#include "include/core/SkShader.h"
 #include "include/effects/SkDashPathEffect.h"
 #include "include/gpu/ganesh/GrDirectContext.h"
 
 namespace xskia {
 
-namespace {
-
-SkBlendMode blend_mode(gool::composite c) {
-    using enum gool::composite;
-    switch (c) {
-        case multiply: return SkBlendMode::kMultiply;
-        case screen: return SkBlendMode::kScreen;
-        case overlay: return SkBlendMode::kOverlay;
-        case darken: return SkBlendMode::kDarken;
-        case lighten: return SkBlendMode::kLighten;
-        case color_dodge: return SkBlendMode::kColorDodge;
-        case color_burn: return SkBlendMode::kColorBurn;
-        case hard_light: return SkBlendMode::kHardLight;
-        case soft_light: return SkBlendMode::kSoftLight;
-        case difference: return SkBlendMode::kDifference;
-        case exclusion: return SkBlendMode::kExclusion;
-        case hue: return SkBlendMode::kHue;
-        case saturation: return SkBlendMode::kSaturation;
-        case color: return SkBlendMode::kColor;
-        case luminosity: return SkBlendMode::kLuminosity;
-        case clear: return SkBlendMode::kClear;
-        case copy: return SkBlendMode::kSrc;
-        case destination_over: return SkBlendMode::kDstOver;
-        case source_in: return SkBlendMode::kSrcIn;
-        case destination_in: return SkBlendMode::kDstIn;
-        case source_out: return SkBlendMode::kSrcOut;
-        case destination_out: return SkBlendMode::kDstOut;
-        case source_atop: return SkBlendMode::kSrcATop;
-        case destination_atop: return SkBlendMode::kDstATop;
-        case exclusive_or: return SkBlendMode::kXor;
-        default: return SkBlendMode::kSrcOver;
-    }
-}
-
-SkPaint color_paint(gool::argb color, bool smooth) {
-    SkPaint paint;
-    paint.setColor(to_sk(color));
-    paint.setAntiAlias(smooth);
-    return paint;
-}
-
-SkPaint stroke_paint(gool::argb color, float width, bool smooth) {
-    SkPaint paint = color_paint(color, smooth);
-    paint.setStyle(SkPaint::kStroke_Style);
-    paint.setStrokeWidth(std::max(width, 0.0f));
-    return paint;
-}
-
-// Negative codes mean that no opacity was given.
-U8CPU alpha_of(int opacity) { return opacity < 0 ? 255 : U8CPU(std::min(opacity, 255)); }
-
-void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkImageFilter> filter) {
+static void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkImageFilter> filter) {
     if (alpha_of(opacity) == 255 && !filter) {
         canvas.saveLayer(&bounds, nullptr);
         return;
@@ -75,8 +20,6 @@ void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkIma
     paint.setImageFilter(std::move(filter));
     canvas.saveLayer(&bounds, &paint);
 }
-
-}  // namespace
 
 graphics::~graphics() {
     while (restore_state()) {
@@ -261,163 +204,10 @@ bool graphics::close_layer() {
     return true;
 }
 
-bool graphics::prepare(ready_paint& p, const paint_source& source) {
-    // The pixels of an image may change between two shapes.
-    if (p.is_ready && !(source.brush && source.brush->get_kind() == gool::brush::kind::image)) return p.paints;
-    p.is_ready = true;
-    p.paint.setAntiAlias(state_.antialiasing);
-    p.paint.setBlendMode(blend_mode(state_.composite));
-    if (source.color == gool::argb::none)
-        return p.paints = source.brush && apply_brush(*source.brush, *this, sampling(), state_.opacity, p.paint);
-    apply_color(source.color, state_.opacity, p.paint);
-    return p.paints = true;
-}
-
-bool graphics::prepare_stroke() {
-    if (!stroke_.is_ready) {
-        stroke_.paint.setStyle(SkPaint::kStroke_Style);
-        stroke_.paint.setStrokeWidth(state_.stroke_width);
-        stroke_.paint.setStrokeMiter(state_.miter_limit);
-        stroke_.paint.setStrokeCap(state_.cap);
-        stroke_.paint.setStrokeJoin(state_.join);
-        stroke_.paint.setPathEffect(state_.dashes);
-    }
-    return prepare(stroke_, state_.stroke);
-}
-
-template <class Draw>
-void graphics::paint_shape(gool::paint_mode mode, Draw&& draw) {
-    if (fills(mode) && prepare(fill_, state_.fill)) draw(fill_.paint);
-    if (strokes(mode) && prepare_stroke()) draw(stroke_.paint);
-}
-
-void graphics::line(float x1, float y1, float x2, float y2) {
-    paint_shape(gool::paint_mode::stroke, [&](const SkPaint& p) { canvas_->drawLine(x1, y1, x2, y2, p); });
-}
-void graphics::rectangle(const gool::rectf& r, gool::paint_mode mode) {
-    paint_shape(mode, [&, box = to_sk(r.to_rectf())](const SkPaint& p) { canvas_->drawRect(box, p); });
-}
-void graphics::ellipse(float cx, float cy, float rx, float ry, gool::paint_mode mode) {
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawOval({cx - rx, cy - ry, cx + rx, cy + ry}, p); });
-}
-void graphics::polygon(tool::slice<gool::pointf> points, gool::paint_mode mode) {
-    if (points.is_empty()) return;
-    SkPathBuilder builder;
-    builder.moveTo(to_sk(points[0]));
-    for (gool::pointf p : points.skip(1)) builder.lineTo(to_sk(p));
-    SkPath shape = builder.close().detach();
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(shape, p); });
-}
-void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
-    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(sk_path(shape), p); });
-}
-
-void graphics::fill_rect(gool::argb color, const gool::rect& r) {
-    canvas_->drawRect(to_sk(r), color_paint(color, false));
-}
-void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
-    SkPaint paint;
-    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawRect(to_sk(r), paint);
-}
-void graphics::fill_rounded_rect(gool::argb color, const gool::rect& r, gool::size radii) {
-    canvas_->drawRRect(SkRRect::MakeRectXY(to_sk(r), float(radii.width), float(radii.height)),
-                       color_paint(color, false));
-}
-void graphics::fill_path(gool::argb color, const gool::path& p) {
-    canvas_->drawPath(sk_path(p), color_paint(color, true));
-}
-void graphics::fill_path(const gool::brush& brush, const gool::path& p) {
-    SkPaint paint;
-    paint.setAntiAlias(true);
-    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawPath(sk_path(p), paint);
-}
-void graphics::fill_path(gool::image& image, const gool::path& p) {
-    tool::handle<gool::bitmap> pixels = image.get_bitmap(this, image.get_natural_size());
-    sk_sp<SkImage> picture = pixels ? image_of(*pixels) : nullptr;
-    if (!picture) return;
-    const SkRect& bounds = sk_path(p).getBounds();
-    SkMatrix matrix = SkMatrix::Translate(bounds.left(), bounds.top());
-    SkPaint paint;
-    paint.setAntiAlias(true);
-    paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
-    canvas_->drawPath(sk_path(p), paint);
-}
-void graphics::stroke_path(gool::argb color, const gool::path& p, float width) {
-    canvas_->drawPath(sk_path(p), stroke_paint(color, width, true));
-}
-void graphics::line(gool::argb color, gool::pointf from, gool::pointf to, float width) {
-    // As a hairline, a line of one pixel lies in the pixels of its coordinates and not between two rows.
-    canvas_->drawLine(to_sk(from), to_sk(to), stroke_paint(color, width > 1 ? width : 0, false));
-}
-
-void graphics::draw_dashed_line(gool::argb color, SkPoint from, SkPoint to, int thickness, int dash, int period,
-                                float phase) {
-    if (!gool::color(color).alpha() || period <= 0) return;
-    SkPaint paint = stroke_paint(color, float(thickness), true);
-    // Caps reach half the thickness beyond both ends of a dash.
-    paint.setStrokeCap(thickness == 1 ? SkPaint::kSquare_Cap : SkPaint::kRound_Cap);
-    const float intervals[] = {float(std::max(0, dash - thickness)), float(period - dash + thickness)};
-    paint.setPathEffect(SkDashPathEffect::Make(intervals, phase));
-    canvas_->drawLine(from, to, paint);
-}
-void graphics::draw_dashed_hline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
-    int thickness = std::abs(r.height());
-    float middle = float(thickness) / 2, y = float(r.top) + middle;
-    float phase = period > 0 ? float(std::abs(r.width()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
-    draw_dashed_line(color, {float(r.left) + middle, y}, {float(r.right) - middle, y}, thickness, dash, period, phase);
-}
-void graphics::draw_dashed_vline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
-    int thickness = std::abs(r.width());
-    float middle = float(thickness) / 2, x = float(r.left) + middle;
-    float phase = period > 0 ? float(std::abs(r.height()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
-    draw_dashed_line(color, {x, float(r.top) + middle}, {x, float(r.bottom) - middle}, thickness, dash, period, phase);
-}
-
 void graphics::clear_rect(const gool::rect& r) {
     push_clip_rect(r);
     canvas_->clear(SK_ColorTRANSPARENT);
     pop_clip();
-}
-
-SkSamplingOptions graphics::sampling() const {
-    return state_.image_rendering == 2 ? SkSamplingOptions(SkFilterMode::kLinear, SkMipmapMode::kNearest)
-                                       : SkSamplingOptions();
-}
-
-SkPaint graphics::image_paint(int opacity) const {
-    SkPaint paint;
-    paint.setAntiAlias(state_.antialiasing);
-    paint.setAlpha(alpha_of(opacity));
-    paint.setBlendMode(blend_mode(state_.composite));
-    return paint;
-}
-
-void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const gool::rect& from, int opacity) {
-    SkPaint paint = image_paint(opacity);
-    if (const sk_sp<SkImage>& picture = image_of(pixels))
-        canvas_->drawImageRect(picture.get(), to_sk(from), to_sk(to.to_rectf()), sampling(), &paint,
-                               SkCanvas::kFast_SrcRectConstraint);
-}
-
-void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::rect& from, gool::point offset,
-                          gool::size tile) {
-    if (to.is_empty() || from.is_empty()) return;
-    if (tile.width <= 0 || tile.height <= 0) tile = from.size();
-    // Narrow strips are how sheets paint flat areas.
-    gool::color color;
-    if ((tile.width <= 8 || tile.height <= 8) && image.is_uniform_color(from, color))
-        return fill_rect(color.unpremultiplied().to_argb(), to);
-
-    tool::handle<gool::bitmap> pixels = image.get_bitmap(this, from.size());
-    if (!pixels) return gool::graphics::tile_image(image, to, from, offset, tile);
-    gool::rect part = from.intersect(gool::rect::at({}, pixels->get_size()));
-    sk_sp<SkImage> picture = part.size() == pixels->get_size() ? image_of(*pixels) : image_of(*pixels, part);
-    if (!picture) return;
-    SkMatrix matrix = SkMatrix::Translate(float(to.left + offset.x), float(to.top + offset.y));
-    matrix.preScale(float(tile.width) / float(from.width()), float(tile.height) / float(from.height()));
-    SkPaint paint;
-    paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
-    canvas_->drawRect(to_sk(to), paint);
 }
 
 }  // namespace xskia

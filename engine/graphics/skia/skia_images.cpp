@@ -1,0 +1,64 @@
+// Pictures: drawn once, repeated, or as the filling of a path.
+#include "graphics/skia/skia_access.h"
+#include "graphics/skia/skia_brushes.h"
+#include "graphics/skia/skia_drawing.h"
+#include "graphics/skia/skia_path.h"
+
+#include "include/core/SkShader.h"
+
+namespace xskia {
+
+SkSamplingOptions graphics::sampling() const {
+    return state_.image_rendering == 2 ? SkSamplingOptions(SkFilterMode::kLinear, SkMipmapMode::kNearest)
+                                       : SkSamplingOptions();
+}
+
+SkPaint graphics::image_paint(int opacity) const {
+    SkPaint paint;
+    paint.setAntiAlias(state_.antialiasing);
+    paint.setAlpha(alpha_of(opacity));
+    paint.setBlendMode(blend_mode(state_.composite));
+    return paint;
+}
+
+void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const gool::rect& from, int opacity) {
+    SkPaint paint = image_paint(opacity);
+    if (const sk_sp<SkImage>& picture = image_of(pixels))
+        canvas_->drawImageRect(picture.get(), to_sk(from), to_sk(to.to_rectf()), sampling(), &paint,
+                               SkCanvas::kFast_SrcRectConstraint);
+}
+
+void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::rect& from, gool::point offset,
+                          gool::size tile) {
+    if (to.is_empty() || from.is_empty()) return;
+    if (tile.width <= 0 || tile.height <= 0) tile = from.size();
+    // Narrow strips are how sheets paint flat areas.
+    gool::color color;
+    if ((tile.width <= 8 || tile.height <= 8) && image.is_uniform_color(from, color))
+        return fill_rect(color.unpremultiplied().to_argb(), to);
+
+    tool::handle<gool::bitmap> pixels = image.get_bitmap(this, from.size());
+    if (!pixels) return gool::graphics::tile_image(image, to, from, offset, tile);
+    gool::rect part = from.intersect(gool::rect::at({}, pixels->get_size()));
+    sk_sp<SkImage> picture = part.size() == pixels->get_size() ? image_of(*pixels) : image_of(*pixels, part);
+    if (!picture) return;
+    SkMatrix matrix = SkMatrix::Translate(float(to.left + offset.x), float(to.top + offset.y));
+    matrix.preScale(float(tile.width) / float(from.width()), float(tile.height) / float(from.height()));
+    SkPaint paint;
+    paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
+    canvas_->drawRect(to_sk(to), paint);
+}
+
+void graphics::fill_path(gool::image& image, const gool::path& p) {
+    tool::handle<gool::bitmap> pixels = image.get_bitmap(this, image.get_natural_size());
+    sk_sp<SkImage> picture = pixels ? image_of(*pixels) : nullptr;
+    if (!picture) return;
+    const SkRect& bounds = sk_path(p).getBounds();
+    SkMatrix matrix = SkMatrix::Translate(bounds.left(), bounds.top());
+    SkPaint paint;
+    paint.setAntiAlias(true);
+    paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
+    canvas_->drawPath(sk_path(p), paint);
+}
+
+}  // namespace xskia

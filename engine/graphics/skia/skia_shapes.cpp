@@ -1,0 +1,133 @@
+// Lines, boxes and paths: with the brushes of the state, or with a colour of their own.
+#include "graphics/skia/skia_access.h"
+#include "graphics/skia/skia_brushes.h"
+#include "graphics/skia/skia_drawing.h"
+#include "graphics/skia/skia_path.h"
+
+#include "include/core/SkPathBuilder.h"
+#include "include/core/SkRRect.h"
+#include "include/core/SkShader.h"
+#include "include/effects/SkDashPathEffect.h"
+
+namespace xskia {
+
+namespace {
+
+SkPaint color_paint(gool::argb color, bool smooth) {
+    SkPaint paint;
+    paint.setColor(to_sk(color));
+    paint.setAntiAlias(smooth);
+    return paint;
+}
+
+SkPaint stroke_paint(gool::argb color, float width, bool smooth) {
+    SkPaint paint = color_paint(color, smooth);
+    paint.setStyle(SkPaint::kStroke_Style);
+    paint.setStrokeWidth(std::max(width, 0.0f));
+    return paint;
+}
+
+}  // namespace
+
+bool graphics::prepare(ready_paint& p, const paint_source& source) {
+    // The pixels of an image may change between two shapes.
+    if (p.is_ready && !(source.brush && source.brush->get_kind() == gool::brush::kind::image)) return p.paints;
+    p.is_ready = true;
+    p.paint.setAntiAlias(state_.antialiasing);
+    p.paint.setBlendMode(blend_mode(state_.composite));
+    if (source.color == gool::argb::none)
+        return p.paints = source.brush && apply_brush(*source.brush, *this, sampling(), state_.opacity, p.paint);
+    apply_color(source.color, state_.opacity, p.paint);
+    return p.paints = true;
+}
+
+bool graphics::prepare_stroke() {
+    if (!stroke_.is_ready) {
+        stroke_.paint.setStyle(SkPaint::kStroke_Style);
+        stroke_.paint.setStrokeWidth(state_.stroke_width);
+        stroke_.paint.setStrokeMiter(state_.miter_limit);
+        stroke_.paint.setStrokeCap(state_.cap);
+        stroke_.paint.setStrokeJoin(state_.join);
+        stroke_.paint.setPathEffect(state_.dashes);
+    }
+    return prepare(stroke_, state_.stroke);
+}
+
+template <class Draw>
+void graphics::paint_shape(gool::paint_mode mode, Draw&& draw) {
+    if (fills(mode) && prepare(fill_, state_.fill)) draw(fill_.paint);
+    if (strokes(mode) && prepare_stroke()) draw(stroke_.paint);
+}
+
+void graphics::line(float x1, float y1, float x2, float y2) {
+    paint_shape(gool::paint_mode::stroke, [&](const SkPaint& p) { canvas_->drawLine(x1, y1, x2, y2, p); });
+}
+void graphics::rectangle(const gool::rectf& r, gool::paint_mode mode) {
+    paint_shape(mode, [&, box = to_sk(r.to_rectf())](const SkPaint& p) { canvas_->drawRect(box, p); });
+}
+void graphics::ellipse(float cx, float cy, float rx, float ry, gool::paint_mode mode) {
+    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawOval({cx - rx, cy - ry, cx + rx, cy + ry}, p); });
+}
+void graphics::polygon(tool::slice<gool::pointf> points, gool::paint_mode mode) {
+    if (points.is_empty()) return;
+    SkPathBuilder builder;
+    builder.moveTo(to_sk(points[0]));
+    for (gool::pointf p : points.skip(1)) builder.lineTo(to_sk(p));
+    SkPath shape = builder.close().detach();
+    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(shape, p); });
+}
+void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
+    paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(sk_path(shape), p); });
+}
+
+void graphics::fill_rect(gool::argb color, const gool::rect& r) {
+    canvas_->drawRect(to_sk(r), color_paint(color, false));
+}
+void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
+    SkPaint paint;
+    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawRect(to_sk(r), paint);
+}
+void graphics::fill_rounded_rect(gool::argb color, const gool::rect& r, gool::size radii) {
+    canvas_->drawRRect(SkRRect::MakeRectXY(to_sk(r), float(radii.width), float(radii.height)),
+                       color_paint(color, false));
+}
+void graphics::fill_path(gool::argb color, const gool::path& p) {
+    canvas_->drawPath(sk_path(p), color_paint(color, true));
+}
+void graphics::fill_path(const gool::brush& brush, const gool::path& p) {
+    SkPaint paint;
+    paint.setAntiAlias(true);
+    if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawPath(sk_path(p), paint);
+}
+void graphics::stroke_path(gool::argb color, const gool::path& p, float width) {
+    canvas_->drawPath(sk_path(p), stroke_paint(color, width, true));
+}
+void graphics::line(gool::argb color, gool::pointf from, gool::pointf to, float width) {
+    // As a hairline, a line of one pixel lies in the pixels of its coordinates and not between two rows.
+    canvas_->drawLine(to_sk(from), to_sk(to), stroke_paint(color, width > 1 ? width : 0, false));
+}
+
+void graphics::draw_dashed_line(gool::argb color, SkPoint from, SkPoint to, int thickness, int dash, int period,
+                                float phase) {
+    if (!gool::color(color).alpha() || period <= 0) return;
+    SkPaint paint = stroke_paint(color, float(thickness), true);
+    // Caps reach half the thickness beyond both ends of a dash.
+    paint.setStrokeCap(thickness == 1 ? SkPaint::kSquare_Cap : SkPaint::kRound_Cap);
+    const float intervals[] = {float(std::max(0, dash - thickness)), float(period - dash + thickness)};
+    paint.setPathEffect(SkDashPathEffect::Make(intervals, phase));
+    canvas_->drawLine(from, to, paint);
+}
+void graphics::draw_dashed_hline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
+    int thickness = std::abs(r.height());
+    float middle = float(thickness) / 2, y = float(r.top) + middle;
+    float phase = period > 0 ? float(std::abs(r.width()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
+    draw_dashed_line(color, {float(r.left) + middle, y}, {float(r.right) - middle, y}, thickness, dash, period, phase);
+}
+void graphics::draw_dashed_vline(gool::argb color, const gool::rect& r, int dash, int period, int offset) {
+    int thickness = std::abs(r.width());
+    float middle = float(thickness) / 2, x = float(r.left) + middle;
+    float phase = period > 0 ? float(std::abs(r.height()) / period) * 0.5f + float(gool::or_zero(offset)) : 0;
+    draw_dashed_line(color, {x, float(r.top) + middle}, {x, float(r.bottom) - middle}, thickness, dash, period, phase);
+}
+
+}  // namespace xskia
