@@ -179,6 +179,11 @@ using insets16 = geom::insets_t<short>;
 using geom::affine_t;
 using geom::anchor;
 
+// The smallest in whole pixels that holds the other.
+inline rect enclosing_rect(const rectf& r) {
+    return {int(std::floor(r.left)), int(std::floor(r.top)), int(std::ceil(r.right)), int(std::ceil(r.bottom))};
+}
+
 // Device pixels against device-independent ones, of which 96 make an inch. Windows and views are providers.
 class resolution_provider {
 public:

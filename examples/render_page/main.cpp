@@ -1,12 +1,13 @@
 // render_page INPUT [OUTPUT.png] [OPTION…]: draws a page into a picture, and writes what is in between into files.
 #include "examples/render_page/options.h"
+#include "examples/render_page/timings.h"
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
+#include "net/request.h"
 #include "platform/application.h"
 
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -32,7 +33,7 @@ int show_usage() {
         "usage: render_page INPUT [OUTPUT.png] [OPTION…]\n"
         "  --size 1280x800  the view's size\n"
         "  --time MS        the moment that animations are drawn at\n"
-        "  --timings        prints how long each step took\n",
+        "  --timings        prints how long each step takes, in milliseconds of warm processor time\n",
         stderr);
     for (const page_option* option : page_option::all())
         std::fprintf(stderr, "  %-16s %s\n", (std::string(option->name) + " FILE").c_str(), option->help);
@@ -97,27 +98,16 @@ int main(int count, char** words) {
     if (!read_arguments(count, words, wanted)) return show_usage();
     stderr_output messages;
     html::set_process_debug_output(&messages);
-    auto step_start = std::chrono::steady_clock::now();
-    auto end_step = [&](const char* name) {
-        auto now = std::chrono::steady_clock::now();
-        if (wanted.timings)
-            std::fprintf(stderr, "%-8s %8.2f ms\n", name,
-                         std::chrono::duration<double, std::milli>(now - step_start).count());
-        step_start = std::chrono::steady_clock::now();
-    };
 
     tool::handle<html::view> view = new html::view;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     view->on_size(wanted.size);
-    end_step("start");
     if (!view->load_url(tool::url::path_to_file_url(
             tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(wanted.input).string())))))
         return fail("render_page: %s can't be read\n", wanted.input);
-    end_step("load");
     complete(*view);
     if (wanted.frame_time >= 0) view->set_frame_time(wanted.frame_time);
     complete(*view);
-    end_step("complete");
     for (auto [option, path] : wanted.options) {
         if (!(std::ofstream(path, std::ios::binary) << option->run(*view).view()).flush())
             return fail("render_page: %s can't be written\n", path);
@@ -127,15 +117,14 @@ int main(int count, char** words) {
         return 0;
     }
 
-    step_start = std::chrono::steady_clock::now();
     tool::handle<gool::bitmap> picture = new gool::bitmap(wanted.size, false);
     view->render(*view->application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
-    end_step("paint");
     tool::array<tool::byte> png = gool::encode_png(*picture);
     std::ofstream file(wanted.output, std::ios::binary);
     if (!file.write(reinterpret_cast<const char*>(png.data()), png.size()).flush())
         return fail("render_page: %s can't be written\n", wanted.output);
-    end_step("encode");
+    file.close();
+    if (wanted.timings) print_timings(*view, view->root()->document_request->data_bytes(), wanted.size);
     view->close();
     return 0;
 }

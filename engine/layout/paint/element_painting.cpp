@@ -109,9 +109,11 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 
     gool::state_guard state(g);
-    if (gool::affine_t matrix; get_transform(v, *this, at, matrix)) {
-        if (is_flat(matrix)) return;
+    tool::auto_state visible(g.clip_box, gool::rect(g.clip_box));
+    if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
+        if (!matrix.invert(back)) return;
         g.multiply_transform(matrix);
+        g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));
     }
     if (has_outline(*keep)) pending_outlines::add(*this, g, border_box(*this).translated(at));
 

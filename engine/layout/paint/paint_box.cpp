@@ -117,9 +117,7 @@ gool::rect get_placed_paint_box(view& v, element& e) {
     const gool::rect& box = get_paint_box(v, e);
     gool::affine_t matrix;
     if (!get_transform(v, e, at, matrix)) return box.translated(at);
-    const gool::rectf placed = matrix.map_box(box.translated(at).to_rectf());
-    return {int(std::floor(placed.left)), int(std::floor(placed.top)), int(std::ceil(placed.right)),
-            int(std::ceil(placed.bottom))};
+    return gool::enclosing_rect(matrix.map_box(box.translated(at).to_rectf()));
 }
 
 void forget_paint_boxes(element& e) {

@@ -40,6 +40,7 @@ text_flow* ensure_text(view& v, element& block) {
     if (!is_current) {
         tool::auto_state building(flow->in_layout, true);
         build_paragraph(v, block, *flow);
+        block.drop_intrinsic_sizes();
     }
     return flow;
 }

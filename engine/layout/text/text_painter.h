@@ -7,6 +7,8 @@
 #include "include/core/SkMaskFilter.h"
 #include "modules/skparagraph/include/ParagraphPainter.h"
 
+#include <algorithm>
+#include <cmath>
 #include <span>
 
 namespace html {
@@ -20,6 +22,7 @@ public:
 
     void drawTextBlob(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, const SkPaintOrID& paint) override {
         if (blob) canvas_.drawTextBlob(blob, x, y, paint_of(paint));
+        baseline_ = std::round(y + canvas_.getTotalMatrix().getTranslateY());
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {
         if (!blob) return;
@@ -31,7 +34,7 @@ public:
     void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
-        canvas_.drawRect(r, paint);
+        canvas_.drawRect(on_whole_pixels(r), paint);
     }
     void drawPath(const SkPath& path, const DecorationStyle& style) override {
         canvas_.drawPath(path, paint_of(style));
@@ -45,6 +48,15 @@ public:
     void restore() override { canvas_.restore(); }
 
 private:
+    // Lines under and through text are as sharp as the text, and don't touch its feet. They are drawn after the text.
+    SkRect on_whole_pixels(const SkRect& r) const {
+        const SkMatrix matrix = canvas_.getTotalMatrix();
+        if (!matrix.isTranslate()) return r;
+        const SkScalar dy = matrix.getTranslateY();
+        const bool is_at_feet = std::abs(r.centerY() + dy - baseline_) < std::max(2.f, 2.5f * r.height());
+        const SkScalar top = is_at_feet ? baseline_ + 1 : std::round(r.top() + dy);
+        return SkRect::MakeXYWH(r.left(), top - dy, r.width(), std::max(1.f, std::round(r.height())));
+    }
     SkPaint paint_of(int ink) const {
         SkPaint paint;
         paint.setAntiAlias(true);
@@ -63,6 +75,7 @@ private:
 
     SkCanvas& canvas_;
     std::span<const SkColor> inks_;
+    SkScalar baseline_ = 0;  // of the text drawn last, in device pixels
 };
 
 }  // namespace html
