@@ -139,4 +139,15 @@ bool is_text_caret_stop(view& v, element& block, const bookmark& at) {
     return at.after ? !is_break && position == glyph.end - 1 : position == glyph.start;
 }
 
+tool::array<gool::rect> get_range_boxes(view& v, element& block, const bookmark& from, const bookmark& to) {
+    tool::array<gool::rect> boxes;
+    text_flow* flow = laid_out_text(v, block);
+    if (!flow) return boxes;
+    const int start = to_text_position(*flow, block, from) + from.after;
+    const int end = to_text_position(*flow, block, to) + to.after;
+    if (start < 0 || end <= start) return boxes;
+    for (const skia::textlayout::TextBox& box : flow->paragraph->range_boxes(start, end)) boxes.push(to_rect(box.rect));
+    return boxes;
+}
+
 }  // namespace html

@@ -22,5 +22,12 @@ bookmark find_text_position(view&, element& block, gool::point);
 // By characters as they are read, and to the ends of the line or the text.
 bool move_in_text(view&, element& block, bookmark&, caret_move);
 bool is_text_caret_stop(view&, element& block, const bookmark&);
+// What the text from one position to another takes, line by line.
+tool::array<gool::rect> get_range_boxes(view&, element& block, const bookmark& from, const bookmark& to);
+
+// ---- layout/text/caret_boxes.cpp: wherever in a page a position is; in the view's coordinates
+
+gool::rect get_caret_rect(view&, const bookmark&);  // empty where no caret can be shown
+gool::rect get_range_box(view&, const bookmark& a, const bookmark& b);
 
 }  // namespace html

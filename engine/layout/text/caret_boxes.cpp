@@ -1,0 +1,71 @@
+// Carets and ranges in the coordinates of a view.
+#include "dom/range_walker.h"
+#include "layout/layout_flow.h"
+#include "layout/text/caret_geometry.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+gool::point text_origin(view& v, element& block) { return block.position_in_view(v) - block.layout().content_offset; }
+
+}  // namespace
+
+bool element::get_caret_info(html::view& v, const bookmark& at, caret_info& out) {
+    out = {};
+    if (!at.is_valid()) return false;
+    if (is_text_block()) return get_text_caret(v, *this, at, out);
+    const gool::rect box = get_border_box(v);
+    out.is_valid = true;
+    out.glyph_box = box;
+    out.x1 = at.is_at_element_end() ? box.right - 1 : box.left;
+    out.x2 = at.is_at_element_end() ? box.left : box.right - 1;
+    out.top = out.line_top = box.top;
+    out.bottom = out.line_bottom = box.bottom - 1;
+    out.owner = this;
+    return true;
+}
+
+gool::rect get_caret_rect(view& v, const bookmark& at) {
+    element* block = at.is_valid() ? at.node->text_block() : nullptr;
+    caret_info caret;
+    if (!block || !get_text_caret(v, *block, at, caret)) return {};
+    return gool::rect{caret.x1, caret.top, caret.x1 + 1, caret.bottom + 1}.translated(text_origin(v, *block));
+}
+
+gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
+    const bool in_order = bookmark::compare(a, b) <= 0;
+    const bookmark& end = in_order ? b : a;
+    range_walker walker(a, b);
+    gool::rect all;
+    for (bookmark at; walker.next(at);) {
+        if (at.node->is_text()) {
+            const bookmark to = at.node == end.node ? end : at.node->end_position();
+            if (element* block = at.node->text_block()) {
+                for (const gool::rect& box : get_range_boxes(v, *block, at, to))
+                    all = all.unite(box.translated(text_origin(v, *block)));
+            }
+            walker.current = to;
+        } else if (at.node->is_atomic() && at.node->is_at_start(at)) {
+            all = all.unite(at.node->as_element()->get_border_box(v, origin::view));
+            walker.current = at.node->end_position();
+        }
+    }
+    return all;
+}
+
+gool::rect node::view_box(html::view& v) const {
+    const element* above = parent();
+    return above && above->is_visible_up_to(v) ? get_range_box(v, start_position(), end_position()) : gool::rect();
+}
+
+bool text::is_caret_stop(const bookmark& at, bool) const {
+    const int place = at.linear(), length = char_data_.size();
+    if (!place && !length) return true;
+    element* block = place >= 0 && place <= length ? text_block() : nullptr;
+    html::view* v = view();
+    return v && block && is_text_caret_stop(*v, *block, at);
+}
+
+}  // namespace html
