@@ -1,6 +1,7 @@
 #include "layout/flow_factory.h"
 
 #include "dom/element_extras.h"
+#include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
 
@@ -50,7 +51,7 @@ int layout_builder::box_kind() {
     if (s.display != display::inline_) return s.display;
     if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
     const element* above = element_.layout_parent();
-    bool in_text = above && above->used_style().flow.or_default() == flow::default_;
+    bool in_text = above && above->used_style().flow.or_default() == flow::default_ && !above->is_table_row();
     return is_popup || !in_text ? display::block : display::none;
 }
 
@@ -99,6 +100,12 @@ void layout_builder::cut_into_items(int flow) {
     const bool with_inline_elements = flow == flow_code::block || flow == flow_code::text;
     tool::array<tool::handle<node>> nodes = layout::content_of(element_);
     if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
+    if (flow == flow_code::table || flow == flow_code::table_fixed)
+        nodes = layout::arrange_table_parts(view_, element_, nodes);
+    if (flow == flow_code::table_body || flow == flow_code::table_row) {
+        become(flow);
+        return append_elements(nodes);
+    }
 
     int at = 0;
     run first = take_run(nodes, at, with_inline_elements);
@@ -123,6 +130,12 @@ bool layout_builder::joins_run(node& n, bool with_inline_elements) {
     if (!e || e->is_hidden(view_)) return true;
     // An element that leaves the flow doesn't cut the text around it.
     return with_inline_elements && (e->is_inline_level(view_) || e->is_out_of_flow(view_));
+}
+
+void layout_builder::append_elements(const tool::array<tool::handle<node>>& nodes) {
+    for (const tool::handle<node>& n : nodes) {
+        if (element* e = n->as_element()) append_item(tool::handle<element>(e));
+    }
 }
 
 layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node>>& nodes, int& at,
@@ -153,11 +166,15 @@ void layout_builder::append_run(run& r) {
     element* only = r.nodes.size() == 1 ? r.nodes[0]->as_element() : nullptr;
     if (only && only->used_style().display == display::inline_block) return append_item(tool::handle<element>(only));
 
-    tool::handle<element> block = element::create_synthetic(tag::text);
-    block->set_owner(&element_);
-    for (const tool::handle<node>& n : r.nodes) n->set_owner(block.get());
-    block->child_list_.insert(0, r.nodes);
-    append_item(std::move(block));
+    append_item(wrap(tag::text, element_, r.nodes));
+}
+
+tool::handle<element> layout_builder::wrap(int tag, element& owner, const tool::array<tool::handle<node>>& nodes) {
+    tool::handle<element> block = element::create_synthetic(tag);
+    block->set_owner(&owner);
+    for (const tool::handle<node>& n : nodes) n->set_owner(block.get());
+    block->child_list_.insert(0, nodes);
+    return block;
 }
 
 void layout_builder::append_item(tool::handle<element> item) {
@@ -171,7 +188,9 @@ void layout_builder::append_item(tool::handle<element> item) {
 void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         item->layout().item_index = -1;
-        if (!item->is_synthetic() || item->tag != tag::text) continue;
+        // What a part of a table is depends on where it stands.
+        if (layout::is_table_part(*item)) item->drop_layout();
+        if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;
         child_list nodes;
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {

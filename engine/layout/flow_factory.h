@@ -18,6 +18,8 @@ public:
     void build();
     // The items go their own ways again: whoever lays them out next starts afresh.
     static void release_items(layout_record&);
+    // An element that isn't in the document, around nodes that are.
+    static tool::handle<element> wrap(int tag, element& owner, const tool::array<tool::handle<node>>&);
 
 private:
     struct run {
@@ -29,6 +31,7 @@ private:
     int decide_flow(int kind);
     bool is_in_table() const;
     void cut_into_items(int flow);
+    void append_elements(const tool::array<tool::handle<node>>&);
     run take_run(const tool::array<tool::handle<node>>&, int& at, bool with_inline_elements);
     bool joins_run(node&, bool with_inline_elements);
     void become(int flow);

@@ -18,6 +18,15 @@ int upper_bound(view& v, const element& e, const size_v& length, axis a, int bas
     return max.is_defined() ? to_pixels(v, e, max, a, base) : gool::unset_int;
 }
 
+// The content of a table with collapsed borders begins half-way under its own, where the cells' borders lie.
+bool has_content_under_border(const style& s) {
+    const bool is_table = s.display == display::table || s.display == display::inline_table ||
+                          s.flow == flow::table || s.flow == flow::table_fixed;
+    return is_table && s.border_collapse == border_collapse::collapse;
+}
+
+int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
+
 }  // namespace
 
 void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits) {
@@ -32,6 +41,10 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
         l.inner_border_widths[side] = border_inside ? border : 0;
         l.padding[side] = padding_inside ? 0 : padding;
         l.inner_padding[side] = padding_inside ? padding : 0;
+        if (has_content_under_border(s)) {
+            l.padding[side] = l.inner_padding[side] = 0;
+            (border_inside ? l.inner_padding : l.padding)[side] = -overlapped_half(border, side);
+        }
         if (!limits) continue;
         int end = side == end_side(a);
         limits->margin[end] = upper_bound(v, e, s.margin[side], a, base);
@@ -45,11 +58,17 @@ namespace {
 int extras(view& v, element& e, axis a, bool with_margins) {
     const style& s = e.used_style(v);
     int sum = 0;
+    const bool is_overlapped = has_content_under_border(s);
     for (int side : {start_side(a), end_side(a)}) {
-        if (with_margins) sum += to_pixels(v, e, s.margin[side], a, 0);
-        if (!s.sizing_includes_padding(side)) sum += to_pixels(v, e, s.padding[side], a, 0);
+        int border = 0;
         if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
-            sum += to_pixels(v, e, s.border_width_or_default(side), a, 0);
+            border = to_pixels(v, e, s.border_width_or_default(side), a, 0);
+        sum += border;
+        if (with_margins) sum += to_pixels(v, e, s.margin[side], a, 0);
+        if (is_overlapped)
+            sum -= overlapped_half(border, side);
+        else if (!s.sizing_includes_padding(side))
+            sum += to_pixels(v, e, s.padding[side], a, 0);
     }
     return sum;
 }

@@ -73,6 +73,8 @@ public:
     virtual int paginate(view&, element&, struct page_break&) const;
     virtual void clear_pagination(element&) const;
     virtual void draw_content(view&, element&, gool::graphics&, gool::point origin) const;
+    // Those among the items that are neither floating nor positioned; measured from the content's origin.
+    virtual void draw_items(view&, element&, gool::graphics&, gool::point origin) const;
     // Whether items come in order of their tops, so that painting and hit tests may stop early.
     virtual bool is_ordered_by_y() const { return false; }
 
@@ -87,5 +89,8 @@ const layout_flow& text_flow_object();
 const layout_flow& image_flow_object();
 const layout_flow& vertical_flow_object();
 const layout_flow& horizontal_flow_object();
+const layout_flow& table_flow_object(bool is_fixed);
+const layout_flow& table_body_flow_object();
+const layout_flow& table_row_flow_object();
 
 }  // namespace html

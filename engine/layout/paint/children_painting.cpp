@@ -76,20 +76,22 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
 }
 
 void layout_flow::draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const {
-    paint_contained(v, e, g, origin, [&](gool::point at) {
-        layout_record& l = e.layout();
-        const gool::rect visible = g.clip_box;
-        const bool is_ordered = is_ordered_by_y();
-        if (is_ordered && l.overhang < 0) l.overhang = find_overhang(v, e);
-        int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - l.overhang) : 0;
-        for (; i < l.items.size(); ++i) {
-            element& item = *l.items[i];
-            if (!is_in_flow(v, item)) continue;
-            const gool::point place = at + gool::point{item.layout().x, item.layout().y};
-            if (is_ordered && place.y - l.overhang > visible.bottom) break;
-            paint_child(v, item, g, place, visible);
-        }
-    });
+    paint_contained(v, e, g, origin, [&](gool::point at) { draw_items(v, e, g, at); });
+}
+
+void layout_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point at) const {
+    layout_record& l = e.layout();
+    const gool::rect visible = g.clip_box;
+    const bool is_ordered = is_ordered_by_y();
+    if (is_ordered && l.overhang < 0) l.overhang = find_overhang(v, e);
+    int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - l.overhang) : 0;
+    for (; i < l.items.size(); ++i) {
+        element& item = *l.items[i];
+        if (!is_in_flow(v, item)) continue;
+        const gool::point place = at + gool::point{item.layout().x, item.layout().y};
+        if (is_ordered && place.y - l.overhang > visible.bottom) break;
+        paint_child(v, item, g, place, visible);
+    }
 }
 
 }  // namespace html

@@ -1,0 +1,184 @@
+// Tables: captions and groups of rows, one under the other, over columns that they share.
+#include "layout/block_flow.h"
+#include "layout/flows/table_structure.h"
+#include "layout/spring_distribution.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+using namespace layout;
+using gool::is_set;
+using gool::or_zero;
+
+namespace {
+
+class table_flow final : public vertical_flow {
+public:
+    explicit constexpr table_flow(bool is_fixed) : is_fixed_(is_fixed) {}
+    int code() const override { return is_fixed_ ? flow_code::table_fixed : flow_code::table; }
+    std::string_view class_name() const override { return is_fixed_ ? "html.block_table_fixed" : "html.block_table"; }
+    // The groups stand on the columns of the last pass.
+    bool keeps_results() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element&) const override;
+    int layout_width(view&, element&, int width) const override;
+
+private:
+    const bool is_fixed_;
+};
+
+// What the cells of one row group ask of the columns.
+class column_needs {
+public:
+    column_needs(view& v, element& table, element& group, std::vector<table_column>& columns)
+        : view_(v),
+          columns_(columns),
+          is_fixed_(table.flow().code() == flow_code::table_fixed),
+          measures_one_row_(is_fixed_ && group.tag == tag::tbody),
+          collapsed_(has_collapsed_borders(table)),
+          spacing_(table_column_spacing(v, table)) {}
+
+    void collect(table_grid& grid) {
+        each_cell(grid, [&](const table_cell_ref& c) {
+            if (c.columns() > 1) return;
+            const table_need need = need_of(*c.cell);
+            table_column& column = columns_[size_t(c.first_column)];
+            column.min_width = std::max(column.min_width, need.least);
+            column.max_width = std::max(column.max_width, need.most);
+            column.weight = std::max(column.weight, need.weight);
+        });
+        if (!grid.has_column_spans) return;
+        each_cell(grid, [&](const table_cell_ref& c) {
+            if (c.columns() == 1) return;
+            table_need need = need_of(*c.cell);
+            const int gaps = (c.columns() - 1) * spacing_;
+            need.least -= gaps, need.most -= gaps;
+            auto spanned = std::span(columns_).subspan(size_t(c.first_column), size_t(c.columns()));
+            widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, need);
+        });
+    }
+
+private:
+    template <class Visit>
+    void each_cell(table_grid& grid, Visit&& visit) {
+        for (table_row& row : grid.rows) {
+            if (table_row_is_skipped(view_, row.element.get())) continue;
+            for (const table_cell_ref& c : grid.cells_of(row)) {
+                c.cell->ensure_layout(view_);
+                if (c.cell->has_box() && !c.cell->is_out_of_flow(view_)) visit(c);
+            }
+            if (measures_one_row_) return;
+        }
+    }
+
+    table_need need_of(element& cell) {
+        compute_horizontal_insets(view_, cell, {});
+        const int extras = get_cell_insets(cell, collapsed_).horizontal();
+        const style& s = cell.used_style();
+        int least = get_min_used_width(view_, cell, 0), preferred = get_preferred_width(view_, cell, 0);
+        // A column is never narrower than a word in it, whatever width it is given.
+        if (!is_fixed_ && s.overflow_x.or_default() == overflow::none)
+            least = std::max(least, get_min_content_width(view_, cell));
+        if (!is_set(preferred)) preferred = get_max_content_width(view_, cell);
+        return {least + extras, preferred + extras, table_weight_of(s.width)};
+    }
+
+    view& view_;
+    std::vector<table_column>& columns_;
+    const bool is_fixed_, measures_one_row_, collapsed_;
+    const int spacing_;
+};
+
+}  // namespace
+
+void table_flow::compute_intrinsic_widths(view& v, element& table) const {
+    layout_record& l = table.layout();
+    if (l.has_intrinsic_widths()) return;
+    tool::handle<table_columns> shared = new table_columns;
+    l.flow_state = shared;
+    const tool::array<tool::handle<element>> items = l.items;
+
+    int count = 0;
+    for (const tool::handle<element>& item : items) {
+        item->ensure_layout(v);
+        if (!item->is_table_body()) continue;
+        item->drop_intrinsic_sizes();
+        tool::handle<table_grid> grid = build_table_grid(v, *item);
+        count = std::max(count, grid->column_count);
+        item->layout().flow_state = grid;
+    }
+    shared->columns.resize(size_t(count));
+    for (const tool::handle<element>& item : items) {
+        if (table_grid* grid = table_grid::of(*item)) column_needs(v, table, *item, shared->columns).collect(*grid);
+    }
+
+    int least = std::max(0, count - 1) * table_column_spacing(v, table), most = least;
+    for (const table_column& column : shared->columns) least += column.min_width, most += column.max_width;
+    for (const tool::handle<element>& item : items) {
+        if (!item->is_table_body()) continue;
+        compute_horizontal_insets(v, *item, {});
+        layout_record& group = item->layout();
+        const gool::insets outer = group.outer_insets() + group.margins;
+        shared->group_insets = std::max(shared->group_insets, outer.horizontal());
+        group.min_content_width = group.inner_insets().horizontal() + least;
+        group.max_content_width = group.inner_insets().horizontal() + std::max(least, most);
+    }
+    vertical_flow::compute_intrinsic_widths(v, table);
+}
+
+namespace {
+
+// Weights beside preferred widths: a column of one percent outweighs all that have no width of their own.
+constexpr int weight_scale = 10000;
+
+void place_columns(const element& table, std::vector<table_column>& columns, int spacing, int room) {
+    const bool from_right = table.used_style().direction == direction::rtl;
+    int x = from_right ? room : 0;
+    for (table_column& column : columns) {
+        column.x = from_right ? x - column.width : x;
+        x += from_right ? -column.width - spacing : column.width + spacing;
+    }
+}
+
+void distribute_columns(view& v, element& table, bool is_fixed) {
+    const layout_record& l = table.layout();
+    table_columns& shared = *table_columns::of(table);
+    std::vector<table_column>& columns = shared.columns;
+    if (columns.empty()) return;
+
+    const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
+    const bool fits =
+        table.used_style().width.is_undefined_or_auto() && room >= or_zero(l.max_content_width) - inner && !is_fixed;
+    int64_t all = 0;
+    for (const table_column& column : columns) all += column.max_width;
+    flex_distributor springs;
+    springs.reserve(int(columns.size()));
+    for (const table_column& column : columns) {
+        int64_t weight = int64_t(column.weight) * weight_scale;
+        if (!is_fixed && !weight) weight = int64_t(column.max_width) * weight_scale / std::max<int64_t>(all, 1);
+        springs.add(fits ? std::max(column.min_width, column.max_width) : column.min_width, gool::unset_int,
+                    int(std::min<int64_t>(weight, INT32_MAX)));
+    }
+    const int spacing = table_column_spacing(v, table), gaps = (int(columns.size()) - 1) * spacing;
+    const int total = std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets;
+    springs.distribute(total - gaps, false);
+    for (size_t i = 0; i < columns.size(); ++i) columns[i].width = springs.result(int(i));
+    place_columns(table, columns, spacing, total);
+}
+
+}  // namespace
+
+int table_flow::layout_width(view& v, element& table, int width) const {
+    compute_intrinsic_widths(v, table);
+    compute_horizontal_insets(v, table, get_container_size(v, table));
+    distribute_columns(v, table, is_fixed_);
+    return vertical_flow::layout_width(v, table, width);
+}
+
+const layout_flow& table_flow_object(bool is_fixed) {
+    static constinit table_flow automatic(false), fixed(true);
+    return is_fixed ? fixed : automatic;
+}
+
+}  // namespace html

@@ -1,0 +1,413 @@
+// Groups of rows in a table: as high as their cells ask, at the widths of the table's columns.
+#include "graphics/drawing_interface.h"
+#include "layout/block_flow.h"
+#include "layout/flows/table_structure.h"
+#include "layout/margin_collapsing.h"
+#include "layout/paint/paint_box.h"
+#include "layout/positioned_elements.h"
+#include "layout/spring_distribution.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+using namespace layout;
+using gool::or_zero;
+
+namespace {
+
+// Sized and filled by its group; its cells stand in it.
+class table_row_flow final : public block_flow {
+public:
+    int code() const override { return flow_code::table_row; }
+    std::string_view class_name() const override { return "html.block_table_row"; }
+    bool keeps_results() const override { return false; }
+    bool is_ordered_by_y() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element& row) const override {
+        row.layout().min_content_width = row.layout().max_content_width = 0;
+    }
+    int layout_width(view& v, element& row, int) const override {
+        compute_intrinsic_widths(v, row);
+        return row.layout().min_content_height = row.layout().max_content_height = 0;
+    }
+    int layout_height(view&, element& row, int height) const override {
+        layout_record& l = row.layout();
+        l.laid_out_height = l.height = height;
+        l.content_extent = {0, 0, l.width, height};
+        return l.width;
+    }
+};
+
+class table_body_flow final : public block_flow {
+public:
+    int code() const override { return flow_code::table_body; }
+    std::string_view class_name() const override { return "html.block_table_body"; }
+    bool keeps_results() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element&) const override;
+    int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
+
+    void draw_items(view&, element&, gool::graphics&, gool::point origin) const override;
+    element* find_element_at(view&, element&, gool::point, int mode) const override;
+
+    int get_row_count(const element& e) const override;
+    int get_column_count(const element& e) const override;
+    tool::array<element*> get_row_items(const element&, int row) const override;
+    tool::array<element*> get_column_items(const element&, int column) const override;
+    bool get_row_extent(const element&, int row, int& top, int& bottom) const override;
+    bool get_column_extent(const element&, int column, int& left, int& right) const override;
+    int row_at(view&, element&, int y) const override;
+    int column_at(view&, element&, int x) const override;
+    element* get_cell(const element&, int row, int column) const override;
+};
+
+const std::vector<table_column>& columns_of(const element& group) {
+    static const std::vector<table_column> none;
+    const element* table = group.layout_parent();
+    const table_columns* shared = table ? table_columns::of(*table) : nullptr;
+    return shared ? shared->columns : none;
+}
+
+// The space between two rows of a fixed table, or between one and the edge, where the other is null.
+int table_row_gap(const element* before, const element* row, int spacing) {
+    const int gap = collapse_margins(before ? before->layout().margins.bottom : 0, row ? row->layout().margins.top : 0);
+    return before && row ? std::max(gap, spacing) : gap;
+}
+
+// One pass over the rows of a group.
+class row_pass {
+public:
+    row_pass(view& v, element& group)
+        : view_(v),
+          l_(group.layout()),
+          grid_(*table_grid::of(group)),
+          columns_(columns_of(group)),
+          table_(*group.layout_parent()),
+          spacing_(table_row_spacing(v, table_)),
+          column_spacing_(table_column_spacing(v, table_)),
+          collapsed_(has_collapsed_borders(table_)),
+          has_equal_rows_(table_.flow().code() == flow_code::table_fixed && group.tag == tag::tbody),
+          room_(get_client_box(v, group).size()) {
+        for (const table_row& row : grid_.rows) {
+            if (!model_ && !is_skipped(row)) model_ = &row;
+        }
+    }
+
+    // Lays out the cells at the widths of their columns, and answers the height that the rows need.
+    int measure() {
+        for (table_row& row : grid_.rows) {
+            row.min_height = row.max_height = row.weight = 0;
+            if (is_skipped(row)) continue;
+            compute_vertical_insets(view_, *row.element, room_);
+            for (const table_cell_ref& c : grid_.cells_of(row)) lay_out_cell(row, c);
+        }
+        if (has_equal_rows_)
+            make_rows_equal();
+        else if (grid_.has_row_spans)
+            share_spanning_cells();
+        sum_up();
+        return l_.min_content_height;
+    }
+
+    void arrange() {
+        if (has_equal_rows_)
+            stack_equal_rows();
+        else
+            distribute_height();
+        for (const table_row& row : grid_.rows) place_row(row);
+        l_.content_extent = {0, 0, room_.width, std::max(room_.height, or_zero(l_.min_content_height))};
+    }
+
+private:
+    bool is_skipped(const table_row& row) const { return table_row_is_skipped(view_, row.element.get()); }
+
+    // ---- Heights
+
+    void lay_out_cell(table_row& row, const table_cell_ref& c) {
+        element& cell = *c.cell;
+        cell.ensure_layout(view_);
+        if (!cell.has_box()) return;
+        const gool::size room{room_.width, 0};
+        compute_horizontal_insets(view_, cell, room);
+        compute_vertical_insets(view_, cell, room);
+        const gool::insets insets = get_cell_insets(cell, collapsed_);
+        const int x = columns_[size_t(is_from_right() ? c.last_column : c.first_column)].x;
+        cell.layout().x = x + insets.left;
+        if (cell.is_positioned(view_)) meet_positioned(view_, cell, {x + insets.left, insets.top});
+        if (cell.is_out_of_flow(view_)) return;
+        int width = (c.columns() - 1) * column_spacing_ - insets.horizontal();
+        for (int i = c.first_column; i <= c.last_column; ++i) width += columns_[size_t(i)].width;
+        cell.set_width(view_, std::max(0, width));
+        if (c.rows() > 1 || (has_equal_rows_ && &row != model_)) return;
+        const table_need need = need_of(cell);
+        row.min_height = std::max(row.min_height, need.least);
+        row.max_height = std::max(row.max_height, need.most);
+        row.weight = std::max(row.weight, cell.used_style().height.flex_weight());
+    }
+
+    table_need need_of(element& cell) {
+        const int extras = get_cell_insets(cell, collapsed_).vertical();
+        int least = get_min_used_height(view_, cell, 0);
+        // A cell grows with its text, whatever height it is given.
+        if (cell.used_style().overflow_y.or_default() == overflow::none)
+            least = std::max(least, get_min_content_height(view_, cell));
+        return {least + extras, or_zero(get_preferred_height(view_, cell, 0)) + extras,
+                table_weight_of(cell.used_style().height)};
+    }
+
+    void share_spanning_cells() {
+        for (const table_row& row : grid_.rows) {
+            if (is_skipped(row)) continue;
+            for (const table_cell_ref& c : grid_.cells_of(row)) {
+                if (c.rows() == 1 || !c.cell->has_box() || c.cell->is_out_of_flow(view_)) continue;
+                table_need need = need_of(*c.cell);
+                need.least -= (c.rows() - 1) * spacing_, need.most -= (c.rows() - 1) * spacing_;
+                auto spanned = std::span(grid_.rows).subspan(size_t(c.first_row), size_t(c.rows()));
+                widen_spanned<&table_row::min_height, &table_row::max_height>(spanned, need);
+            }
+        }
+    }
+
+    void make_rows_equal() {
+        for (table_row& row : grid_.rows) {
+            if (is_skipped(row)) continue;
+            row.min_height = model_->min_height, row.max_height = model_->max_height, row.weight = model_->weight;
+        }
+    }
+
+    void sum_up() {
+        int gaps = l_.inner_insets().vertical(), least = 0, most = 0;
+        const table_row* before = nullptr;
+        for (const table_row& row : grid_.rows) {
+            if (is_skipped(row)) continue;
+            gaps += gap_between(before, &row);
+            least += row.min_height, most += row.max_height;
+            before = &row;
+        }
+        gaps += gap_between(before, nullptr);
+        l_.min_content_height = gaps + least;
+        l_.max_content_height = gaps + std::max(least, most);
+    }
+
+    int gap_between(const table_row* before, const table_row* row) const {
+        if (has_equal_rows_)
+            return table_row_gap(before ? before->element.get() : nullptr, row ? row->element.get() : nullptr,
+                                 spacing_);
+        return before && row ? spacing_ : 0;
+    }
+
+    // ---- Places
+
+    void stack_equal_rows() {
+        for (table_row& row : grid_.rows) row.height = is_skipped(row) ? 0 : row.min_height;
+        stack_rows();
+    }
+
+    void distribute_height() {
+        flex_distributor springs;
+        springs.reserve(int(grid_.rows.size()));
+        int shown = 0;
+        for (const table_row& row : grid_.rows) {
+            const bool skipped = is_skipped(row);
+            springs.add(skipped ? 0 : row.min_height, gool::unset_int, skipped ? 0 : row.weight);
+            shown += !skipped;
+        }
+        const int height = std::max(room_.height, or_zero(l_.min_content_height)) - l_.inner_insets().vertical();
+        springs.distribute(height - std::max(0, shown - 1) * spacing_, true);
+        for (size_t i = 0; i < grid_.rows.size(); ++i) grid_.rows[i].height = springs.result(int(i));
+        stack_rows();
+    }
+
+    void stack_rows() {
+        int y = l_.inner_insets().top;
+        const table_row* before = nullptr;
+        for (table_row& row : grid_.rows) {
+            if (!is_skipped(row)) {
+                y += gap_between(before, &row);
+                before = &row;
+            }
+            row.y = y;
+            y += row.height;
+        }
+    }
+
+    void place_row(const table_row& row) {
+        if (!row.element->has_box()) return;
+        row.element->set_layout_position(l_.inner_insets().left, row.y);
+        row.element->set_width(view_, room_.width - l_.inner_insets().horizontal());
+        if (!is_skipped(row)) {
+            for (const table_cell_ref& c : grid_.cells_of(row)) place_cell(row, c);
+        }
+        row.element->set_height(view_, row.height);
+    }
+
+    void place_cell(const table_row& row, const table_cell_ref& c) {
+        element& cell = *c.cell;
+        if (!cell.has_box() || cell.is_out_of_flow(view_)) return;
+        const gool::insets insets = get_cell_insets(cell, collapsed_);
+        const table_row& last = grid_.rows[size_t(c.last_row)];
+        cell.layout().y = insets.top;
+        cell.set_height(view_, std::max(0, last.y + last.height - row.y - insets.vertical()));
+    }
+
+    bool is_from_right() const { return table_.used_style().direction == direction::rtl; }
+
+    view& view_;
+    layout_record& l_;
+    table_grid& grid_;
+    const std::vector<table_column>& columns_;
+    element& table_;
+    const int spacing_, column_spacing_;
+    const bool collapsed_, has_equal_rows_;
+    const table_row* model_ = nullptr;  // the first that is shown; equal rows are as high as it
+    const gool::size room_;
+};
+
+bool has_grid(const element& group) {
+    const table_grid* grid = table_grid::of(group);
+    return grid && !grid->rows.empty() && int(columns_of(group).size()) >= std::max(1, grid->column_count);
+}
+
+}  // namespace
+
+// The table measures all its groups together.
+void table_body_flow::compute_intrinsic_widths(view& v, element& group) const {
+    layout_record& l = group.layout();
+    if (l.has_intrinsic_widths()) return;
+    element* table = group.layout_parent();
+    if (table && table->is_table()) {
+        table->drop_intrinsic_sizes();
+        table->flow().compute_intrinsic_widths(v, *table);
+    }
+    if (!l.has_intrinsic_widths()) l.min_content_width = l.max_content_width = l.inner_insets().horizontal();
+}
+
+int table_body_flow::layout_width(view& v, element& group, int) const {
+    layout_record& l = group.layout();
+    compute_intrinsic_widths(v, group);
+    if (!has_grid(group)) return l.min_content_height = l.max_content_height = l.inner_insets().vertical();
+    return row_pass(v, group).measure();
+}
+
+int table_body_flow::layout_height(view& v, element& group, int height) const {
+    layout_record& l = group.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, group).height();
+    if (l.laid_out_height == client_height && l.has_intrinsic_heights()) return l.width;
+    l.laid_out_height = client_height;
+    if (has_grid(group)) row_pass(v, group).arrange();
+    return l.width;
+}
+
+// ---- Cells that reach over the rows below
+
+// Rows are painted from the last one up then: a row's background lies under the cells from above.
+void table_body_flow::draw_items(view& v, element& group, gool::graphics& g, gool::point at) const {
+    const tool::handle<table_grid> grid = table_grid::of(group);
+    if (!grid || !grid->has_row_spans) return block_flow::draw_items(v, group, g, at);
+    for (auto row = grid->rows.rbegin(); row != grid->rows.rend(); ++row) {
+        element& e = *row->element;
+        const gool::rect box = get_placed_paint_box(v, e).translated(at);
+        if (table_row_is_skipped(v, &e) || e.is_positioned(v) || !box.overlaps(g.clip_box)) continue;
+        const gool::point place = at + gool::point{e.layout().x, e.layout().y};
+        const color_v& color = e.used_style().background_color;
+        for (const table_cell_ref& c : grid->cells_of(*row)) {
+            if (c.rows() == 1 || color.is_transparent() || !c.cell->has_box()) continue;
+            gool::rect below = c.cell->layout().border_box();
+            below.top = row->height;
+            g.fill_rect(color.to_color().to_argb(), below.translated(place));
+        }
+        e.draw(v, g, place);
+    }
+}
+
+element* table_body_flow::find_element_at(view& v, element& group, gool::point p, int mode) const {
+    if (table_grid* grid = table_grid::of(group); grid && grid->has_row_spans) {
+        for (const table_row& row : grid->rows) {
+            if (row.y > p.y) break;
+            for (const table_cell_ref& c : grid->cells_of(row)) {
+                if (c.rows() == 1 || !c.cell->has_box() || !c.cell->is_visible(v)) continue;
+                const layout_record& l = c.cell->layout();
+                const gool::point in_row = p - gool::point{row.element->layout().x, row.y};
+                if (!l.border_box().contains(in_row)) continue;
+                if (element* found = c.cell->element_at_point(v, in_row - gool::point{l.x, l.y}, mode)) return found;
+            }
+        }
+    }
+    return block_flow::find_element_at(v, group, p, mode);
+}
+
+// ---- Questions
+
+int table_body_flow::get_row_count(const element& e) const {
+    const table_grid* grid = table_grid::of(e);
+    return grid ? int(grid->rows.size()) : 0;
+}
+
+int table_body_flow::get_column_count(const element& e) const { return int(columns_of(e).size()); }
+
+tool::array<element*> table_body_flow::get_row_items(const element& e, int row) const {
+    tool::array<element*> items;
+    if (row < 0 || row >= get_row_count(e)) return items;
+    table_grid& grid = *table_grid::of(e);
+    for (const table_cell_ref& c : grid.cells_of(grid.rows[size_t(row)])) items.push(c.cell.get());
+    return items;
+}
+
+tool::array<element*> table_body_flow::get_column_items(const element& e, int column) const {
+    tool::array<element*> items;
+    for (int row = 0; row < get_row_count(e); ++row) {
+        if (element* cell = get_cell(e, row, column)) items.push(cell);
+    }
+    return items;
+}
+
+bool table_body_flow::get_row_extent(const element& e, int row, int& top, int& bottom) const {
+    if (row < 0 || row >= get_row_count(e)) return false;
+    const table_row& r = table_grid::of(e)->rows[size_t(row)];
+    top = r.y, bottom = r.y + r.height - 1;
+    return true;
+}
+
+bool table_body_flow::get_column_extent(const element& e, int column, int& left, int& right) const {
+    if (column < 0 || column >= get_column_count(e)) return false;
+    const table_column& c = columns_of(e)[size_t(column)];
+    left = c.x, right = c.x + c.width - 1;
+    return true;
+}
+
+int table_body_flow::row_at(view&, element& e, int y) const {
+    const int count = get_row_count(e);
+    for (int row = 0; row < count; ++row) {
+        const table_row& r = table_grid::of(e)->rows[size_t(row)];
+        if (y < r.y + r.height) return row;
+    }
+    return count - 1;
+}
+
+int table_body_flow::column_at(view&, element& e, int x) const {
+    const std::vector<table_column>& columns = columns_of(e);
+    for (size_t i = 0; i < columns.size(); ++i) {
+        if (x < columns[i].x + columns[i].width) return int(i);
+    }
+    return -1;
+}
+
+element* table_body_flow::get_cell(const element& e, int row, int column) const {
+    const table_grid* grid = table_grid::of(e);
+    return grid ? grid->cell_at(row, column) : nullptr;
+}
+
+const layout_flow& table_row_flow_object() {
+    static constinit table_row_flow flow;
+    return flow;
+}
+
+const layout_flow& table_body_flow_object() {
+    static constinit table_body_flow flow;
+    return flow;
+}
+
+}  // namespace html

@@ -1,0 +1,216 @@
+#include "layout/flows/table_structure.h"
+
+#include "foundation/debug_output.h"
+#include "layout/flow_factory.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+element* table_grid::cell_at(int row, int column) const {
+    if (row < 0 || row >= int(rows.size())) return nullptr;
+    auto from = cells.begin() + rows[size_t(row)].first_cell, to = cells.begin() + rows[size_t(row)].end_cell;
+    auto at = std::lower_bound(from, to, column, [](const table_cell_ref& c, int x) { return c.first_column < x; });
+    return at != to && at->first_column == column ? at->cell.get() : nullptr;
+}
+
+table_grid* table_grid::of(const element& row_group) {
+    return tool::as<table_grid>(row_group.layout().flow_state.get());
+}
+
+table_columns* table_columns::of(const element& table) {
+    return tool::as<table_columns>(table.layout().flow_state.get());
+}
+
+namespace layout {
+
+bool is_table_part(const element& e) {
+    const style& s = e.used_style();
+    return s.display == display::table_row || s.display == display::table_row_group || s.flow == flow::table_row;
+}
+
+// ---- What belongs to a table
+
+namespace {
+
+// The items so far end with the feet.
+class table_parts {
+public:
+    table_parts(view& v, element& table) : view_(v), table_(table) {}
+
+    void add(const tool::handle<node>& n) {
+        element* e = n->as_element();
+        if (!e || e->is_hidden(view_)) {
+            if (e || !n->is_space()) items.push(n), feet_ = 0;
+            return;
+        }
+        const style& s = e->used_style();
+        if (s.display == display::table_row || s.flow == flow::table_row) {
+            rows_.push(n);
+            return;
+        }
+        close_rows();
+        if (s.display == display::table_row_group) return add_group(n, e->tag);
+        if (e->tag != tag::caption)
+            debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not expected in <table>\n",
+                         tag::name_of_id(e->tag));
+        items.push(n), feet_ = 0;
+    }
+
+    // Rows that follow each other without a group of their own are one.
+    void close_rows() {
+        if (rows_.is_empty()) return;
+        items.push(layout_builder::wrap(tag::tbody, table_, std::exchange(rows_, {})));
+        feet_ = 0;
+    }
+
+    tool::array<tool::handle<node>> items;
+
+private:
+    void add_group(const tool::handle<node>& group, int tag) {
+        if (tag == tag::tbody) items.insert(items.size() - feet_, group);
+        if (tag != tag::thead && tag != tag::tfoot) return;
+        items.push(group);
+        feet_ = tag == tag::tfoot ? feet_ + 1 : 0;
+    }
+
+    view& view_;
+    element& table_;
+    tool::array<tool::handle<node>> rows_;
+    int feet_ = 0;
+};
+
+}  // namespace
+
+tool::array<tool::handle<node>> arrange_table_parts(view& v, element& table,
+                                                    const tool::array<tool::handle<node>>& nodes) {
+    table_parts parts(v, table);
+    for (const tool::handle<node>& n : nodes) parts.add(n);
+    parts.close_rows();
+    return std::move(parts.items);
+}
+
+// ---- The grid
+
+namespace {
+
+// More columns than any page shows; beyond them a cell takes one, whatever its span.
+constexpr int widest_span = 20000;
+
+// Cells that reach into the rows below, from left to right.
+struct hanging_cells {
+    struct stretch {
+        int first, last, last_row;
+    };
+    std::vector<stretch> stretches;
+
+    void start_row(int row) {
+        std::erase_if(stretches, [=](const stretch& s) { return s.last_row < row; });
+        next_ = 0;
+    }
+
+    // Asked with growing columns.
+    int free_column(int column) {
+        for (; next_ < end() && stretches[next_].first <= column; ++next_)
+            column = std::max(column, stretches[next_].last + 1);
+        return column;
+    }
+
+    void finish_row(const std::vector<stretch>& fresh) {
+        if (fresh.empty()) return;
+        stretches.insert(stretches.end(), fresh.begin(), fresh.end());
+        std::sort(stretches.begin(), stretches.end(),
+                  [](const stretch& a, const stretch& b) { return a.first < b.first; });
+        // Neighbours that end together are one.
+        size_t kept = 0;
+        for (size_t i = 1; i < stretches.size(); ++i) {
+            stretch& before = stretches[kept];
+            if (stretches[i].last_row == before.last_row && stretches[i].first <= before.last + 1)
+                before.last = std::max(before.last, stretches[i].last);
+            else
+                stretches[++kept] = stretches[i];
+        }
+        stretches.resize(kept + 1);
+    }
+
+private:
+    size_t end() const { return stretches.size(); }
+    size_t next_ = 0;
+};
+
+int span_of(const element& cell, int attribute) {
+    return std::clamp(cell.attributes().get_int(attribute, 1), 1, widest_span);
+}
+
+}  // namespace
+
+tool::handle<table_grid> build_table_grid(view& v, element& group) {
+    tool::handle<table_grid> grid = new table_grid;
+    for (const tool::handle<node>& n : content_of(group)) {
+        if (element* row = n->as_element()) grid->rows.emplace_back().element = row;
+    }
+    const int last_row = int(grid->rows.size()) - 1;
+    hanging_cells hanging;
+    std::vector<hanging_cells::stretch> fresh;
+    for (int r = 0; r <= last_row; ++r) {
+        table_row& row = grid->rows[size_t(r)];
+        row.element->ensure_layout(v);
+        row.first_cell = int(grid->cells.size());
+        hanging.start_row(r);
+        fresh.clear();
+        int column = 0;
+        for (const tool::handle<node>& n : content_of(*row.element)) {
+            element* cell = n->as_element();
+            if (!cell || !row.element->is_table_row()) continue;
+            column = hanging.free_column(column);
+            const int columns = std::min(span_of(*cell, attr::colspan), std::max(1, widest_span - column));
+            const int end_row = std::min(last_row, r + span_of(*cell, attr::rowspan) - 1);
+            grid->cells.push_back({tool::handle<element>(cell), column, column + columns - 1, r, end_row});
+            if (end_row > r) fresh.push_back({column, column + columns - 1, end_row});
+            grid->has_column_spans = grid->has_column_spans || columns > 1;
+            column += columns;
+            grid->column_count = std::max(grid->column_count, column);
+        }
+        row.end_cell = int(grid->cells.size());
+        grid->has_row_spans = grid->has_row_spans || !fresh.empty();
+        hanging.finish_row(fresh);
+    }
+    return grid;
+}
+
+// ---- Rows, spacings and borders
+
+bool table_row_is_skipped(view& v, const element* row) {
+    return !row || !row->has_box() || row->used_style().is_hidden_or_collapsed() || row->is_out_of_flow(v);
+}
+
+bool has_collapsed_borders(const element& e) { return e.used_style().border_collapse == border_collapse::collapse; }
+
+int table_column_spacing(view& v, element& table) {
+    return has_collapsed_borders(table) ? 0
+                                        : to_pixels(v, table, table.used_style().border_spacing_x, axis::horizontal, 0);
+}
+
+int table_row_spacing(view& v, element& table) {
+    return has_collapsed_borders(table) ? 0
+                                        : to_pixels(v, table, table.used_style().border_spacing_y, axis::vertical, 0);
+}
+
+int table_weight_of(const size_v& length) {
+    if (length.is_percent()) return std::max(0, length.value() / 1000) * 10;
+    return length.flex_weight();
+}
+
+gool::insets get_cell_insets(const element& cell, bool collapsed) {
+    const layout_record& l = cell.layout();
+    gool::insets all = l.outer_insets();
+    if (!collapsed) return all;
+    // Of an odd border, the larger half lies before the area on the left and above, and in it on the other sides.
+    const gool::insets border = l.border_widths + l.inner_border_widths;
+    all.left -= border.left - border.left / 2, all.top -= border.top - border.top / 2;
+    all.right -= border.right / 2, all.bottom -= border.bottom / 2;
+    return all;
+}
+
+}  // namespace layout
+}  // namespace html

@@ -1,0 +1,100 @@
+// The grid of a table: the columns that all its row groups share, and the rows and cells of each group.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/geometry.h"
+#include "style/length.h"
+
+#include <span>
+#include <vector>
+
+namespace html {
+
+struct table_column {
+    int min_width = 0, max_width = 0;  // what the cells need, and what they would like
+    int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
+    int width = 0, x = 0;
+};
+
+// A cell and the area that it covers, spans cut to the rows that there are.
+struct table_cell_ref {
+    tool::handle<element> cell;
+    int first_column = 0, last_column = 0;
+    int first_row = 0, last_row = 0;
+
+    int columns() const { return last_column - first_column + 1; }
+    int rows() const { return last_row - first_row + 1; }
+};
+
+struct table_row {
+    tool::handle<html::element> element;
+    int first_cell = 0, end_cell = 0;  // in the grid's list
+    int min_height = 0, max_height = 0;
+    int weight = 0;
+    int height = 0, y = 0;
+};
+
+// Belongs to a row group, and is made anew with its widths.
+struct table_grid final : tool::resource_x<table_grid> {
+    std::vector<table_row> rows;        // hidden ones too
+    std::vector<table_cell_ref> cells;  // row by row; in each, from the first column on
+    int column_count = 0;
+    bool has_row_spans = false, has_column_spans = false;
+
+    std::span<table_cell_ref> cells_of(const table_row& r) {
+        return std::span(cells).subspan(size_t(r.first_cell), size_t(r.end_cell - r.first_cell));
+    }
+    element* cell_at(int row, int column) const;  // that begins there
+    static table_grid* of(const element& row_group);
+};
+
+// Belongs to the table.
+struct table_columns final : tool::resource_x<table_columns> {
+    std::vector<table_column> columns;
+    int group_insets = 0;  // the most that a row group has beside its columns
+
+    static table_columns* of(const element& table);
+};
+
+namespace layout {
+
+// What a table lays out, in order: feet come last, and rows without a group get one.
+tool::array<tool::handle<node>> arrange_table_parts(view&, element& table, const tool::array<tool::handle<node>>&);
+tool::handle<table_grid> build_table_grid(view&, element& row_group);
+
+bool is_table_part(const element&);  // a row, or a group of them
+bool table_row_is_skipped(view&, const element* row);
+bool has_collapsed_borders(const element& table_part);
+int table_column_spacing(view&, element& table);
+int table_row_spacing(view&, element& table);
+int table_weight_of(const size_v&);
+
+// From the edges of a cell's area to its content. Collapsed borders lie half in the area beside it.
+gool::insets get_cell_insets(const element& cell, bool collapsed);
+
+struct table_need {
+    int least, most, weight;
+};
+
+// Gives what a spanning cell needs beyond its columns or rows to them, in proportion to what they have.
+template <auto Least, auto Most, class Track>
+void widen_spanned(std::span<Track> tracks, const table_need& need) {
+    auto give = [&](int Track::* to, int64_t missing, auto&& size_of) {
+        int64_t all = 0;
+        for (const Track& t : tracks) missing -= t.*to, all += std::max(1, size_of(t));
+        for (Track& t : tracks) {
+            if (missing <= 0) return;
+            const int own = std::max(1, size_of(t));
+            const int64_t share = missing * own / all;
+            t.*to += int(share);
+            missing -= share, all -= own;
+        }
+    };
+    auto most_of = [](const Track& t) { return t.*Most; };
+    give(&Track::weight, need.weight, most_of);
+    give(Least, need.least, [](const Track& t) { return t.*Least + t.*Most; });
+    give(Most, need.most, most_of);
+}
+
+}  // namespace layout
+}  // namespace html

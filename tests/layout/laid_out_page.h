@@ -1,0 +1,42 @@
+// A page in a view, for tests that ask where its boxes stand.
+#pragma once
+
+#include "foundation/text_format.h"
+#include "layout/positioned_elements.h"
+#include "view/view.h"
+
+#include <string>
+
+namespace tests {
+
+class laid_out_page {
+public:
+    // A body without margins around the markup.
+    explicit laid_out_page(std::string_view markup, gool::size size = {400, 300}) {
+        view->on_size(size);
+        std::string page = "<html><body style='margin:0'>" + std::string(markup);
+        view->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "");
+        view->update();
+    }
+    ~laid_out_page() { view->close(); }
+
+    html::element* find(tool::wchars selector) { return view->root()->select_first(selector); }
+
+    // Border boxes in the page's coordinates: "0,0 10x20 / 10,0 …".
+    std::string boxes(tool::wchars selector) {
+        view->update();
+        std::string all;
+        for (const tool::handle<html::element>& e : view->root()->select_all(selector)) {
+            const gool::insets outer = e->layout().outer_insets();
+            const gool::point at = html::layout::get_offset_from(*view, *e, *view->root());
+            const gool::size size = e->layout().border_box().size();
+            if (!all.empty()) all += " / ";
+            all += tool::format("%d,%d %dx%d", at.x - outer.left, at.y - outer.top, size.width, size.height).c_str();
+        }
+        return all;
+    }
+
+    tool::handle<html::view> view = new html::view;
+};
+
+}  // namespace tests

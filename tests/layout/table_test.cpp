@@ -1,0 +1,48 @@
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Cells are images of their content: no font has a say.
+std::string table(std::string_view attributes, std::string_view content) {
+    return "<table style='border-spacing:0;padding:0;" + std::string(attributes) + "'>" + std::string(content);
+}
+
+TEST(Table, PlacesItsCells) {
+    const std::string w = "<div style='height:10px;width:";
+    const std::string cell50 = "<td style='padding:0'>" + w + "50px'></div></td>";
+    const std::string cell100 = "<td style='padding:0'>" + w + "100px'></div></td>";
+    const struct {
+        const char* name;
+        std::string markup, expected;
+    } rows[] = {
+        {"as wide as the content", table("", "<tr>" + cell50 + cell100), "0,0 50x10 / 50,0 100x10"},
+        {"a spanning cell widens empty columns alike",
+         table("",
+               "<tr><td style='padding:0'></td><td style='padding:0'></td></tr><tr><td colspan=2 style='padding:0'>" +
+                   w + "200px'></div></td>"),
+         "0,0 100x0 / 100,0 100x0 / 0,0 200x10"},
+        {"percentages before preferred widths",
+         table("width:400px", "<tr><td style='width:25%;padding:0'></td><td style='width:75%;padding:0'></td>"),
+         "0,0 100x0 / 100,0 300x0"},
+        {"spacing, from the right",
+         "<table dir=rtl style='border-spacing:7px 5px;padding:0;width:155px'><tr>" + cell50 + cell100 + "<tr>" +
+             cell50,
+         "350,0 50x10 / 245,0 100x10 / 350,17 50x10"},
+        {"rows hold the cells that span them, but no more rows than there are",
+         table("",
+               "<tr><td rowspan=9 style='padding:0'>" + w + "9px;height:60px'></div></td>" + cell50 + "<tr>" + cell100),
+         "0,0 9x60 / 9,0 100x30 / 9,30 100x30"},
+        {"a collapsed border is shared",
+         "<table style='border-collapse:collapse;border:2px solid'><tr>" +
+             std::string("<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>") +
+             "<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>",
+         "0,0 14x14 / 12,0 14x14"},
+        {"feet last, bodies before them",
+         table("", "<tfoot><tr>" + cell50 + "</tfoot><tbody><tr>" + cell100 + "</tbody>"), "0,10 100x10 / 0,0 100x10"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(tests::laid_out_page(row.markup).boxes(u"td"), row.expected) << row.name;
+}
+
+}  // namespace
