@@ -5,7 +5,6 @@
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
-#include "net/request.h"
 #include "platform/application.h"
 
 #include <cstdio>
@@ -124,7 +123,7 @@ int main(int count, char** words) {
     if (!file.write(reinterpret_cast<const char*>(png.data()), png.size()).flush())
         return fail("render_page: %s can't be written\n", wanted.output);
     file.close();
-    if (wanted.timings) print_timings(*view, view->root()->document_request->data_bytes(), wanted.size);
+    if (wanted.timings) print_timings(*view, wanted.size);
     view->close();
     return 0;
 }

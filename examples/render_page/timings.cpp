@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
+#include "net/request.h"
 #include "platform/application.h"
 
 #include <algorithm>
@@ -45,8 +46,9 @@ void drop_layouts(html::element& e, html::view& v) {
 
 }  // namespace
 
-void print_timings(html::view& v, tool::bytes markup, gool::size size) {
+void print_timings(html::view& v, gool::size size) {
     const tool::string url = v.root()->url().source;
+    const tool::array<tool::byte> markup(v.root()->document_request->data_bytes());
     measure("load", [&](int) { v.load_markup(markup, url); });
     measure("parse", [&](int) {
         tool::handle<html::document> page = new html::document(url);

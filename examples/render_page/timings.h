@@ -3,5 +3,5 @@
 
 #include "view/view.h"
 
-// Prints lines "name milliseconds". The view shows the page of this markup, and is changed by it.
-void print_timings(html::view&, tool::bytes markup, gool::size);
+// Prints lines "name milliseconds" for the page that the view shows, which is changed by it.
+void print_timings(html::view&, gool::size);

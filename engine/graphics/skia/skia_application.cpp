@@ -5,6 +5,7 @@
 #include "graphics/skia/paragraph_fonts.h"
 #include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_path.h"
+#include "view/view.h"
 
 gool::application& gool::application::instance() { return xskia::application::instance(); }
 
@@ -33,5 +34,7 @@ void application::register_font_asset(const tool::ustring& family, const tool::s
 }
 
 void application::request_fonts(const tool::ustring& family_list, html::view& v) { assets().request(family_list, v); }
+
+tool::handle<html::view> application::create_offscreen_view() { return new html::view(this); }
 
 }  // namespace xskia
