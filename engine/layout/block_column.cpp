@@ -3,6 +3,7 @@
 #include "layout/box_fitting.h"
 #include "layout/margin_collapsing.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/text_block.h"
 #include "view/view.h"
 
 namespace html::layout {
@@ -44,10 +45,7 @@ void block_column::add(element& item) {
 }
 
 void block_column::add_float(element& item) {
-    compute_horizontal_insets(view_, item, room_);
-    compute_vertical_insets(view_, item, room_);
-    item.set_width(view_, get_shrink_to_fit_width(view_, item, room_.width));
-    item.set_height(view_, get_used_height(view_, item, room_));
+    size_float(view_, item, room_);
     floats_.place(item, y_ + (last_ ? std::max(0, last_->layout().margins.bottom) : 0));
     gool::rect box = item.layout().margin_box();
     across_.include(box.left, box.right);
@@ -67,6 +65,7 @@ void block_column::add_in_flow(element& item) {
     has_percentages_ = has_percentages_ || s.height.depends_on_context();
 
     const bool unchanged = is_unchanged(item);
+    const int y_before = y_;
     if (!unchanged || !last_is_unchanged_) {
         compute_vertical_insets(view_, item, {});
         child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
@@ -84,6 +83,10 @@ void block_column::add_in_flow(element& item) {
         else
             child.height = height;
         child.placed.room = room_;
+    }
+    if (is_blank_text(view_, item)) {
+        child.y = y_ = y_before;
+        return;
     }
     extra_ += std::max(0, tallest(item) - height);
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;

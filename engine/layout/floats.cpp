@@ -121,6 +121,13 @@ int float_space::find_room(int y, int width, int height) const {
     }
 }
 
+void size_float(view& v, element& floating, gool::size room) {
+    compute_horizontal_insets(v, floating, room);
+    compute_vertical_insets(v, floating, room);
+    floating.set_width(v, get_shrink_to_fit_width(v, floating, room.width));
+    floating.set_height(v, get_used_height(v, floating, room));
+}
+
 void float_space::place(element& floating, int y) {
     layout_record& root = root_.layout();
     if (!root.floats) root.floats = tool::make_owned<floats_ctx>();

@@ -40,6 +40,8 @@ namespace layout {
 
 // Boxes that keep their floats to themselves, and take those that their content leaves to them.
 bool is_formatting_root(view&, element&);
+// Gives a float its size, which doesn't depend on where it will stand. The room is that of its container.
+void size_float(view&, element& floating, gool::size room);
 
 // The floats beside one block, in the block's coordinates: what block and text flows place their boxes and lines by.
 // For one pass of the block, whose own place must be known by then.

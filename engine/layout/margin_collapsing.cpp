@@ -1,6 +1,7 @@
 #include "layout/margin_collapsing.h"
 
 #include "dom/vocabulary.h"
+#include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -45,7 +46,8 @@ element* outermost_child(view& v, const element& e, int side) {
     for (int i = 0; i < items.size(); ++i) {
         element& item = *items[side == top ? i : items.size() - 1 - i];
         const style& s = item.used_style(v);
-        if (!s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v)) return &item;
+        if (!s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v) && !is_blank_text(v, item))
+            return &item;
     }
     return nullptr;
 }

@@ -102,8 +102,10 @@ int min_used_size(view& v, element& e, axis a, int base) {
     if (!is_set(size)) size = size_or_content(declared);
     int start = keeps_content_size(e, a) ? content : 0;
     if (!declared.is_defined() && !min.is_defined()) {
+        // What scrolls or is cut off across can be as narrow as it must; nothing is too low for its lines.
+        const bool may_shrink = a == across && overflow_along(s, a) > overflow::visible;
         int own = get_behavior_size(v, e, a);
-        start = is_set(own) ? own : content;
+        start = is_set(own) ? own : may_shrink ? 0 : content;
     }
     int result = std::max(is_set(size) ? size : start, inner_insets(e, a));
     if (min.is_defined()) {
@@ -224,13 +226,13 @@ int get_used_height(view& v, element& e, gool::size container) {
                (length.is_percent() && !container.height && !e.is_view_root());
     };
 
-    int height = content;
+    int height = content + get_horizontal_bar_height(v, e);
     if (int forced = forced_size(e, down); is_set(forced)) {
         height = forced;
     } else if (!follows_content(s.height)) {
         height = to_pixels(v, e, s.height, down, container.height);
     } else if (!s.height.is_defined() || s.height.is_auto()) {
-        if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, content);
+        if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, height);
     } else if (s.height.is_flex() && e.float_side(v)) {
         limit = most;
     }

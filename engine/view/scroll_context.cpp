@@ -133,6 +133,16 @@ void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin
 
 namespace layout {
 
+int get_horizontal_bar_height(view& v, element& e) {
+    const style& s = e.used_style();
+    if (!s.shows_scrollbar_x() || s.overflow_x == overflow::scroll_indicator) return 0;
+    auto [content, page] = get_scroll_info(v, e);
+    if (s.overflow_x != overflow::scroll && content.width() <= page.width) return 0;
+    tool::handle<scrollbar> bar = e.layout().scroll ? e.layout().scroll->horizontal : nullptr;
+    if (!bar) bar = new scrollbar(false, false, scrollbar::kind::bar);
+    return bar->is_overlay() ? 0 : bar->thickness(v, e);
+}
+
 // A bar takes room from the content, which may then need the other bar too.
 void update_scrollbars(view& v, element& e) {
     layout_record& l = e.layout();

@@ -7,8 +7,9 @@ namespace xskia {
 
 static std::unique_ptr<SkCanvas> canvas_on(gool::bitmap& b) {
     SkPixmap pixels = writable_pixels(b);
+    const SkSurfaceProps props = surface_props();
     std::unique_ptr<SkCanvas> canvas =
-        SkCanvas::MakeRasterDirect(pixels.info(), pixels.writable_addr(), pixels.rowBytes());
+        SkCanvas::MakeRasterDirect(pixels.info(), pixels.writable_addr(), pixels.rowBytes(), &props);
     return canvas ? std::move(canvas) : std::make_unique<SkCanvas>();  // a bitmap of no size takes no drawing
 }
 

@@ -1,5 +1,6 @@
 #include "graphics/skia/egl_context.h"
 
+#include "graphics/skia/skia_access.h"
 #include "graphics/skia/window_context.h"
 
 #include "include/core/SkCanvas.h"
@@ -78,8 +79,9 @@ public:
     void deactivate() override { eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
 
     void resize(gool::size size) override {
+        const SkSurfaceProps props = surface_props();
         surface_ = gpu_ ? SkSurfaces::RenderTarget(gpu_.get(), skgpu::Budgeted::kNo,
-                                                   SkImageInfo::MakeN32Premul(size.width, size.height))
+                                                   SkImageInfo::MakeN32Premul(size.width, size.height), 0, &props)
                         : nullptr;
     }
 

@@ -9,6 +9,7 @@
 #include "include/core/SkMatrix.h"
 #include "include/core/SkPixmap.h"
 #include "include/core/SkRect.h"
+#include "include/core/SkSurfaceProps.h"
 
 class SkCanvas;
 
@@ -27,6 +28,9 @@ inline U8CPU alpha_of(int opacity) { return opacity < 0 ? 255 : U8CPU(std::min(o
 
 // A shadow's blur radius spans √3 standard deviations.
 inline float shadow_sigma(float blur_radius) { return blur_radius > 0 ? 0.57735f * blur_radius + 0.5f : 0; }
+
+// Every surface draws text with the same weight, light on dark as dark on light.
+inline SkSurfaceProps surface_props() { return {0, kUnknown_SkPixelGeometry, 0.2f, 1.2f}; }
 
 // The pixels as an image, without a copy; kept with the bitmap until it changes. What was drawn with it before keeps
 // the old pixels.

@@ -1,6 +1,7 @@
 #include "graphics/skia/window_context.h"
 
 #include "graphics/skia/egl_context.h"
+#include "graphics/skia/skia_access.h"
 
 #include <atomic>
 
@@ -15,7 +16,8 @@ public:
     explicit raster_context(gool::size size) { resize(size); }
     backend_kind kind() const override { return backend_kind::raster; }
     void resize(gool::size size) override {
-        surface_ = SkSurfaces::Raster(SkImageInfo::MakeN32Premul(size.width, size.height));
+        const SkSurfaceProps props = surface_props();
+        surface_ = SkSurfaces::Raster(SkImageInfo::MakeN32Premul(size.width, size.height), &props);
     }
 };
 

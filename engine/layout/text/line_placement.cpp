@@ -52,7 +52,7 @@ public:
     void item_placed() override { ++items_; }
 
     void float_met(element& e) override {
-        lay_out_object(view_, block_, e);
+        layout::size_float(view_, e, layout::get_client_size(block_));
         if (items_)
             deferred_.push(&e);
         else

@@ -45,6 +45,12 @@ text_flow* ensure_text(view& v, element& block) {
     return flow;
 }
 
+bool is_blank_text(view& v, element& e) {
+    if (!e.is_synthetic() || !e.is_text_block()) return false;
+    const text_flow* flow = ensure_text(v, e);
+    return flow && flow->characters.is_empty();
+}
+
 namespace {
 
 void set_object_limits(view& v, shaped_text& text) {

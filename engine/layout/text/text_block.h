@@ -59,6 +59,9 @@ public:
 // Shaped, and shaped again when the style or the fonts have changed. Null when the element is no text block.
 text_flow* ensure_text(view&, element&);
 
+// Whether it is a block around inline nodes that hold nothing, such as an anchor. Margins meet across it.
+bool is_blank_text(view&, element&);
+
 // Breaks the text into lines between the floats, and places what stands in it. Answers the height.
 int place_lines(view&, element&, text_flow&);
 

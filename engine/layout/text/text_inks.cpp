@@ -8,6 +8,7 @@ namespace html {
 namespace {
 
 gool::color color_of(const style& s, text_inks::role what, int index) {
+    if (s.visibility.or_default() != visibility::visible) return {};
     const color_v text = s.color.is_defined() ? s.color : color_v(gool::color(0, 0, 0));
     color_v color = text;
     switch (what) {
