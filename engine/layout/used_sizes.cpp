@@ -89,6 +89,9 @@ bool keeps_content_size(const element& e, axis a) {
     return overflow_along(s, a) == overflow::none;
 }
 
+// A table's border goes around its cells, whatever size is asked of it.
+bool encloses_content(const style& s) { return s.display == display::table || s.display == display::inline_table; }
+
 int min_used_size(view& v, element& e, axis a, int base) {
     int content = min_content(v, e, a);
     const style& s = e.used_style();
@@ -116,7 +119,8 @@ int min_used_size(view& v, element& e, axis a, int base) {
         int limit = or_zero(size_or_content(max));
         if (limit && limit < result) result = limit;
     }
-    return keeps_content_size(e, a) && !or_zero(size) ? std::max(result, content) : result;
+    bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
+    return is_least ? std::max(result, content) : result;
 }
 
 int preferred_size(view& v, element& e, axis a, int base) {
@@ -231,6 +235,7 @@ int get_used_height(view& v, element& e, gool::size container) {
         height = forced;
     } else if (!follows_content(s.height)) {
         height = to_pixels(v, e, s.height, down, container.height);
+        if (encloses_content(s) && keeps_content_size(e, down)) height = std::max(height, content);
     } else if (!s.height.is_defined() || s.height.is_auto()) {
         if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, height);
     } else if (s.height.is_flex() && e.float_side(v)) {

@@ -23,13 +23,18 @@ TEST(Table, PlacesItsCells) {
                "<tr><td style='padding:0'></td><td style='padding:0'></td></tr><tr><td colspan=2 style='padding:0'>" +
                    w + "200px'></div></td>"),
          "0,0 100x0 / 100,0 100x0 / 0,0 200x10"},
-        {"percentages before preferred widths",
-         table("width:400px", "<tr><td style='width:25%;padding:0'></td><td style='width:75%;padding:0'></td>"),
-         "0,0 100x0 / 100,0 300x0"},
+        {"percentages of the table, the rest in proportion to the content",
+         table("width:800px", "<tr><td style='width:25%;padding:0'></td>" + cell50 + cell50),
+         "0,0 200x10 / 200,0 300x10 / 500,0 300x10"},
+        {"a heading takes what its columns have, and spans end with the columns",
+         table("", "<thead><tr><th colspan=99 style='padding:0'>" + w + "120px'></div></thead><tr>" + cell50 + cell100),
+         "0,10 50x10 / 50,10 100x10"},
+        {"no table is narrower than its words", table("width:20px", "<tr>" + cell50 + cell100),
+         "0,0 50x10 / 50,0 100x10"},
         {"spacing, from the right",
          "<table dir=rtl style='border-spacing:7px 5px;padding:0;width:155px'><tr>" + cell50 + cell100 + "<tr>" +
              cell50,
-         "350,0 50x10 / 245,0 100x10 / 350,17 50x10"},
+         "750,0 50x10 / 645,0 100x10 / 750,17 50x10"},
         {"rows hold the cells that span them, but no more rows than there are",
          table("",
                "<tr><td rowspan=9 style='padding:0'>" + w + "9px;height:60px'></div></td>" + cell50 + "<tr>" + cell100),
@@ -42,7 +47,8 @@ TEST(Table, PlacesItsCells) {
         {"feet last, bodies before them",
          table("", "<tfoot><tr>" + cell50 + "</tfoot><tbody><tr>" + cell100 + "</tbody>"), "0,10 100x10 / 0,0 100x10"},
     };
-    for (const auto& row : rows) EXPECT_EQ(tests::laid_out_page(row.markup).boxes(u"td"), row.expected) << row.name;
+    for (const auto& row : rows)
+        EXPECT_EQ(tests::laid_out_page(row.markup, {800, 300}).boxes(u"td"), row.expected) << row.name;
 }
 
 }  // namespace

@@ -28,47 +28,51 @@ private:
     const bool is_fixed_;
 };
 
-// What the cells of one row group ask of the columns.
+// What the cells ask of the columns.
 class column_needs {
 public:
-    column_needs(view& v, element& table, element& group, std::vector<table_column>& columns)
+    column_needs(view& v, element& table, table_columns& shared)
         : view_(v),
-          columns_(columns),
+          shared_(shared),
           is_fixed_(table.flow().code() == flow_code::table_fixed),
-          measures_one_row_(is_fixed_ && group.tag == tag::tbody),
           collapsed_(has_collapsed_borders(table)),
           spacing_(table_column_spacing(v, table)) {}
 
-    void collect(table_grid& grid) {
-        each_cell(grid, [&](const table_cell_ref& c) {
+    void collect(const element& group) {
+        each_cell(group, [&](const table_cell_ref& c) {
             if (c.columns() > 1) return;
             const table_need need = need_of(*c.cell);
-            table_column& column = columns_[size_t(c.first_column)];
+            table_column& column = shared_.columns[size_t(c.first_column)];
             column.min_width = std::max(column.min_width, need.least);
             column.max_width = std::max(column.max_width, need.most);
             column.weight = std::max(column.weight, need.weight);
         });
-        if (!grid.has_column_spans) return;
-        each_cell(grid, [&](const table_cell_ref& c) {
+    }
+
+    // After all others: a heading over several columns widens them only where they don't hold it already.
+    void share_spanning_cells(const element& group) {
+        if (!table_grid::of(group)->has_column_spans) return;
+        each_cell(group, [&](const table_cell_ref& c) {
             if (c.columns() == 1) return;
             table_need need = need_of(*c.cell);
             const int gaps = (c.columns() - 1) * spacing_;
             need.least -= gaps, need.most -= gaps;
-            auto spanned = std::span(columns_).subspan(size_t(c.first_column), size_t(c.columns()));
+            auto spanned = std::span(shared_.columns).subspan(size_t(c.first_column), size_t(c.columns()));
             widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, need);
         });
     }
 
 private:
     template <class Visit>
-    void each_cell(table_grid& grid, Visit&& visit) {
-        for (table_row& row : grid.rows) {
+    void each_cell(const element& group, Visit&& visit) {
+        table_grid& grid = *table_grid::of(group);
+        for (const table_row& row : grid.rows) {
             if (table_row_is_skipped(view_, row.element.get())) continue;
             for (const table_cell_ref& c : grid.cells_of(row)) {
                 c.cell->ensure_layout(view_);
                 if (c.cell->has_box() && !c.cell->is_out_of_flow(view_)) visit(c);
             }
-            if (measures_one_row_) return;
+            if (is_fixed_ && group.tag == tag::tbody) return;
         }
     }
 
@@ -80,13 +84,14 @@ private:
         // A column is never narrower than a word in it, whatever width it is given.
         if (!is_fixed_ && s.overflow_x.or_default() == overflow::none)
             least = std::max(least, get_min_content_width(view_, cell));
-        if (!is_set(preferred)) preferred = get_max_content_width(view_, cell);
+        if (!is_set(preferred) || s.width.is_percent()) preferred = get_max_content_width(view_, cell);
+        if (s.width.is_flex()) shared_.has_springs = true;
         return {least + extras, preferred + extras, table_weight_of(s.width)};
     }
 
     view& view_;
-    std::vector<table_column>& columns_;
-    const bool is_fixed_, measures_one_row_, collapsed_;
+    table_columns& shared_;
+    const bool is_fixed_, collapsed_;
     const int spacing_;
 };
 
@@ -100,6 +105,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     const tool::array<tool::handle<element>> items = l.items;
 
     int count = 0;
+    tool::array<tool::handle<element>> groups;
     for (const tool::handle<element>& item : items) {
         item->ensure_layout(v);
         if (!item->is_table_body()) continue;
@@ -107,30 +113,43 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         tool::handle<table_grid> grid = build_table_grid(v, *item);
         count = std::max(count, grid->column_count);
         item->layout().flow_state = grid;
+        groups.push(item);
     }
     shared->columns.resize(size_t(count));
-    for (const tool::handle<element>& item : items) {
-        if (table_grid* grid = table_grid::of(*item)) column_needs(v, table, *item, shared->columns).collect(*grid);
+    column_needs needs(v, table, *shared);
+    for (const tool::handle<element>& group : groups) {
+        table_grid::of(*group)->cut_column_spans(count);
+        needs.collect(*group);
     }
+    for (const tool::handle<element>& group : groups) needs.share_spanning_cells(*group);
 
     int least = std::max(0, count - 1) * table_column_spacing(v, table), most = least;
-    for (const table_column& column : shared->columns) least += column.min_width, most += column.max_width;
-    for (const tool::handle<element>& item : items) {
-        if (!item->is_table_body()) continue;
-        compute_horizontal_insets(v, *item, {});
-        layout_record& group = item->layout();
-        const gool::insets outer = group.outer_insets() + group.margins;
-        shared->group_insets = std::max(shared->group_insets, outer.horizontal());
-        group.min_content_width = group.inner_insets().horizontal() + least;
-        group.max_content_width = group.inner_insets().horizontal() + std::max(least, most);
+    for (table_column& column : shared->columns) {
+        column.max_width = std::max(column.min_width, column.max_width);
+        least += column.min_width, most += column.max_width;
+    }
+    for (const tool::handle<element>& group : groups) {
+        compute_horizontal_insets(v, *group, {});
+        layout_record& g = group->layout();
+        shared->group_insets = std::max(shared->group_insets, (g.outer_insets() + g.margins).horizontal());
+        g.min_content_width = g.inner_insets().horizontal() + least;
+        g.max_content_width = g.inner_insets().horizontal() + most;
     }
     vertical_flow::compute_intrinsic_widths(v, table);
 }
 
 namespace {
 
-// Weights beside preferred widths: a column of one percent outweighs all that have no width of their own.
-constexpr int weight_scale = 10000;
+// Percentages take their part of the table, and columns without a width share the rest as their content would like;
+// beside springs they get hardly more than they need.
+constexpr int whole = 1000, least_rest = 1, weight_scale = 10000;
+
+int weight_of_rest(const table_columns& shared) {
+    if (shared.has_springs) return least_rest;
+    int left = whole;
+    for (const table_column& column : shared.columns) left -= std::min(left, column.weight);
+    return std::max(left, least_rest);
+}
 
 void place_columns(const element& table, std::vector<table_column>& columns, int spacing, int room) {
     const bool from_right = table.used_style().direction == direction::rtl;
@@ -151,13 +170,14 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     const bool fits =
         table.used_style().width.is_undefined_or_auto() && room >= or_zero(l.max_content_width) - inner && !is_fixed;
     int64_t all = 0;
-    for (const table_column& column : columns) all += column.max_width;
+    for (const table_column& column : columns) all += column.weight ? 0 : column.max_width;
+    const int64_t rest = is_fixed ? 0 : int64_t(weight_of_rest(shared)) * weight_scale;
     flex_distributor springs;
     springs.reserve(int(columns.size()));
     for (const table_column& column : columns) {
-        int64_t weight = int64_t(column.weight) * weight_scale;
-        if (!is_fixed && !weight) weight = int64_t(column.max_width) * weight_scale / std::max<int64_t>(all, 1);
-        springs.add(fits ? std::max(column.min_width, column.max_width) : column.min_width, gool::unset_int,
+        const int64_t weight =
+            column.weight ? int64_t(column.weight) * weight_scale : rest * column.max_width / std::max<int64_t>(all, 1);
+        springs.add(fits ? column.max_width : column.min_width, gool::unset_int,
                     int(std::min<int64_t>(weight, INT32_MAX)));
     }
     const int spacing = table_column_spacing(v, table), gaps = (int(columns.size()) - 1) * spacing;

@@ -14,6 +14,11 @@ element* table_grid::cell_at(int row, int column) const {
     return at != to && at->first_column == column ? at->cell.get() : nullptr;
 }
 
+void table_grid::cut_column_spans(int count) {
+    if (!has_column_spans) return;
+    for (table_cell_ref& c : cells) c.last_column = std::min(c.last_column, count - 1);
+}
+
 table_grid* table_grid::of(const element& row_group) {
     return tool::as<table_grid>(row_group.layout().flow_state.get());
 }
@@ -168,8 +173,8 @@ tool::handle<table_grid> build_table_grid(view& v, element& group) {
             grid->cells.push_back({tool::handle<element>(cell), column, column + columns - 1, r, end_row});
             if (end_row > r) fresh.push_back({column, column + columns - 1, end_row});
             grid->has_column_spans = grid->has_column_spans || columns > 1;
+            grid->column_count = std::max(grid->column_count, column + 1);
             column += columns;
-            grid->column_count = std::max(grid->column_count, column);
         }
         row.end_cell = int(grid->cells.size());
         grid->has_row_spans = grid->has_row_spans || !fresh.empty();

@@ -16,7 +16,7 @@ struct table_column {
     int width = 0, x = 0;
 };
 
-// A cell and the area that it covers, spans cut to the rows that there are.
+// A cell and the area that it covers. Spans end with the rows and columns that cells begin in.
 struct table_cell_ref {
     tool::handle<element> cell;
     int first_column = 0, last_column = 0;
@@ -38,12 +38,13 @@ struct table_row {
 struct table_grid final : tool::resource_x<table_grid> {
     std::vector<table_row> rows;        // hidden ones too
     std::vector<table_cell_ref> cells;  // row by row; in each, from the first column on
-    int column_count = 0;
+    int column_count = 0;               // that cells begin in
     bool has_row_spans = false, has_column_spans = false;
 
     std::span<table_cell_ref> cells_of(const table_row& r) {
         return std::span(cells).subspan(size_t(r.first_cell), size_t(r.end_cell - r.first_cell));
     }
+    void cut_column_spans(int column_count);
     element* cell_at(int row, int column) const;  // that begins there
     static table_grid* of(const element& row_group);
 };
@@ -51,7 +52,8 @@ struct table_grid final : tool::resource_x<table_grid> {
 // Belongs to the table.
 struct table_columns final : tool::resource_x<table_columns> {
     std::vector<table_column> columns;
-    int group_insets = 0;  // the most that a row group has beside its columns
+    bool has_springs = false;  // among the widths of the cells
+    int group_insets = 0;      // the most that a row group has beside its columns
 
     static table_columns* of(const element& table);
 };
