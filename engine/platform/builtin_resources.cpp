@@ -1,21 +1,17 @@
 // The files of engine/resources/, which are a part of the library.
+#include "foundation/resource_archive.h"
 #include "platform/application.h"
 
 namespace {
 
-struct item {
-    std::u16string_view name;
-    tool::bytes content;
-};
-
-#pragma clang diagnostic ignored "-Wc23-extensions"
+constexpr tool::byte packed[] = {
 #include "builtin_resources.inc"
+};
 
 }  // namespace
 
 tool::bytes gool::application::get_builtin_resource(tool::wchars name) {
-    for (const item& i : items) {
-        if (name.equals_ignore_case(i.name)) return i.content;
-    }
-    return {};
+    // Lives until the process ends: others hold the bytes of its items.
+    static tool::qar& archive = *new tool::qar(packed);
+    return archive.get_item(name);
 }
