@@ -113,15 +113,20 @@ constinit tool::grown_names later_names;
 
 }  // namespace
 
+// Style sheets of today call it by its second name.
+static int find_built_in(tool::chars name) {
+    return name == "overflow-wrap" ? int(css_property_id::word_wrap) : built_in_names.find(name);
+}
+
 int find_id(tool::chars name) {
-    int id = built_in_names.find(name);
+    int id = find_built_in(name);
     if (id >= 0) return id;
     id = later_names.find(name);
     return id < 0 ? -1 : built_in_count + id;
 }
 
 int id_of_name(tool::chars name) {
-    int id = built_in_names.find(name);
+    int id = find_built_in(name);
     if (id >= 0) return id;
     id = later_names.add(name, name);
     return id < 0 ? -1 : built_in_count + id;

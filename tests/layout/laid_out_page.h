@@ -28,7 +28,7 @@ public:
         std::string all;
         for (const tool::handle<html::element>& e : view->root()->select_all(selector)) {
             const gool::insets outer = e->layout().outer_insets();
-            const gool::point at = html::layout::get_offset_from(*view, *e, *view->root());
+            const gool::point at = position_of(*e);
             const gool::size size = e->layout().border_box().size();
             if (!all.empty()) all += " / ";
             all += tool::format("%d,%d %dx%d", at.x - outer.left, at.y - outer.top, size.width, size.height).c_str();
@@ -37,6 +37,15 @@ public:
     }
 
     tool::handle<html::view> view = new html::view;
+
+private:
+    gool::point position_of(html::element& e) {
+        html::element* container = e.is_out_of_flow(*view) ? e.positioned_container(*view) : nullptr;
+        if (!container || !container->layout().out_of_flow)
+            return html::layout::get_offset_from(*view, e, *view->root());
+        return container->layout().out_of_flow->offset_of(e) +
+               html::layout::get_offset_from(*view, *container, *view->root());
+    }
 };
 
 }  // namespace tests

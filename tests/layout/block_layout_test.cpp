@@ -1,0 +1,97 @@
+// Boxes in the block flows: margins, springs, floats and positioned elements.
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct layout_case {
+    const char* name;
+    std::string markup, expected;
+};
+
+void expect_boxes(tool::slice<layout_case> cases) {
+    for (const layout_case& c : cases) EXPECT_EQ(tests::laid_out_page(c.markup).boxes(u".b"), c.expected) << c.name;
+}
+
+std::string box(std::string_view style) { return "<div class=b style='" + std::string(style) + "'></div>"; }
+std::string inside(std::string_view style, const std::string& content) {
+    return "<div style='" + std::string(style) + "'>" + content + "</div>";
+}
+
+TEST(BlockLayout, CollapsesMargins) {
+    auto apart = [](const char* below, const char* above) {
+        return box("height:10px;margin-bottom:" + std::string(below)) +
+               box("height:10px;margin-top:" + std::string(above));
+    };
+    const layout_case cases[] = {
+        {"the larger one counts", apart("20px", "30px"), "0,0 400x10 / 0,40 400x10"},
+        {"a negative one is taken off", apart("-10px", "30px"), "0,0 400x10 / 0,30 400x10"},
+        {"of two negative ones the lower counts", apart("-10px", "-5px"), "0,0 400x10 / 0,0 400x10"},
+        {"a row gap counts as one more, a column gap doesn't",
+         inside("row-gap:20px;column-gap:30px", apart("10px", "0")), "0,0 400x10 / 0,30 400x10"},
+        {"children lend theirs to boxes without an edge",
+         box("height:10px;margin-bottom:5px") + inside("", box("height:10px;margin-top:20px")),
+         "0,0 400x10 / 0,30 400x10"},
+        {"they meet across an anchor",
+         box("height:10px;margin-bottom:20px") + "<a id=here></a>" + box("height:10px;margin-top:30px"),
+         "0,0 400x10 / 0,40 400x10"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(BlockLayout, SharesRoomAmongSprings) {
+    const layout_case cases[] = {
+        {"down", inside("flow:vertical;height:300px", box("height:1*") + box("height:2*")),
+         "0,0 400x100 / 0,100 400x200"},
+        {"across", inside("flow:horizontal;width:300px", box("width:1*;height:5px") + box("width:2*;height:5px")),
+         "0,0 100x5 / 100,0 200x5"},
+        {"margins on both sides", inside("width:300px", box("width:100px;height:5px;margin:0 *")), "100,0 100x5"},
+        {"automatic ones too", inside("width:300px", box("max-width:100px;height:5px;margin:0 auto")), "100,0 100x5"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(BlockLayout, LetsContentFlowBesideFloats) {
+    const std::string floating = box("float:left;width:100px;height:20px");
+    const layout_case cases[] = {
+        {"what doesn't fit stands below the first", inside("width:250px", floating + floating + floating),
+         "0,0 100x20 / 100,0 100x20 / 0,21 100x20"},
+        {"a box with its own floats stands beside them",
+         inside("width:250px", floating + box("overflow:hidden;height:5px")), "0,0 100x20 / 100,0 150x5"},
+        {"clear goes below", inside("width:250px", floating + box("clear:left;height:5px")), "0,0 100x20 / 0,20 250x5"},
+        {"a float met in a line stands below it, as wide as its content",
+         inside("width:250px;font:10px/20px monospace",
+                "a<i class=b style='float:right'><u style='display:inline-block;width:30px'></u>" +
+                    std::string("<u style='display:inline-block;width:30px'></u></i>")),
+         "190,20 60x21"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(BlockLayout, PlacesPositionedElements) {
+    const std::string root = "position:relative;width:300px;height:200px";
+    const layout_case cases[] = {
+        {"between springs", inside(root, box("position:absolute;left:1*;right:1*;top:0;width:100px;height:10px")),
+         "100,0 100x10"},
+        {"by right and bottom", inside(root, box("position:absolute;right:10px;bottom:20px;width:50px;height:10px")),
+         "240,170 50x10"},
+        {"stretched by all sides", inside(root, box("position:absolute;left:10px;right:20px;top:5px;bottom:15px")),
+         "10,5 270x180"},
+        {"relative ones leave their place to nobody",
+         box("position:relative;left:7px;top:3px;height:10px") + box("height:10px"), "7,3 400x10 / 0,10 400x10"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(BlockLayout, ScrollsWhatIsTooWide) {
+    const std::string wide = "<div style='width:600px;height:10px'></div>";
+    const layout_case cases[] = {
+        {"the page doesn't grow, the box does by its bar",
+         box("") + "<div class=b style='overflow:auto'>" + wide + "</div>", "0,0 400x0 / 0,0 400x27"},
+        {"without overflow, boxes are as wide as they must be", "<div class=b>" + wide + "</div>", "0,0 600x10"},
+    };
+    expect_boxes(cases);
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+// What a page looks like: single pixels of its picture.
+#include "layout/paint/list_markers.h"
+#include "tests/graphics/canvas.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tests::black, tests::blue, tests::green, tests::red, tests::white;
+
+// The page's picture, on white.
+class picture {
+public:
+    explicit picture(std::string_view markup) : page_(markup, {100, 100}), canvas_({100, 100}) {
+        page_.view->render(*canvas_.graphics, {});
+    }
+    uint32_t at(int x, int y) const { return canvas_.at(x, y); }
+
+private:
+    tests::laid_out_page page_;
+    tests::canvas canvas_;
+};
+
+TEST(Painting, PutsBordersOverWhatTheyCutOff) {
+    const std::string child = "<div style='margin:-5px;height:50px;background:#00f'></div></div>";
+    picture hidden("<div style='overflow:hidden;border:10px solid #f00;height:30px'>" + child);
+    EXPECT_EQ(hidden.at(50, 8), red);
+    EXPECT_EQ(hidden.at(50, 20), blue);
+    EXPECT_EQ(hidden.at(50, 55), white);
+    picture visible("<div style='overflow:visible;border:10px solid #f00;height:30px'>" + child);
+    EXPECT_EQ(visible.at(50, 8), blue);
+    EXPECT_EQ(visible.at(50, 52), blue);
+}
+
+TEST(Painting, FitsRadiiIntoTheBox) {
+    // 80 and 80 on a width of 100 become 50 each: a half circle on top.
+    picture round("<div style='width:100px;height:90px;background:#0f0;border-radius:80px 80px 0 0'></div>");
+    EXPECT_EQ(round.at(50, 1), green);
+    EXPECT_EQ(round.at(12, 12), white);
+    EXPECT_EQ(round.at(87, 12), white);
+    EXPECT_EQ(round.at(1, 51), green);
+    EXPECT_EQ(round.at(0, 89), green);
+}
+
+TEST(Painting, SetsOutlinesOff) {
+    picture page("<div style='margin:20px;width:40px;height:40px;outline:2px solid #f00;outline-offset:4px'></div>");
+    EXPECT_EQ(page.at(14, 40), red);
+    EXPECT_EQ(page.at(15, 40), red);
+    EXPECT_EQ(page.at(13, 40), white);
+    EXPECT_EQ(page.at(17, 40), white);
+}
+
+TEST(Painting, FollowsTheZIndex) {
+    const std::string at = "<div style='position:absolute;left:0;top:0;width:50px;height:50px;z-index:";
+    picture page(
+        "<div style='position:relative;height:100px;background:transparent'><div style='height:20px;"
+        "background:#000'></div>" +
+        at + "2;background:#f00'></div>" + at + "1;background:#00f'></div>" + at +
+        "-1;width:80px;background:#0f0'></div></div>");
+    EXPECT_EQ(page.at(10, 40), red);
+    EXPECT_EQ(page.at(60, 10), black);
+    EXPECT_EQ(page.at(60, 40), green);
+}
+
+TEST(Painting, DrawsShadowsAroundTheBoxOnly) {
+    picture page("<div style='margin:20px;width:30px;height:30px;box-shadow:0 0 0 10px #f00'></div>");
+    EXPECT_EQ(page.at(15, 35), red);
+    EXPECT_EQ(page.at(35, 35), white);
+    EXPECT_EQ(page.at(5, 35), white);
+}
+
+TEST(Painting, TurnsBoxesWithTheirText) {
+    picture page(
+        "<div style='position:absolute;left:100px;top:0;width:100px;height:20px;transform-origin:0 0;"
+        "transform:rotate(90deg);background:#00f;font:bold 40px/20px sans-serif'>"
+        "&nbsp;&nbsp;&nbsp;&nbsp;&#x2588;</div>");
+    EXPECT_EQ(page.at(90, 5), blue);
+    EXPECT_EQ(page.at(70, 5), white);
+    bool has_text = false;
+    for (int y = 30; y < 100; ++y) has_text = has_text || page.at(90, y) != blue;
+    EXPECT_TRUE(has_text);
+}
+
+TEST(Painting, NumbersListItems) {
+    EXPECT_EQ(html::to_roman(1994), u"mcmxciv");
+    EXPECT_EQ(html::to_roman(-3), u"");
+    EXPECT_EQ(html::to_letters(26), u"z");
+    EXPECT_EQ(html::to_letters(28), u"ab");
+}
+
+}  // namespace

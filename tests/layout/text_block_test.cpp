@@ -1,0 +1,94 @@
+// Inline content: what of it is shown, and in which lines it stands.
+#include "layout/text/text_block.h"
+#include "foundation/text_convert.h"
+#include "layout/text/shaped_text.h"
+#include "layout/used_sizes.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+html::text_flow& text_of(tests::laid_out_page& page, tool::wchars selector = u".t") {
+    page.view->update();
+    return *html::ensure_text(*page.view, *page.find(selector));
+}
+
+// "first line|second line"
+std::string lines_of(html::text_flow& text) {
+    std::string all;
+    for (const html::placed_line& line : text.paragraph->lines()) {
+        if (!all.empty()) all += '|';
+        tool::wchars characters = text.characters.to_slice();
+        all += tool::utf8::from_wchars({characters.data() + line.start, size_t(line.end - line.start)}).view();
+    }
+    return all;
+}
+
+TEST(TextBlock, CollapseWhiteSpaceAcrossElements) {
+    constexpr struct {
+        const char *markup, *text;
+    } cases[] = {
+        {"<p class=t>a  \n  b", "a b"},
+        {"<p class=t> a <b> b </b> c ", "a b c"},
+        {"<p class=t>a<b>b</b><i> c</i>", "ab c"},
+        {"<pre class=t>a  b\nc</pre>", "a  b|c"},
+        {"<p class=t>a<br> b<br></p>", "a|b"},
+        {"<p class=t style='text-transform:capitalize'>don't stop", "Don't Stop"},
+        {"<p class=t>\xED\xA0\x80x", "\xEF\xBF\xBDx"},
+    };
+    for (const auto& c : cases) {
+        tests::laid_out_page page(c.markup);
+        EXPECT_EQ(lines_of(text_of(page)), c.text) << c.markup;
+    }
+}
+
+TEST(TextBlock, RunBesideFloats) {
+    tests::laid_out_page page(
+        "<div style='width:300px;font:10px/20px monospace'><div style='float:left;width:80px;height:30px'></div>"
+        "<p class=t style='margin:0'>one two three four five six seven eight nine ten eleven twelve thirteen "
+        "fourteen fifteen sixteen seventeen eighteen</div>");
+    const auto& lines = text_of(page).paragraph->lines();
+    ASSERT_GE(lines.size(), 3);
+    EXPECT_EQ(lines[0].x, 80);
+    EXPECT_EQ(lines[1].x, 80);
+    EXPECT_EQ(lines[2].x, 0);
+    EXPECT_LE(lines[0].width, 220);
+
+    // No word is cut while there is room below the float.
+    tests::laid_out_page narrow(
+        "<div style='width:100px;font:10px/20px monospace'><div style='float:left;width:80px;height:50px'></div>"
+        "<p class=t style='margin:0'>internationalisation");
+    EXPECT_EQ(lines_of(text_of(narrow)).substr(0, 10), "internatio");
+    EXPECT_GE(text_of(narrow).paragraph->lines()[0].y, 50);
+}
+
+TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
+    tests::laid_out_page page(
+        "<p class=t>A longword here</p><p class=anywhere style='overflow-wrap:break-word;padding:0 3px'>A longword");
+    auto least = [&](tool::wchars selector) {
+        html::element& e = *page.find(selector);
+        return html::layout::get_min_content_width(*page.view, e);
+    };
+    EXPECT_GT(least(u".t"), 10);
+    EXPECT_LT(least(u".t"), html::layout::get_max_content_width(*page.view, *page.find(u".t")));
+    EXPECT_EQ(least(u".anywhere"), 10);
+}
+
+TEST(TextBlock, AreShapedOnce) {
+    tests::laid_out_page page("<p class=t>Text that stands in several lines when it has to, or in one.");
+    const auto* shaped = text_of(page).paragraph.get();
+    const int lines = text_of(page).paragraph->lines().size();
+    page.view->on_size({100, 300});
+    EXPECT_GT(text_of(page).paragraph->lines().size(), lines);
+    EXPECT_EQ(text_of(page).paragraph.get(), shaped);
+}
+
+TEST(TextBlock, FindAGlyphForEveryScript) {
+    // Latin, Greek, Cyrillic, Arabic, Hebrew, Devanagari, Thai, Chinese, Japanese, Korean, emoji.
+    tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
+    auto& paragraph = text_of(page).paragraph->paragraph();
+    EXPECT_EQ(paragraph.unresolvedGlyphs(), 0);
+}
+
+}  // namespace
