@@ -293,11 +293,12 @@ public:
     void draw(html::view&, gool::graphics&, gool::point origin);
     void refresh_layer_cache();
 
-    // ---- layout/text, dom/caret_moves.cpp
+    // ---- layout/text: caret_boxes.cpp, position_search.cpp, caret_moves.cpp; dom/bookmark.cpp, dom/caret_stops.cpp
     bool get_caret_info(html::view&, const bookmark&, caret_info& out);
     bookmark position_at(html::view&, gool::point local);
+    // False, with the position as it was, where there is no way inside the element. Lines and pages are passed along the
+    // goal, a point of the view: its x is kept from move to move.
     bool move_position(html::view&, bookmark&, caret_move, gool::point goal);
-    bool caret_op(html::view&, bookmark&, caret_move);
     bookmark start_position() const override;
     bookmark end_position() const override;
     void next_char(bookmark&, char16_t& passed) const override;

@@ -15,5 +15,6 @@ char32_t to_upper_beyond_ascii(char32_t c) {
 char32_t to_lower_beyond_ascii(char32_t c) { return u_charType(c) == U_LOWERCASE_LETTER ? c : u_tolower(c); }
 
 bool is_space_beyond_ascii(char32_t c) { return u_isUWhiteSpace(c); }
+bool is_letter_or_digit_beyond_ascii(char32_t c) { return u_isalnum(c); }
 
 }  // namespace tool::uchar

@@ -15,23 +15,25 @@ gool::point text_origin(view& v, element& block) { return block.position_in_view
 bool element::get_caret_info(html::view& v, const bookmark& at, caret_info& out) {
     out = {};
     if (!at.is_valid()) return false;
-    if (is_text_block()) return get_text_caret(v, *this, at, out);
+    if (is_text_block() && get_text_caret(v, *this, at, out)) return true;
     const gool::rect box = get_border_box(v);
-    out.is_valid = true;
+    const bool at_end = at.is_at_element_end();
     out.glyph_box = box;
-    out.x1 = at.is_at_element_end() ? box.right - 1 : box.left;
-    out.x2 = at.is_at_element_end() ? box.left : box.right - 1;
+    out.x1 = at_end ? box.right - 1 : box.left;
+    out.x2 = at_end ? box.left : box.right - 1;
     out.top = out.line_top = box.top;
     out.bottom = out.line_bottom = box.bottom - 1;
     out.owner = this;
-    return true;
+    return out.is_valid = true;
 }
 
 gool::rect get_caret_rect(view& v, const bookmark& at) {
-    element* block = at.is_valid() ? at.node->text_block() : nullptr;
+    element* box = at.is_valid() ? find_text_around(v, at) : nullptr;
+    if (!box && at.is_valid()) box = at.node->as_element();
     caret_info caret;
-    if (!block || !get_text_caret(v, *block, at, caret)) return {};
-    return gool::rect{caret.x1, caret.top, caret.x1 + 1, caret.bottom + 1}.translated(text_origin(v, *block));
+    if (!box || !box->get_caret_info(v, at, caret)) return {};
+    const gool::point origin = box->is_text_block() ? text_origin(v, *box) : box->position_in_view(v);
+    return gool::rect{caret.x1, caret.top, caret.x1 + 1, caret.bottom + 1}.translated(origin);
 }
 
 gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
@@ -58,14 +60,6 @@ gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
 gool::rect node::view_box(html::view& v) const {
     const element* above = parent();
     return above && above->is_visible_up_to(v) ? get_range_box(v, start_position(), end_position()) : gool::rect();
-}
-
-bool text::is_caret_stop(const bookmark& at, bool) const {
-    const int place = at.linear(), length = char_data_.size();
-    if (!place && !length) return true;
-    element* block = place >= 0 && place <= length ? text_block() : nullptr;
-    html::view* v = view();
-    return v && block && is_text_caret_stop(*v, *block, at);
 }
 
 }  // namespace html

@@ -18,12 +18,20 @@ struct caret_info {
 
 // All of these answer false, or an invalid position, where the element lays out no text.
 bool get_text_caret(view&, element& block, const bookmark&, caret_info&);
-bookmark find_text_position(view&, element& block, gool::point);
-// By characters as they are read, and to the ends of the line or the text.
-bool move_in_text(view&, element& block, bookmark&, caret_move);
 bool is_text_caret_stop(view&, element& block, const bookmark&);
 // What the text from one position to another takes, line by line.
 tool::array<gool::rect> get_range_boxes(view&, element& block, const bookmark& from, const bookmark& to);
+
+// ---- layout/text/position_search.cpp
+
+// The position nearest to a point of an element, of what lies in its flow. Towards the bottom or the top: only in the
+// lines that the point or what comes after it on that side belongs to.
+enum class towards { any = 0, bottom = 1, top = -1 };
+bookmark find_position(view&, element&, gool::point, towards = towards::any);
+// A caret passes these without looking in: pictures, controls, and what is disabled or hidden.
+bool is_crossed_whole(view&, const element&);
+// The element whose lines have the position; null outside of texts.
+element* find_text_around(view&, const bookmark&);
 
 // ---- layout/text/caret_boxes.cpp: wherever in a page a position is; in the view's coordinates
 

@@ -1,5 +1,5 @@
-// Where a caret may stand, and how it moves through an element.
-#include "dom/element.h"
+// Where a caret may stand: in texts, and beside some elements.
+#include "layout/text/caret_geometry.h"
 #include "view/view.h"
 
 namespace html {
@@ -58,6 +58,8 @@ bool has_block_beside(view& v, const element& e, bool at_end) {
 bool element::is_caret_stop(const bookmark& at, bool before_side) const {
     const bool at_end = is_at_end(at);
     html::view* v = view();
+    element* lines = v && at.is_valid() ? find_text_around(*v, at) : nullptr;
+    if (lines && tag != tag::br) return is_text_caret_stop(*v, *lines, at);
     if (!v || (!at_end && !is_at_start(at))) return false;
     if (before_side) return is_atomic();
     if ((tag == tag::pseudo_before || tag == tag::pseudo_after) && parent() && parent()->tag == tag::br) return false;
@@ -68,6 +70,14 @@ bool element::is_caret_stop(const bookmark& at, bool before_side) const {
     if (is_atomic()) return true;
     if (has_block_beside(*v, *this, at_end) || is_hidden(*v) || is_inline(*v)) return false;
     return is_boundary_stop(*v, *this, at_end);
+}
+
+bool text::is_caret_stop(const bookmark& at, bool) const {
+    const int place = at.linear(), length = char_data_.size();
+    if (!place && !length) return true;
+    element* block = place >= 0 && place <= length ? text_block() : nullptr;
+    html::view* v = view();
+    return v && block && is_text_caret_stop(*v, *block, at);
 }
 
 }  // namespace html

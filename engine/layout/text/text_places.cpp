@@ -1,0 +1,110 @@
+#include "layout/text/text_places.h"
+
+namespace html {
+
+namespace {
+
+bookmark start_of(const text_run& run) {
+    return run.source->is_element() ? run.source->position_in_parent(false)
+                                    : bookmark(run.source.get(), run.node_offset);
+}
+
+bool is_generated(const node& source) {
+    return source.index() < 0 || (source.parent() && source.parent()->pseudo_kind());
+}
+
+}  // namespace
+
+text_places::text_places(view& v, element& block) {
+    text_flow* flow = ensure_text(v, block);
+    if (!flow || !flow->paragraph) return;
+    if (flow->paragraph->lines().is_empty()) {
+        block.ensure_geometry(v);
+        flow = ensure_text(v, block);
+    }
+    if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return;
+    flow_ = flow;
+    text_ = flow->paragraph.get();
+    last_ = flow->is_empty_placeholder ? 0 : flow->characters.length();
+}
+
+int text_places::of(const bookmark& at, bool* shows) const {
+    if (shows) *shows = flow_->is_empty_placeholder;
+    if (!last_) return 0;
+    const bookmark place = at.normalized();
+    const tool::array<text_run>& runs = flow_->runs;
+    const text_run* next = std::partition_point(
+        runs.begin(), runs.end(), [&](const text_run& run) { return bookmark::compare(start_of(run), place) <= 0; });
+    if (next == runs.begin()) return 0;
+    const text_run& run = next[-1];
+    if (run.source == place.node) {
+        const int offset = place.linear() - run.node_offset;
+        if (shows) *shows = offset <= run.length;
+        return run.text_start + std::min(offset, run.length);
+    }
+    if (!run.source->is_element()) return run.text_end();
+    const bool is_before = start_of(run) == place || (run.source == at.node && run.source->is_at_start(at));
+    if (shows) *shows = is_before || run.source->position_in_parent(true).normalized() == place;
+    return is_before ? run.text_start : run.text_end();
+}
+
+bool text_places::starts_line(int place) const {
+    const tool::array<placed_line>& lines = text_->lines();
+    const placed_line* line = std::lower_bound(lines.begin(), lines.end(), place,
+                                               [](const placed_line& l, int start) { return l.start < start; });
+    return line != lines.end() && line->start == place;
+}
+
+const text_run* text_places::nameable(int unit) const {
+    const text_run* run = unit >= 0 && unit < last_ ? flow_->run_at(unit) : nullptr;
+    if (!run || is_generated(*run->source)) return nullptr;
+    const element* object = this->object(unit);
+    return object && object->used_style().get_float() ? nullptr : run;
+}
+
+bookmark text_places::name(int place, bool ends_line) const {
+    if (flow_->is_empty_placeholder) return flow_->nodes[0]->start_position();
+    shaped_text::glyph_box glyph;
+    if (place < last_ && (!text_->glyph_at(place, glyph) || glyph.start != place)) return {};
+    const text_run* before = unit(place - 1) == '\n' ? nullptr : nameable(place - 1);
+    if (!before || before->source->is_element() || (!ends_line && starts_line(place))) {
+        if (bookmark start = name_by_next(place); start.is_valid()) return start;
+    }
+    if (!before) return {};
+    if (before->source->is_element()) return before->source->position_in_parent(true);
+    return {before->source.get(), before->node_offset + place - 1 - before->text_start, true};
+}
+
+bookmark text_places::name_by_next(int place) const {
+    const text_run* next = nameable(place);
+    if (!next) return {};
+    bookmark name = start_of(*next);
+    if (!next->source->is_element()) name.pos += place - next->text_start;
+    return name;
+}
+
+bool text_places::step(int& place, bool forwards) const {
+    if (forwards ? place >= last_ : place <= 0) return false;
+    shaped_text::glyph_box glyph;
+    const bool is_shown = text_->glyph_at(forwards ? place : place - 1, glyph);
+    if (forwards)
+        place = is_shown ? std::max(glyph.end, place + 1) : place + 1;
+    else
+        place = is_shown ? std::min(glyph.start, place - 1) : place - 1;
+    return true;
+}
+
+element* text_places::object(int n) const {
+    if (n < 0 || n >= last_ || unit(n)) return nullptr;
+    const text_run* run = flow_->run_at(n);
+    return run ? run->source->as_element() : nullptr;
+}
+
+text_places::edge text_places::edge_of(const bookmark& at) const {
+    const int place = of(at);
+    if (!last_ || !place) return {0, false};
+    const bool is_behind = place == last_ || (at.after && unit(place - 1) != '\n');
+    return {place - is_behind, is_behind};
+}
+
+}  // namespace html
