@@ -14,9 +14,45 @@ struct converter_closer {
 };
 using converter = std::unique_ptr<UConverter, converter_closer>;
 
+// Names that mean another encoding in practice than the library takes them for, and some that it doesn't know.
+constexpr struct {
+    const char *name, *meaning;
+} aliases[] = {
+    {"us-ascii", "windows-1252"},
+    {"ascii", "windows-1252"},
+    {"iso-8859-1", "windows-1252"},
+    {"latin1", "windows-1252"},
+    {"gb2312", "gbk"},
+    {"euc-cn", "gbk"},
+    {"euc-kr", "windows-949"},
+    {"oem", "ibm437"},
+    {"x-mac-japanese", "shift_jis"},
+    {"x-mac-korean", "windows-949"},
+    {"x-mac-chinesetrad", "big5"},
+    {"x-mac-chinesesimp", "gbk"},
+    {"x-chinese-eten", "big5"},
+    {"x-ebcdic-greekmodern", "ibm-875"},
+    {"x-ebcdic-germany", "ibm-273"},
+    {"x-ebcdic-denmarknorway", "ibm-277"},
+    {"x-ebcdic-italy", "ibm-280"},
+    {"x-ebcdic-finlandsweden", "ibm-278"},
+    {"x-ebcdic-spain", "ibm-284"},
+    {"x-ebcdic-uk", "ibm-285"},
+    {"x-ebcdic-france", "ibm-297"},
+    {"x-ebcdic-arabic", "ibm-420"},
+    {"x-ebcdic-hebrew", "ibm-424"},
+    {"x-ebcdic-thai", "ibm-838"},
+    {"x-ebcdic-icelandic", "ibm-871"},
+    {"x-ebcdic-turkish", "ibm-1026"},
+};
+
 converter open_converter(chars name) {
+    std::string known(name.view());
+    for (const auto& alias : aliases) {
+        if (name.equals_ignore_case(alias.name)) known = alias.meaning;
+    }
     UErrorCode status = U_ZERO_ERROR;
-    converter c(ucnv_open(std::string(name.view()).c_str(), &status));
+    converter c(ucnv_open(known.c_str(), &status));
     return U_SUCCESS(status) ? std::move(c) : nullptr;
 }
 
@@ -55,14 +91,35 @@ ustring decode_text(bytes data, chars name) {
     }
     UErrorCode status = U_ZERO_ERROR;
     text.resize(int(data.length()) + 16);
-    int length = ucnv_toUChars(c.get(), text.data(), text.size(), reinterpret_cast<const char*>(data.data()), int(data.length()), &status);
+    int length = ucnv_toUChars(c.get(), text.data(), text.size(), reinterpret_cast<const char*>(data.data()),
+                               int(data.length()), &status);
     if (status == U_BUFFER_OVERFLOW_ERROR) {
         status = U_ZERO_ERROR;
         text.resize(length);
-        length = ucnv_toUChars(c.get(), text.data(), length, reinterpret_cast<const char*>(data.data()), int(data.length()), &status);
+        length = ucnv_toUChars(c.get(), text.data(), length, reinterpret_cast<const char*>(data.data()),
+                               int(data.length()), &status);
     }
     text.resize(length);
     return without_nul(text);
+}
+
+bool encode_text(wchars text, chars name, array<byte>& out) {
+    out.clear();
+    if (name.equals_ignore_case("utf-8")) {
+        utf8::encode(text, out);
+        return true;
+    }
+    converter c = name.is_empty() ? nullptr : open_converter(name);
+    if (!c) return false;
+    auto convert = [&](UErrorCode status) {
+        int length = ucnv_fromUChars(c.get(), reinterpret_cast<char*>(out.data()), out.size(), text.data(),
+                                     int(text.length()), &status);
+        return U_SUCCESS(status) || status == U_BUFFER_OVERFLOW_ERROR ? length : -1;
+    };
+    int length = convert(U_ZERO_ERROR);  // to measure it
+    if (length < 0) return false;
+    out.resize(length);
+    return convert(U_ZERO_ERROR) == length;
 }
 
 }  // namespace tool

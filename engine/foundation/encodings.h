@@ -1,6 +1,7 @@
 // Bytes of any encoding that files and servers name.
 #pragma once
 
+#include "foundation/array.h"
 #include "foundation/text.h"
 
 namespace tool {
@@ -9,5 +10,7 @@ namespace tool {
 // character, and for NUL.
 ustring decode_text(bytes, chars encoding_name = {});
 bool is_known_encoding(chars name);
+// False when nobody knows the encoding. "?" or the like stands for what it doesn't have.
+bool encode_text(wchars, chars encoding_name, array<byte>& out);
 
 }  // namespace tool

@@ -1,15 +1,13 @@
 #include "net/resource_loader.h"
 
 #include "foundation/base64.h"
+#include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "platform/application.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cerrno>
+#include <climits>
 
 namespace html {
 
@@ -22,28 +20,11 @@ tool::handle<network_client>& network() {
 
 // Answers the system's error code, 0 for success.
 int read_file(const tool::string& path, tool::array<tool::byte>& out) {
-    int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return errno;
-    struct closer {
-        int file;
-        ~closer() { close(file); }
-    } guard{file};
-    struct stat info;
-    if (fstat(file, &info)) return errno;
-    if (S_ISDIR(info.st_mode)) return EISDIR;
-    if (info.st_size > INT_MAX / 2) return EFBIG;
-    // Until the end, whatever the size says: files grow, and those of the system have none.
-    out.resize(int(info.st_size) + 1);
-    for (int used = 0;;) {
-        if (used == out.size()) out.resize(used + used / 2 + 4096);
-        ssize_t got = read(file, out.data() + used, size_t(out.size() - used));
-        if (got < 0 && errno == EINTR) continue;
-        if (got <= 0) {
-            out.resize(used);
-            return got < 0 ? errno : 0;
-        }
-        used += int(got);
-    }
+    return tool::read_file(path, [&](size_t size) -> tool::byte* {
+               if (size > INT_MAX / 2) return nullptr;
+               out.resize(int(size));
+               return out.data();
+           }).error;
 }
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.

@@ -8,6 +8,8 @@
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include <spawn.h>
@@ -46,6 +48,32 @@ int classic_metric(int length_keyword) {
     }
 }
 
+std::string from_environment(const char* variable, const std::string& otherwise) {
+    const char* value = std::getenv(variable);
+    return value && *value ? value : otherwise;
+}
+
+// Of a file with lines like NAME="value"; empty when it isn't there.
+std::string read_setting(const std::string& path, std::string_view name) {
+    std::ifstream file(path);
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(name) || line.size() == name.size() || line[name.size()] != '=') continue;
+        std::string value = line.substr(name.size() + 1);
+        std::erase(value, '"');
+        return value;
+    }
+    return {};
+}
+
+// "en_US.UTF-8" as "en-US"; empty for the locales that have no language.
+tool::ustring language_of(const char* locale) {
+    tool::chars name = tool::chars(locale).chop('.').chop('@');
+    if (name == "C" || name == "POSIX") return {};
+    tool::ustring language = tool::widen_ascii(name);
+    language.replace_char('_', '-');
+    return language;
+}
+
 class desktop_services final : public system_services {
 public:
     gool::size screen_resolution() const override { return {96, 96}; }
@@ -58,12 +86,14 @@ public:
 
     tool::ustring user_language() const override {
         for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
-            tool::string locale(std::getenv(name));
-            if (locale.is_empty() || locale == "C" || locale == "POSIX" || locale.to_slice().starts_with("C."))
-                continue;
-            tool::ustring language = tool::widen_ascii(locale.to_slice().chop('.'));
-            language.replace_char('_', '-');
-            return language;
+            if (tool::ustring language = language_of(std::getenv(name)); !language.is_empty()) return language;
+        }
+        return system_language();
+    }
+    tool::ustring system_language() const override {
+        for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
+            if (tool::ustring language = language_of(read_setting(file, "LANG").c_str()); !language.is_empty())
+                return language;
         }
         return u"en-US";
     }
@@ -83,25 +113,33 @@ public:
     }
 
     tool::ustring folder_path(folder f) const override {
-        auto named = [](const char* variable, std::string otherwise) {
-            const char* path = std::getenv(variable);
-            return tool::utf8::to_wide_string(tool::chars(path && *path ? std::string(path) : otherwise));
+        const std::string home = from_environment("HOME", "/");
+        // The user's own choice is in a file of the desktop; programs seldom have it in their environment.
+        auto user_folder = [&](const char* variable, const char* otherwise) {
+            std::string settings = from_environment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs";
+            std::string path = from_environment(variable, read_setting(settings, variable));
+            if (path.starts_with("$HOME")) path.replace(0, 5, home);
+            return path.starts_with("/") ? path : home + otherwise;
         };
-        const char* home_path = std::getenv("HOME");
-        std::string home = home_path ? home_path : "/";
-        switch (f) {
-            case folder::home: return named("HOME", "/");
-            case folder::documents: return named("XDG_DOCUMENTS_DIR", home + "/Documents");
-            case folder::downloads: return named("XDG_DOWNLOAD_DIR", home + "/Downloads");
-            case folder::desktop: return named("XDG_DESKTOP_DIR", home + "/Desktop");
-            case folder::music: return named("XDG_MUSIC_DIR", home + "/Music");
-            case folder::pictures: return named("XDG_PICTURES_DIR", home + "/Pictures");
-            case folder::video: return named("XDG_VIDEOS_DIR", home + "/Videos");
-            case folder::app_data: return named("XDG_DATA_HOME", home + "/.local/share");
-            case folder::temporary: return named("TMPDIR", "/tmp");
-            case folder::program: return u"/usr/bin";
-        }
-        return {};
+        std::error_code error;
+        std::string path = [&]() -> std::string {
+            switch (f) {
+                case folder::home: return home;
+                case folder::documents: return user_folder("XDG_DOCUMENTS_DIR", "/Documents");
+                case folder::downloads: return user_folder("XDG_DOWNLOAD_DIR", "/Downloads");
+                case folder::desktop: return user_folder("XDG_DESKTOP_DIR", "/Desktop");
+                case folder::music: return user_folder("XDG_MUSIC_DIR", "/Music");
+                case folder::pictures: return user_folder("XDG_PICTURES_DIR", "/Pictures");
+                case folder::video: return user_folder("XDG_VIDEOS_DIR", "/Videos");
+                case folder::app_data: return from_environment("XDG_DATA_HOME", home + "/.local/share");
+                case folder::temporary: return from_environment("TMPDIR", "/tmp");
+                case folder::program: return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+                case folder::applications: return "/usr/bin";
+                case folder::root: return "/";
+            }
+            return {};
+        }();
+        return tool::utf8::to_wide_string(tool::chars(path));
     }
 
     bool open(const tool::string& address) override {
@@ -118,6 +156,31 @@ public:
 std::atomic<system_services*> in_use;
 
 }  // namespace
+
+std::optional<folder> folder_by_name(tool::chars name) {
+    static constexpr struct {
+        std::string_view name;
+        folder is;
+    } names[] = {{"applications", folder::applications},
+                 {"appdata", folder::app_data},
+                 {"appData", folder::app_data},
+                 {"USER_APPDATA", folder::app_data},
+                 {"home", folder::home},
+                 {"USER_HOME", folder::home},
+                 {"desktop", folder::desktop},
+                 {"downloads", folder::downloads},
+                 {"DOWNLOADS", folder::downloads},
+                 {"documents", folder::documents},
+                 {"USER_DOCUMENTS", folder::documents},
+                 {"music", folder::music},
+                 {"videos", folder::video},
+                 {"pictures", folder::pictures},
+                 {"root", folder::root}};
+    for (const auto& known : names) {
+        if (name.view() == known.name) return known.is;
+    }
+    return {};
+}
 
 system_services& system() {
     static desktop_services desktop;

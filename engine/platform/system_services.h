@@ -7,9 +7,26 @@
 #include "foundation/text.h"
 #include "graphics/geometry.h"
 
+#include <optional>
+
 namespace platform {
 
-enum class folder { home, documents, downloads, desktop, music, pictures, video, app_data, temporary, program };
+enum class folder {
+    home,
+    documents,
+    downloads,
+    desktop,
+    music,
+    pictures,
+    video,
+    app_data,
+    temporary,
+    program,  // where the running program's file lies
+    applications,
+    root
+};
+// As scripts and hosts call them: "home", "appData", "DOWNLOADS"…
+std::optional<folder> folder_by_name(tool::chars);
 
 struct system_font {
     tool::ustring family;
@@ -33,6 +50,7 @@ public:
 
     virtual system_font default_font() const = 0;
     virtual tool::ustring user_language() const = 0;  // as in "en-US"
+    virtual tool::ustring system_language() const = 0;
 
     virtual double monotonic_ms() const = 0;
     virtual int64_t unix_time_ms() const = 0;
@@ -58,6 +76,7 @@ public:
     bool uses_light_theme() const override { return true; }
     system_font default_font() const override { return {u"DejaVu Sans", 9, 400, false}; }
     tool::ustring user_language() const override { return u"en-US"; }
+    tool::ustring system_language() const override { return u"en-US"; }
     double monotonic_ms() const override { return now_ms; }
     int64_t unix_time_ms() const override { return 1'700'000'000'000 + int64_t(now_ms); }
     int utc_offset_minutes(int64_t) const override { return 0; }

@@ -1,0 +1,12 @@
+// The types of files by their names.
+#pragma once
+
+#include "foundation/slice.h"
+
+namespace tool {
+
+// Of the text after the last dot, whose letters count as they are; empty when nobody knows it.
+chars get_mime_type(chars file_name);
+chars mime_type_of_extension(chars extension);
+
+}  // namespace tool

@@ -1,0 +1,54 @@
+// Functions of system libraries that may not be installed, bound when somebody first asks for them.
+#pragma once
+
+#include "foundation/dictionary.h"
+#include "foundation/text.h"
+
+#include <atomic>
+
+namespace tool {
+
+// Every library that was loaded this way, once; they stay loaded until the process ends. For any thread.
+class shared_libraries {
+public:
+    static shared_libraries& instance();
+
+    // By its file name, from the system's folders, or by a whole path. Null when it isn't there.
+    void* load(const string& name);
+    // For a library that was found elsewhere: from now on it is loaded under this name.
+    void set(const string& name, void* library);
+
+private:
+    dictionary<string, void*> libraries_;  // under the global lock
+};
+
+class func_proxy_base {
+protected:
+    constexpr func_proxy_base(const char* library, const char* name) : library_(library), name_(name) {}
+    void* get() {
+        if (!tried_.load(std::memory_order_acquire)) bind();
+        return entry_;
+    }
+
+private:
+    void bind();
+
+    const char* const library_;
+    const char* const name_;
+    void* entry_ = nullptr;
+    std::atomic<bool> tried_{false};
+};
+
+template <class Signature>
+class func_proxy;
+
+// A global object: `constinit func_proxy<int(int)> f("libx.so.1", "f"); if (auto* call = f.get()) call(1);`
+template <class Result, class... Arguments>
+class func_proxy<Result(Arguments...)> : func_proxy_base {
+public:
+    constexpr func_proxy(const char* library, const char* name) : func_proxy_base(library, name) {}
+    // Null when the library or the function is missing; it isn't looked for again.
+    auto get() { return reinterpret_cast<Result (*)(Arguments...)>(func_proxy_base::get()); }
+};
+
+}  // namespace tool

@@ -1,0 +1,50 @@
+#include "foundation/system_environment.h"
+
+#include "foundation/text_convert.h"
+#include "platform/system_services.h"
+
+#include <netdb.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+namespace tool {
+
+bool is_relative_path(wchars path) { return !path.starts_with(u"/"); }
+
+ustring get_home_path(wchars path) {
+    if (!is_relative_path(path)) return path;
+    return platform::system().folder_path(platform::folder::program) + u"/" + path;
+}
+
+ustring get_full_path(wchars path) {
+    std::error_code error;
+    std::filesystem::path full = std::filesystem::absolute(std::filesystem::path(path.view()), error);
+    return error ? ustring(path) : ustring(full.lexically_normal().u16string());
+}
+
+ustring get_computer_name(bool with_domain) {
+    char name[1024];
+    if (gethostname(name, sizeof name - 1) != 0) return {};
+    name[sizeof name - 1] = 0;
+    if (with_domain) {
+        addrinfo wanted{}, *found = nullptr;
+        wanted.ai_flags = AI_CANONNAME;
+        if (getaddrinfo(name, nullptr, &wanted, &found) == 0) {
+            ustring full = utf8::to_wide_string(chars(found->ai_canonname));
+            freeaddrinfo(found);
+            if (!full.is_empty()) return full;
+        }
+    }
+    return utf8::to_wide_string(chars(name));
+}
+
+bool get_user_language(ustring& language, ustring& country, bool of_user) {
+    ustring locale = of_user ? platform::system().user_language() : platform::system().system_language();
+    wchars rest = locale.to_slice();
+    language = rest.chop(u'-');
+    country = rest;
+    return !language.is_empty();
+}
+
+}  // namespace tool

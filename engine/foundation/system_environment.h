@@ -1,0 +1,19 @@
+// Paths, and what the machine and its user are called. platform/system_services.h has what desktops differ in.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace tool {
+
+bool is_relative_path(wchars path);
+// A relative path beside the program's file; an absolute one as it is.
+ustring get_home_path(wchars path);
+// From the root, without "." and ".."; a slash at the end stays.
+ustring get_full_path(wchars path);
+
+// Empty when the system doesn't tell.
+ustring get_computer_name(bool with_domain = false);
+// "en" and "US", of the user or of the whole system; false when there is no language.
+bool get_user_language(ustring& language, ustring& country, bool of_user = true);
+
+}  // namespace tool
