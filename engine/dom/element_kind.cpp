@@ -47,7 +47,8 @@ bool element::is_positioned(html::view& v) const { return resolved(*this, v).is_
 
 int element::float_side(html::view& v) const {
     int side = resolved(*this, v).get_float();
-    bool mirrored = side && used_style().direction == direction::rtl && (int(used_style().mapping) >> 24 & 7) == 3;
+    if (!side || (layout_parent() && !layout_parent()->flow().lets_items_float())) return 0;
+    bool mirrored = used_style().direction == direction::rtl && (int(used_style().mapping) >> 24 & 7) == 3;
     return mirrored ? 3 - side : side;
 }
 

@@ -8,6 +8,9 @@ const layout_flow& layout_flow::of(int code) {
         case flow_code::image: return image_flow_object();
         case flow_code::vertical: return vertical_flow_object();
         case flow_code::horizontal: return horizontal_flow_object();
+        case flow_code::horizontal_wrap: return horizontal_wrap_flow_object();
+        case flow_code::vertical_wrap: return vertical_wrap_flow_object();
+        case flow_code::waterfall: return waterfall_flow_object();
         case flow_code::table: return table_flow_object(false);
         case flow_code::table_fixed: return table_flow_object(true);
         case flow_code::table_body: return table_body_flow_object();

@@ -75,6 +75,8 @@ public:
     virtual void draw_content(view&, element&, gool::graphics&, gool::point origin) const;
     // Those among the items that are neither floating nor positioned; measured from the content's origin.
     virtual void draw_items(view&, element&, gool::graphics&, gool::point origin) const;
+    // Flows that have a place for each item leave "float" aside.
+    virtual bool lets_items_float() const { return true; }
     // Whether items come in order of their tops, so that painting and hit tests may stop early.
     virtual bool is_ordered_by_y() const { return false; }
 
@@ -89,6 +91,9 @@ const layout_flow& text_flow_object();
 const layout_flow& image_flow_object();
 const layout_flow& vertical_flow_object();
 const layout_flow& horizontal_flow_object();
+const layout_flow& horizontal_wrap_flow_object();
+const layout_flow& vertical_wrap_flow_object();
+const layout_flow& waterfall_flow_object();
 const layout_flow& table_flow_object(bool is_fixed);
 const layout_flow& table_body_flow_object();
 const layout_flow& table_row_flow_object();

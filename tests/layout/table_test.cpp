@@ -51,4 +51,12 @@ TEST(Table, PlacesItsCells) {
         EXPECT_EQ(tests::laid_out_page(row.markup, {800, 300}).boxes(u"td"), row.expected) << row.name;
 }
 
+TEST(Table, FollowsChangesOfItsCells) {
+    tests::laid_out_page page(table("", "<tr><td style='padding:0'><div style='width:30px;height:10px'></div></td>"
+                                        "<td style='padding:0'><div style='width:30px;height:10px'></div></td>"));
+    page.find(u"td")->set_attribute(html::attr::colspan, u"3", page.view.get());
+    page.find(u"div")->set_attribute(html::attr::style, u"width:90px;height:20px", page.view.get());
+    EXPECT_EQ(page.boxes(u"td"), "0,0 90x20 / 90,0 30x20");
+}
+
 }  // namespace

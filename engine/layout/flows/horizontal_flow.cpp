@@ -1,7 +1,8 @@
 // Boxes side by side in one row, from the side where the text begins.
-#include "layout/baselines.h"
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/line_springs.h"
+#include "layout/flows/row_height.h"
 #include "layout/margin_collapsing.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
@@ -23,6 +24,7 @@ public:
     int code() const override { return flow_code::horizontal; }
     std::string_view class_name() const override { return "html.block_horizontal"; }
     bool is_ordered_by_y() const override { return false; }
+    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;
@@ -47,17 +49,6 @@ public:
         return row == 0 ? e.layout().items.at(column).get() : nullptr;
     }
 };
-
-bool is_in_row(view& v, element& item) {
-    item.ensure_layout(v);
-    const style& s = item.used_style();
-    return item.has_box() && !s.is_hidden_or_collapsed() && !item.is_out_of_flow(v) && !item.is_shown_as_popup();
-}
-
-int alignment_in_row(const element& row, const element& item) {
-    const style& s = item.used_style();
-    return (s.vertical_align.is_set() ? s.vertical_align : row.used_style().align_items).or_default();
-}
 
 flex_item width_spring(view& v, const element& row, element& item, int room) {
     const style& s = item.used_style();
@@ -99,67 +90,53 @@ namespace {
 // One pass along the row: springs for everything in it, then the items at their places.
 class row_pass {
 public:
-    row_pass(view& v, element& row, int room) : view_(v), row_(row), l_(row.layout()), room_(room) {
+    row_pass(view& v, element& row, int room)
+        : view_(v), row_(row), l_(row.layout()), room_(room), springs_(v, row, axis::horizontal, l_.items.size()) {
         const bool from_right = row.used_style().direction == direction::rtl;
         for (int i = 0; i < l_.items.size(); ++i) items_.push(l_.items[from_right ? l_.items.size() - 1 - i : i]);
     }
 
     void share_width() {
-        springs_.reserve(6 * items_.size() + 5);
         add_own(0, true), add_own(0, false);
-        element* before = nullptr;
         for (const tool::handle<element>& item : items_) {
             if (!is_in_row(view_, *item)) continue;
             compute_horizontal_insets(view_, *item, {room_, room_});
-            const style& s = item->used_style();
-            const layout_record& c = item->layout();
-            gap between = collapse_horizontal_margins(view_, row_, before, item.get());
-            springs_.add(between.pixels, unset_int, between.flex);
-            springs_.add(c.border_widths.left, unset_int, s.border_or_zero(0).flex_weight());
-            springs_.add(c.padding.left, unset_int, s.padding_or_zero(0).flex_weight());
-            flex_item width = width_spring(view_, row_, *item, room_);
-            springs_.add(width.min, width.max, width.flex);
-            springs_.add(c.padding.right, unset_int, s.padding_or_zero(2).flex_weight());
-            springs_.add(c.border_widths.right, unset_int, s.border_or_zero(2).flex_weight());
-            before = item.get();
+            springs_.add(*item, width_spring(view_, row_, *item, room_));
         }
-        gap last = collapse_horizontal_margins(view_, row_, before, nullptr);
-        springs_.add(last.pixels, unset_int, last.flex);
+        springs_.add_last_margin();
         add_own(2, false), add_own(2, true);
-        springs_.distribute(room_ + l_.inner_insets().horizontal(), false);
+        const int left_over = springs_.distribute(room_ + l_.inner_insets().horizontal(), false);
+        if (row_.used_style().direction == direction::rtl) indent_ = std::max(0, left_over);
     }
 
     void place_items() {
-        l_.inner_border_widths.left = springs_.result(0), l_.inner_padding.left = springs_.result(1);
-        int x = springs_.result(0) + springs_.result(1), k = 2;
+        l_.inner_border_widths.left = springs_.take_inset(), l_.inner_padding.left = springs_.take_inset();
+        int x = l_.inner_insets().left + indent_;
         extent across;
         for (const tool::handle<element>& item : items_) {
             if (item->has_box() && item->is_positioned(view_)) meet(*item, x);
             if (!is_in_row(view_, *item)) continue;
+            const line_springs::place place = springs_.take(*item);
+            x += place.before;
             layout_record& c = item->layout();
-            c.margins.left = springs_.result(k), c.margins.right = springs_.result(k + 6);
-            c.border_widths.left = springs_.result(k + 1), c.border_widths.right = springs_.result(k + 5);
-            c.padding.left = springs_.result(k + 2), c.padding.right = springs_.result(k + 4);
-            x += c.margins.left + c.border_widths.left + c.padding.left;
             c.x = x;
-            item->set_width(view_, springs_.result(k + 3));
-            x += c.width + c.padding.right + c.border_widths.right;
+            item->set_width(view_, place.size);
+            x += c.width + place.after;
             across.include(c.margin_box().left, c.margin_box().right);
-            measure_height(*item);
-            k += 6;
+            height_.include(view_, row_, *item, room_);
         }
         l_.content_extent = {across.from, 0, across.to, 0};
-        l_.inner_padding.right = springs_.result(k + 1), l_.inner_border_widths.right = springs_.result(k + 2);
+        springs_.take_last_margin();
+        l_.inner_padding.right = springs_.take_inset(), l_.inner_border_widths.right = springs_.take_inset();
     }
 
     // Answers the height of the row with its insets.
     int finish() {
         compute_vertical_insets(view_, row_, {room_, 0});
-        int insets = l_.inner_insets().vertical(), text = ascent_ + descent_;
-        l_.baseline_offset = !ascent_ ? unset_int : text < least_ ? int(int64_t(ascent_) * least_ / text) : ascent_;
-        l_.min_content_height = insets + std::max(text, least_);
-        l_.max_content_height = std::max(l_.min_content_height, insets + most_);
-        return l_.min_content_height;
+        const int insets = l_.inner_insets().vertical();
+        l_.baseline_offset = height_.baseline();
+        l_.max_content_height = insets + height_.most();
+        return l_.min_content_height = insets + height_.least();
     }
 
 private:
@@ -167,7 +144,7 @@ private:
         const style& s = row_.used_style();
         const int inset = border ? l_.inner_border_widths[side] : l_.inner_padding[side];
         const bool is_inside = border ? s.sizing_includes_border(side) : s.sizing_includes_padding(side);
-        springs_.add(inset, unset_int, is_inside ? (border ? s.border_width : s.padding)[side].flex_weight() : 0);
+        springs_.add_inset(inset, is_inside ? (border ? s.border_width : s.padding)[side].flex_weight() : 0);
     }
 
     void meet(element& item, int x) {
@@ -177,27 +154,14 @@ private:
         meet_positioned(view_, item, {x + before.left, l_.inner_insets().top + before.top});
     }
 
-    void measure_height(element& item) {
-        compute_vertical_insets(view_, item, {room_, 0});
-        const layout_record& c = item.layout();
-        int extras = c.outer_insets().vertical() + c.margins.vertical();
-        int preferred = get_preferred_height(view_, item, 0);
-        least_ = std::max(least_, extras + get_min_used_height(view_, item, 0));
-        most_ = std::max(most_, extras + or_zero(preferred));
-        if (alignment_in_row(row_, item) != vertical_align::baseline) return;
-        item.set_height(view_, get_used_height(view_, item, {room_, 0}));
-        line_box text = get_line_box(view_, item);
-        ascent_ = std::max(ascent_, text.ascent), descent_ = std::max(descent_, text.descent);
-    }
-
     view& view_;
     element& row_;
     layout_record& l_;
     const int room_;
     tool::array<tool::handle<element>> items_;  // from left to right
-    flex_distributor springs_;
-    int least_ = 0, most_ = 0;      // heights
-    int ascent_ = 0, descent_ = 0;  // of the items that stand on one line
+    line_springs springs_;
+    int indent_ = 0;  // of a row from the right that isn't full
+    row_height height_;
 };
 
 }  // namespace
@@ -224,7 +188,8 @@ int horizontal_flow::layout_height(view& v, element& row, int height) const {
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         if (!is_in_row(v, *item)) continue;
-        fit_child_vertically(v, *item, {l.inner_insets().top, room}, alignment_in_row(row, *item), l.baseline_offset);
+        fit_child_vertically(v, *item, {l.inner_insets().top, room}, get_alignment_in_row(row, *item),
+                             l.baseline_offset);
         down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;

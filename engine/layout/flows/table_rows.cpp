@@ -23,6 +23,7 @@ public:
     std::string_view class_name() const override { return "html.block_table_row"; }
     bool keeps_results() const override { return false; }
     bool is_ordered_by_y() const override { return false; }
+    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element& row) const override {
         row.layout().min_content_width = row.layout().max_content_width = 0;

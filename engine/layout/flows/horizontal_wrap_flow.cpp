@@ -1,0 +1,236 @@
+// Boxes side by side, in rows that end where the width does.
+#include "layout/block_flow.h"
+#include "layout/box_fitting.h"
+#include "layout/flows/line_springs.h"
+#include "layout/flows/row_height.h"
+#include "layout/flows/wrap_lines.h"
+#include "layout/margin_collapsing.h"
+#include "view/view.h"
+
+namespace html {
+
+using namespace layout;
+using gool::is_set;
+using gool::unset_int;
+
+namespace {
+
+class horizontal_wrap_flow final : public block_flow {
+public:
+    int code() const override { return flow_code::horizontal_wrap; }
+    std::string_view class_name() const override { return "html.block_horizontal_wrap"; }
+    bool keeps_results() const override { return false; }
+    bool is_ordered_by_y() const override { return false; }
+    bool lets_items_float() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element&) const override;
+    int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
+
+    int get_row_count(const element& e) const override { return int(wrap_lines::of(e).lines.size()); }
+    int get_column_count(const element& e) const override { return wrap_lines::of(e).longest(); }
+    tool::array<element*> get_row_items(const element& e, int row) const override { return items_in_line(e, row); }
+    tool::array<element*> get_column_items(const element& e, int column) const override {
+        return items_across_lines(e, column);
+    }
+    bool get_column_extent(const element& e, int column, int& left, int& right) const override {
+        return find_extent(items_across_lines(e, column), axis::horizontal, left, right);
+    }
+    bool get_row_extent(const element& e, int row, int& top, int& bottom) const override {
+        if (row < 0 || row >= get_row_count(e)) return false;
+        const wrap_line& line = wrap_lines::of(e).lines[size_t(row)];
+        top = line.y, bottom = line.y + line.height - 1;
+        return true;
+    }
+    int row_at(view&, element& e, int y) const override {
+        for (int row = 0, top, bottom; get_row_extent(e, row, top, bottom); ++row) {
+            if (y >= top && y <= bottom) return row;
+        }
+        return -1;
+    }
+    int column_at(view&, element&, int) const override { return -1; }
+    element* get_cell(const element& e, int row, int column) const override { return item_in_line(e, row, column); }
+};
+
+// Breaks the items into rows, and lays each out.
+class row_breaker {
+public:
+    row_breaker(view& v, element& wrap, int room)
+        : view_(v),
+          wrap_(wrap),
+          l_(wrap.layout()),
+          items_(l_.items),
+          lines_(wrap_lines::of(wrap)),
+          room_(room),
+          y_(l_.inner_insets().top) {
+        lines_.lines.clear();
+        if (const size_v& gap = wrap.used_style().border_spacing_y; gap.is_defined())
+            row_gap_ = to_pixels(v, wrap, gap, axis::vertical, 0);
+    }
+
+    // Answers the height of all rows.
+    int run() {
+        int first = 0, used = 0;
+        element* before = nullptr;
+        for (int i = 0; i < items_.size(); ++i) {
+            element& item = *items_[i];
+            if (!is_in_row(view_, item)) continue;
+            compute_horizontal_insets(view_, item, {room_, room_});
+            int gap = collapse_horizontal_margins(view_, wrap_, before, &item).pixels, width = estimate_width(item);
+            if (before && (begins_line(item, before) || used + gap + width + item.layout().margins.right > room_)) {
+                finish_line(first, i - 1);
+                first = i, used = 0;
+                gap = item.layout().margins.left;
+            }
+            used += gap + width;
+            before = &item;
+        }
+        if (!items_.is_empty()) finish_line(first, items_.size() - 1);
+        l_.content_extent = {across_.from, 0, across_.to, y_};
+        return lines_.lines.empty() ? 0 : y_ - row_gap_ - l_.inner_insets().top;
+    }
+
+private:
+    int estimate_width(element& item) {
+        const style& s = item.used_style();
+        const int insets = item.layout().outer_insets().horizontal();
+        int width = s.min_width.is_auto() ? lines_.item_min_width : 0;
+        if (s.max_width.is_auto()) width = std::max(width, lines_.item_max_width);
+        return width ? width : insets + get_width_in_container(view_, item);
+    }
+
+    flex_item width_spring(element& item) {
+        const style& s = item.used_style();
+        flex_item width;
+        width.min = get_width_in_container(view_, item);
+        width.max = s.max_width.is_auto() ? lines_.item_max_width - item.layout().outer_insets().horizontal()
+                                          : get_preferred_width(view_, item, room_);
+        width.flex = flex_weight_in_line(wrap_, item, s.width);
+        return width;
+    }
+
+    void finish_line(int first, int last) {
+        const bool from_right = wrap_.used_style().direction == direction::rtl;
+        line_springs springs(view_, wrap_, axis::horizontal, last - first + 1);
+        tool::array<tool::handle<element>> row;
+        for (int i = first; i <= last; ++i) row.push(items_[from_right ? last - (i - first) : i]);
+        for (const tool::handle<element>& item : row) {
+            if (!is_in_row(view_, *item)) continue;
+            compute_horizontal_insets(view_, *item, {room_, room_});
+            springs.add(*item, width_spring(*item));
+        }
+        springs.add_last_margin();
+        const int left_over = springs.distribute(room_, true);
+
+        int x = l_.inner_insets().left + (from_right ? std::max(0, left_over) : 0);
+        row_height height;
+        for (const tool::handle<element>& item : row) {
+            leave_positioned(view_, *item, {room_, 0}, {x, y_});
+            if (!is_in_row(view_, *item)) continue;
+            const line_springs::place place = springs.take(*item);
+            layout_record& c = item->layout();
+            c.x = x += place.before;
+            item->set_width(view_, place.size);
+            x += c.width + place.after;
+            across_.include(c.margin_box().left, c.margin_box().right);
+            height.include(view_, wrap_, *item, room_);
+        }
+        lines_.lines.push_back({first, last, y_, height.least(), height.least(), height.weight(), height.baseline()});
+        y_ += height.least() + row_gap_;
+    }
+
+    view& view_;
+    element& wrap_;
+    layout_record& l_;
+    const tool::array<tool::handle<element>> items_;  // they may change meanwhile
+    wrap_lines& lines_;
+    const int room_;
+    int y_, row_gap_ = 0;
+    extent across_;
+};
+
+void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) const {
+    layout_record& l = wrap.layout();
+    if (l.has_intrinsic_widths()) return;
+    l.min_content_height = l.max_content_height = unset_int;
+    wrap_lines& lines = wrap_lines::of(wrap);
+    lines.item_min_width = lines.item_max_width = 0;
+    int longest = 0, line = 0;
+    tool::handle<element> before;
+    for (int i = 0; i < l.items.size(); ++i) {
+        tool::handle<element> item = l.items[i];
+        if (!is_in_row(v, *item)) continue;
+        compute_horizontal_insets(v, *item, {});
+        const int extras = collapse_horizontal_margins(v, wrap, before.get(), item.get()).pixels +
+                           item->layout().outer_insets().horizontal();
+        const int preferred = get_preferred_width(v, *item, 0);
+        const int most = extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
+        lines.item_min_width = std::max(lines.item_min_width, extras + get_min_used_width(v, *item, 0));
+        lines.item_max_width = std::max(lines.item_max_width, most);
+        if (begins_line(*item, before.get())) line = 0;
+        line += most;
+        longest = std::max(longest, line);
+        before = item;
+    }
+    compute_horizontal_insets(v, wrap, {});
+    const int insets =
+        l.inner_insets().horizontal() + collapse_horizontal_margins(v, wrap, before.get(), nullptr).pixels;
+    l.min_content_width = insets + lines.item_min_width;
+    l.max_content_width = insets + std::max(longest, lines.item_min_width);
+}
+
+int horizontal_wrap_flow::layout_width(view& v, element& wrap, int) const {
+    layout_record& l = wrap.layout();
+    compute_intrinsic_widths(v, wrap);
+    compute_horizontal_insets(v, wrap, get_container_size(v, wrap));
+    const int room = get_client_box(v, wrap).width() - l.inner_insets().horizontal();
+    compute_vertical_insets(v, wrap, {room, 0});
+    const int height = row_breaker(v, wrap, room).run();
+    return l.min_content_height = l.max_content_height = l.inner_insets().vertical() + height;
+}
+
+int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) const {
+    layout_record& l = wrap.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, wrap).height();
+    std::vector<wrap_line>& lines = wrap_lines::of(wrap).lines;
+    if (lines.empty() || client_height == l.laid_out_height) return l.width;
+    l.laid_out_height = client_height;
+    const int room = distribute_inner_height(v, wrap, client_height);
+
+    const size_v& gap = wrap.used_style().border_spacing_y;
+    flex_distributor springs;
+    springs.reserve(2 * int(lines.size()));
+    for (const wrap_line& line : lines) {
+        const bool is_first = &line == &lines.front();
+        springs.add(is_first ? 0 : to_pixels(v, wrap, gap, axis::vertical, height), unset_int,
+                    is_first ? 0 : gap.flex_weight());
+        springs.add(line.min_height, unset_int, line.weight);
+    }
+    springs.distribute(room, true);
+
+    int y = l.inner_insets().top, at = 0;
+    extent down;
+    for (wrap_line& line : lines) {
+        line.y = y += springs.result(at++);
+        line.height = springs.result(at++);
+        y += line.height;
+        for (int i = line.first; i <= line.last; ++i) {
+            tool::handle<element> item = l.items[i];
+            if (!is_in_row(v, *item)) continue;
+            fit_child_vertically(v, *item, {line.y, line.height}, get_alignment_in_row(wrap, *item), line.baseline);
+            down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
+        }
+    }
+    l.content_extent.top = down.from, l.content_extent.bottom = down.to;
+    return l.width;
+}
+
+}  // namespace
+
+const layout_flow& horizontal_wrap_flow_object() {
+    static constinit horizontal_wrap_flow flow;
+    return flow;
+}
+
+}  // namespace html

@@ -1,0 +1,38 @@
+#include "layout/flows/row_height.h"
+
+#include "layout/baselines.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+bool is_in_row(view& v, element& box) {
+    box.ensure_layout(v);
+    return box.has_box() && !box.used_style().is_hidden_or_collapsed() && !box.is_out_of_flow(v) &&
+           !box.is_shown_as_popup();
+}
+
+int get_alignment_in_row(const element& container, const element& box) {
+    const style& s = box.used_style();
+    return (s.vertical_align.is_set() ? s.vertical_align : container.used_style().align_items).or_default();
+}
+
+void row_height::include(view& v, const element& container, element& box, int room) {
+    compute_vertical_insets(v, box, {room, 0});
+    const layout_record& l = box.layout();
+    const int extras = l.outer_insets().vertical() + l.margins.vertical();
+    least_ = std::max(least_, extras + get_min_used_height(v, box, 0));
+    most_ = std::max(most_, extras + gool::or_zero(get_preferred_height(v, box, 0)));
+    weight_ = std::max(weight_, box.used_style().height.flex_weight());
+    if (get_alignment_in_row(container, box) != vertical_align::baseline) return;
+    box.set_height(v, get_used_height(v, box, {room, 0}));
+    const line_box text = get_line_box(v, box);
+    ascent_ = std::max(ascent_, text.ascent), descent_ = std::max(descent_, text.descent);
+}
+
+int row_height::baseline() const {
+    const int text = ascent_ + descent_;
+    return !ascent_ ? gool::unset_int : text < least_ ? int(int64_t(ascent_) * least_ / text) : ascent_;
+}
+
+}  // namespace html::layout

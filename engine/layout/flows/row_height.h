@@ -1,0 +1,29 @@
+// The height of boxes that stand side by side.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/geometry.h"
+
+namespace html::layout {
+
+// Whether a box stands in the row: neither hidden nor positioned away from it.
+bool is_in_row(view&, element& box);
+// By its own style, or the container's.
+int get_alignment_in_row(const element& container, const element& box);
+
+class row_height {
+public:
+    // After the box has got its width.
+    void include(view&, const element& container, element& box, int room);
+
+    int least() const { return std::max(ascent_ + descent_, least_); }
+    int most() const { return std::max(least(), most_); }
+    int weight() const { return weight_; }  // of the most flexible box
+    int baseline() const;                   // unset when no box stands on it
+
+private:
+    int least_ = 0, most_ = 0, weight_ = 0;
+    int ascent_ = 0, descent_ = 0;  // of the boxes that stand on one line
+};
+
+}  // namespace html::layout
