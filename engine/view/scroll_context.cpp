@@ -1,6 +1,7 @@
 #include "view/scroll_context.h"
 
 #include "foundation/scope.h"
+#include "graphics/drawing_interface.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
 #include "view/view.h"
@@ -122,8 +123,9 @@ bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
 void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!e.layout().scroll) return;
     const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
-    if (vertical) vertical->draw(v, e, g, origin);
-    if (horizontal) horizontal->draw(v, e, g, origin);
+    for (const tool::handle<scrollbar>& bar : {vertical, horizontal}) {
+        if (bar && bar->box().translated(origin).overlaps(g.clip_box)) bar->draw(v, e, g, origin);
+    }
     if (!vertical || !horizontal || vertical->is_overlay()) return;
     gool::rect corner = {vertical->box().left, horizontal->box().top, vertical->box().right, horizontal->box().bottom};
     vertical->draw_part(v, e, g, scrollbar::corner, corner.translated(origin));

@@ -7,6 +7,8 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 
+#include <cmath>
+
 namespace html {
 
 namespace {
@@ -63,6 +65,14 @@ void paint_rounded(gool::graphics& g, const style& s, const gool::rect& box, con
     }
 }
 
+// Whether an area is so far from the edges that no border touches it.
+bool lies_inside(const gool::rect& area, const gool::rect& box, const gool::corner_radii& r) {
+    const float round = std::max({r.top_left.x, r.top_left.y, r.top_right.x, r.top_right.y, r.bottom_right.x,
+                                  r.bottom_right.y, r.bottom_left.x, r.bottom_left.y});
+    const gool::rect inner = box.inflated(-int(std::ceil(round)));
+    return area.left >= inner.left && area.top >= inner.top && area.right <= inner.right && area.bottom <= inner.bottom;
+}
+
 }  // namespace
 
 void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
@@ -72,7 +82,9 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
     gool::corner_radii radii;
-    if (s.get_used_corner_radii(v, e, radii, box.size()))
+    const bool is_rounded = s.get_used_corner_radii(v, e, radii, box.size());
+    if (lies_inside(g.clip_box, box.deflated(widths), radii)) return;
+    if (is_rounded)
         paint_rounded(g, s, box, widths, radii);
     else
         paint_straight(g, s, box, widths);
