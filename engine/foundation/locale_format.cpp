@@ -1,0 +1,277 @@
+#include "foundation/locale_format.h"
+
+#include "foundation/text_convert.h"
+#include "platform/system_services.h"
+
+#include <unicode/coll.h>
+#include <unicode/decimfmt.h>
+#include <unicode/dtfmtsym.h>
+#include <unicode/gregocal.h>
+#include <unicode/smpdtfmt.h>
+#include <memory>
+
+namespace tool {
+
+namespace {
+
+// With plain spaces, and without the marks that only order mixed scripts.
+ustring from_icu(const icu::UnicodeString& text) {
+    ustring plain;
+    for (int i = 0; i < text.length(); ++i) {
+        char16_t c = text[i];
+        if (c == 0x200E || c == 0x200F || c == 0x061C) continue;
+        plain += c == 0xA0 || c == 0x202F ? u' ' : c;
+    }
+    return plain;
+}
+
+icu::Locale open_locale(const ustring& name) {
+    icu::Locale locale(string(utf8::from_wchars(name)).c_str());
+    UErrorCode status = U_ZERO_ERROR;
+    locale.setKeywordValue("numbers", "latn", status);
+    locale.setKeywordValue("calendar", "gregorian", status);
+    return locale;
+}
+
+using date_format = std::unique_ptr<icu::SimpleDateFormat>;
+
+date_format as_simple(icu::DateFormat* format) {
+    auto* simple = dynamic_cast<icu::SimpleDateFormat*>(format);
+    if (!simple) delete format;
+    return date_format(simple);
+}
+
+icu::UnicodeString pattern_of(const icu::SimpleDateFormat& format) {
+    icu::UnicodeString pattern;
+    format.toPattern(pattern);
+    return pattern;
+}
+
+date_format open_date_format(const ustring& name, locale::length length) {
+    using enum icu::DateFormat::EStyle;
+    icu::Locale locale = open_locale(name);
+    UErrorCode status = U_ZERO_ERROR;
+    if (length == locale::length::medium)
+        return std::make_unique<icu::SimpleDateFormat>(icu::UnicodeString(u"MMM d, yyyy"), locale, status);
+    date_format format =
+        as_simple(icu::DateFormat::createDateInstance(length == locale::length::full ? kFull : kShort, locale));
+    if (!format) return format;
+    // Years have four digits, also in brief dates.
+    icu::UnicodeString pattern = pattern_of(*format);
+    pattern.findAndReplace(u"yy", u"y").findAndReplace(u"y", u"yyyy");
+    format->applyPattern(pattern);
+    return format;
+}
+
+date_format open_time_format(const ustring& name, locale::length length) {
+    using enum icu::DateFormat::EStyle;
+    date_format format = as_simple(
+        icu::DateFormat::createTimeInstance(length == locale::length::brief ? kShort : kMedium, open_locale(name)));
+    if (!format) return format;
+    icu::UnicodeString pattern = pattern_of(*format);
+    format->applyPattern(pattern.findAndReplace(u"B", u"a"));  // parts of the day beyond its halves
+    return format;
+}
+
+// The fields of the local time, as if they were UTC.
+ustring format_local(const date_format& format, const date_time& when) {
+    if (!format) return {};
+    UErrorCode status = U_ZERO_ERROR;
+    auto calendar = std::make_unique<icu::GregorianCalendar>(*icu::TimeZone::getGMT(), status);
+    calendar->setGregorianChange(-8.64e15, status);  // as date_time counts, also before 1582
+    format->adoptCalendar(calendar.release());
+    int64_t shown = when.ticks() + (when.local_offset() - when.offset());
+    icu::UnicodeString text;
+    return from_icu(format->format(double((shown - date_time::ticks_at_1970) / date_time::ticks_per_ms), text));
+}
+
+std::unique_ptr<icu::DecimalFormat> open_number_format(const ustring& name, bool money) {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::NumberFormat* format =
+        icu::NumberFormat::createInstance(open_locale(name), money ? UNUM_CURRENCY : UNUM_DECIMAL, status);
+    auto* decimal = dynamic_cast<icu::DecimalFormat*>(format);
+    if (!decimal) {
+        delete format;
+        return nullptr;
+    }
+    if (!money) {
+        decimal->setMinimumFractionDigits(2);
+        decimal->setMaximumFractionDigits(2);
+    }
+    decimal->setRoundingMode(icu::DecimalFormat::kRoundHalfUp);
+    return std::unique_ptr<icu::DecimalFormat>(decimal);
+}
+
+bool is_plain_number(wchars text) {
+    if (text.starts_with(u"-")) text = text.skip(1);
+    wchars whole = text.chop(u'.');
+    auto all_digits = [](wchars digits) { return std::all_of(digits.begin(), digits.end(), uchar::is_digit); };
+    return !(whole.is_empty() && text.is_empty()) && all_digits(whole) && all_digits(text);
+}
+
+ustring format_decimal(const ustring& name, const ustring& text, bool money) {
+    auto format = is_plain_number(text) ? open_number_format(name, money) : nullptr;
+    if (!format) return text;
+    UErrorCode status = U_ZERO_ERROR;
+    icu::UnicodeString result;
+    string digits = utf8::from_wchars(text);
+    format->format(icu::StringPiece(digits.c_str(), digits.length()), result, nullptr, status);
+    return U_SUCCESS(status) ? from_icu(result) : text;
+}
+
+ustring symbol(const ustring& name, bool money, icu::DecimalFormatSymbols::ENumberFormatSymbol which) {
+    auto format = open_number_format(name, money);
+    return format ? from_icu(format->getDecimalFormatSymbols()->getConstSymbol(which)) : ustring();
+}
+
+// The first character of the pattern that is none of these.
+ustring first_but(const ustring& pattern, wchars letters) {
+    for (char16_t c : pattern.to_slice()) {
+        if (!letters.contains(c)) return wchars(&c, 1);
+    }
+    return {};
+}
+
+}  // namespace
+
+locale::locale(const ustring& name) : name_(name) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::unique_ptr<icu::DateFormatSymbols> known;
+    if (!name.is_empty()) {
+        icu::DateFormatSymbols symbols(open_locale(name), status);
+        if (U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING) return;
+    }
+    name_ = platform::system().user_language();
+}
+
+ustring locale::month_name(int month, length length) const {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::DateFormatSymbols symbols(open_locale(name_), status);
+    int count = 0;
+    const icu::UnicodeString* names =
+        symbols.getMonths(count, icu::DateFormatSymbols::STANDALONE,
+                          length == length::full ? icu::DateFormatSymbols::WIDE : icu::DateFormatSymbols::ABBREVIATED);
+    return month >= 1 && month <= count ? from_icu(names[month - 1]) : ustring();
+}
+
+ustring locale::day_name(int day, length length) const {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::DateFormatSymbols symbols(open_locale(name_), status);
+    static constexpr icu::DateFormatSymbols::DtWidthType widths[] = {
+        icu::DateFormatSymbols::WIDE, icu::DateFormatSymbols::ABBREVIATED, icu::DateFormatSymbols::SHORT};
+    int count = 0;
+    const icu::UnicodeString* names =
+        symbols.getWeekdays(count, icu::DateFormatSymbols::STANDALONE, widths[int(length)]);
+    return day >= 0 && day < 7 && count == 8 ? from_icu(names[(day + 1) % 7 + 1]) : ustring();  // from Sunday, at 1
+}
+
+int locale::first_day_of_week() const {
+    UErrorCode status = U_ZERO_ERROR;
+    icu::GregorianCalendar calendar(open_locale(name_), status);
+    int day = calendar.getFirstDayOfWeek(status);  // 1 is Sunday
+    return U_SUCCESS(status) ? (day + 5) % 7 : 0;
+}
+
+ustring locale::date_pattern(length length) const {
+    date_format format = open_date_format(name_, length == length::full ? length : length::brief);
+    if (!format) return {};
+    icu::UnicodeString pattern = pattern_of(*format);
+    pattern.findAndReplace(u"EEEE", u"dddd").findAndReplace(u"E", u"ddd").findAndReplace(u"L", u"M");
+    return from_icu(pattern);
+}
+
+ustring locale::time_pattern(length length) const {
+    date_format format = open_time_format(name_, length == length::full ? length : length::brief);
+    return format ? from_icu(pattern_of(*format)) : ustring();
+}
+
+locale::clock locale::hour_cycle() const {
+    ustring pattern = time_pattern(length::brief);
+    wchars p = pattern.to_slice();
+    if (p.contains(u'H') || !p.contains(u'a')) return clock::of_24_hours;
+    return p.index_of(u'a') < p.index_of(u'h') ? clock::of_12_hours_marker_first : clock::of_12_hours;
+}
+
+locale::order locale::date_order() const {
+    ustring pattern = date_pattern(length::brief);
+    wchars p = pattern.to_slice();
+    int d = p.index_of(u'd'), m = p.index_of(u'M'), y = p.index_of(u'y');
+    if (d < 0 || m < 0 || y < 0 || (d < m && m < y)) return order::day_month_year;
+    return y < m && m < d ? order::year_month_day : order::month_day_year;
+}
+
+ustring locale::date_separator() const { return first_but(date_pattern(length::brief), u"yMd "); }
+ustring locale::time_separator() const { return first_but(time_pattern(length::brief), u"hHmsa "); }
+
+ustring locale::format_date(const date_time& when, length length) const {
+    return format_local(open_date_format(name_, length), when);
+}
+ustring locale::format_time(const date_time& when, length length) const {
+    return format_local(open_time_format(name_, length), when);
+}
+
+ustring locale::format_number(const ustring& text) const { return format_decimal(name_, text, false); }
+ustring locale::format_currency(const ustring& text) const { return format_decimal(name_, text, true); }
+
+ustring locale::number_pattern() const {
+    icu::UnicodeString pattern;
+    auto format = open_number_format(name_, false);
+    return format ? from_icu(format->toPattern(pattern)) : ustring();
+}
+
+ustring locale::currency_pattern() const {
+    auto format = open_number_format(name_, true);
+    if (!format) return {};
+    icu::UnicodeString text;
+    ustring pattern = from_icu(format->toPattern(text));
+    wchars positive, negative;
+    if (!pattern.to_slice().split_at(u';', positive, negative)) positive = pattern;
+    // Symbol and number alone say that the sign stands before them.
+    if (negative.is_empty() && positive.starts_with(u"\u00A4") && !positive.contains(u' ')) return positive;
+    ustring number = number_pattern();
+    if (negative.is_empty()) return number + u";-" + positive;
+    return number + u";" + negative;
+}
+
+ustring locale::group_separator(bool of_money) const {
+    using symbols = icu::DecimalFormatSymbols;
+    return symbol(name_, of_money,
+                  of_money ? symbols::kMonetaryGroupingSeparatorSymbol : symbols::kGroupingSeparatorSymbol);
+}
+ustring locale::decimal_separator(bool of_money) const {
+    using symbols = icu::DecimalFormatSymbols;
+    return symbol(name_, of_money, of_money ? symbols::kMonetarySeparatorSymbol : symbols::kDecimalSeparatorSymbol);
+}
+int locale::fraction_digits(bool of_money) const {
+    auto format = open_number_format(name_, of_money);
+    return format ? format->getMaximumFractionDigits() : 0;
+}
+ustring locale::currency_symbol() const { return symbol(name_, true, icu::DecimalFormatSymbols::kCurrencySymbol); }
+ustring locale::currency_code() const { return symbol(name_, true, icu::DecimalFormatSymbols::kIntlCurrencySymbol); }
+
+int locale::compare(sensitivity wanted, wchars a, wchars b) const {
+    // Sorting asks again and again; opening a collator takes much longer than using it.
+    static thread_local struct {
+        ustring name;
+        sensitivity is;
+        std::unique_ptr<icu::Collator> collator;
+    } last;
+    UErrorCode status = U_ZERO_ERROR;
+    if (!last.collator || last.is != wanted || last.name != name_) {
+        last.collator.reset(icu::Collator::createInstance(open_locale(name_), status));
+        if (U_FAILURE(status)) return a.view().compare(b.view()) < 0 ? -1 : a != b;
+        last.name = name_;
+        last.is = wanted;
+        // Letter cases are a level of their own: the one above them also tells widths and kinds of kana apart.
+        bool ignores_accents = wanted == sensitivity::base || wanted == sensitivity::letter_case;
+        bool tells_cases = wanted == sensitivity::letter_case || wanted == sensitivity::variant;
+        last.collator->setStrength(wanted == sensitivity::exact ? icu::Collator::IDENTICAL
+                                   : ignores_accents            ? icu::Collator::PRIMARY
+                                                                : icu::Collator::SECONDARY);
+        last.collator->setAttribute(UCOL_CASE_LEVEL, tells_cases ? UCOL_ON : UCOL_OFF, status);
+    }
+    status = U_ZERO_ERROR;
+    return last.collator->compare(a.data(), int(a.length()), b.data(), int(b.length()), status);
+}
+
+}  // namespace tool
