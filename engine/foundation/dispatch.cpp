@@ -259,6 +259,8 @@ void dispatch::close() {
         closing.pump();
     }
     state_->purge_entities();
+    // Some are still busy on other threads, and end without it.
+    for (const handle<entity>& e : state_->entities) e->dispatch_ = nullptr;
     state_->entities.clear();
 }
 
@@ -310,11 +312,11 @@ uv_loop_t* dispatch::get_loop() {
     return state_->loop;
 }
 
-entity::entity(dispatch* d) : dispatch_(d) {
-    if (d) d->state_->entities.emplace_back(this);
-}
+entity::entity(dispatch* d) : dispatch_(d) {}
 
 uv_loop_t* entity::get_loop() {
+    std::vector<handle<entity>>& held = dispatch_->state_->entities;
+    if (std::find(held.begin(), held.end(), this) == held.end()) held.emplace_back(this);
     dispatch_->wake();
     return dispatch_->get_loop();
 }

@@ -35,7 +35,8 @@ protected:
     ~timer_cb() = default;
 };
 
-// Something that lives on a dispatch while it works: a connection, a task. The dispatch holds it until it is finished.
+// Something that lives on a dispatch while it works: a connection, a task. The dispatch holds it from its first call
+// of `get_loop` until it is finished.
 class entity : public resource_x<entity>, public weakable {
 public:
     explicit entity(dispatch*);
@@ -47,7 +48,8 @@ public:
     uv_loop_t* get_loop();
 
 protected:
-    dispatch* dispatch_;
+    friend class dispatch;
+    dispatch* dispatch_;  // null once that is closed
 };
 
 // Only `post` and `wake` may be called from any thread; the rest belongs to the thread that made the dispatch.
