@@ -59,9 +59,10 @@ int text::merge_next(html::view* v) {
 mark_set text::get_marks(int i) const { return marks_.at(i); }
 
 bool text::set_marks(html::view*, int i, mark_set marks) {
-    if (i < 0 || i >= char_data_.size()) return false;
-    if (marks_.at(i) == marks) return false;
-    marks_.resize(char_data_.size());
+    // An empty text has one set, for what will be written into it.
+    const int count = std::max(char_data_.size(), 1);
+    if (i < 0 || i >= count || marks_.at(i) == marks) return false;
+    marks_.resize(count);
     marks_[i] = marks;
     return true;
 }

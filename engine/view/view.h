@@ -16,6 +16,7 @@ namespace html {
 
 class application;
 class posted_work;
+class selection_ctx;
 class shadow_cache;
 
 // All of it lives on one thread, but for what says that any thread may call it.
@@ -127,6 +128,9 @@ public:
 
     // Whose float context receives floats during a layout pass; each pass of a formatting root installs itself.
     element* float_container = nullptr;
+
+    // Of the control that draws its content at the moment.
+    selection_ctx* current_selection = nullptr;
 
     // gool::resolution_provider
     void set_pixels_per_inch(gool::size) override;

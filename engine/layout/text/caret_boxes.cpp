@@ -33,7 +33,7 @@ gool::rect get_caret_rect(view& v, const bookmark& at) {
     caret_info caret;
     if (!box || !box->get_caret_info(v, at, caret)) return {};
     const gool::point origin = box->is_text_block() ? text_origin(v, *box) : box->position_in_view(v);
-    return gool::rect{caret.x1, caret.top, caret.x1 + 1, caret.bottom + 1}.translated(origin);
+    return caret.rect().translated(origin);
 }
 
 gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {

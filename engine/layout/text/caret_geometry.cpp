@@ -11,6 +11,12 @@ gool::rect to_rect(const SkRect& r) { return {int(r.left()), int(r.top()), int(r
 
 }  // namespace
 
+void caret_info::move(gool::point by) {
+    for (int* x : {&x1, &x2}) *x += by.x;
+    for (int* y : {&top, &bottom, &line_top, &line_bottom}) *y += by.y;
+    glyph_box = glyph_box.translated(by);
+}
+
 bool get_text_caret(view& v, element& block, const bookmark& at, caret_info& out) {
     out = {};
     const text_places places(v, block);

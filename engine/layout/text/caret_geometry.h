@@ -14,6 +14,9 @@ struct caret_info {
     int line = 0;
     gool::rect glyph_box;
     tool::handle<element> owner;
+
+    gool::rect rect() const { return {x1, top, x1 + 1, bottom + 1}; }
+    void move(gool::point by);
 };
 
 // All of these answer false, or an invalid position, where the element lays out no text.

@@ -222,7 +222,7 @@ private:
         flow_.is_empty_placeholder = text_.is_empty() && flow_.nodes.size() == 1 && flow_.nodes[0]->is_text() &&
                                      flow_.nodes[0]->chars().is_empty();
         if (!flow_.is_empty_placeholder) return;
-        begin({&block_, flow_.empty_block_marks});
+        begin({&block_, flow_.nodes[0]->get_marks(0)});
         add(no_break_space, *flow_.nodes[0], 0);
     }
 

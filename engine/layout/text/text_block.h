@@ -49,7 +49,6 @@ public:
     tool::array<out_of_line> positioned;
 
     uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
-    mark_set empty_block_marks;         // of a text node without characters
     bool in_layout = false;             // while a pass runs here, all others do nothing
     bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block
     bool has_outlines = false;          // of inline elements

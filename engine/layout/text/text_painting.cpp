@@ -1,12 +1,15 @@
-// Paints a paragraph, what stands in it, and the outlines of its inline elements.
+// Paints a paragraph, what stands in it, and the outlines of its inline elements, and the caret in it.
+#include "dom/selection_ctx.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/skia/skia_access.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/borders.h"
+#include "layout/text/caret_geometry.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_painter.h"
 #include "style/computed_style.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -39,6 +42,16 @@ void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::po
     }
 }
 
+void paint_caret(view& v, element& block, gool::graphics& g, gool::point at) {
+    selection_ctx* selection = v.current_selection;
+    caret_info caret;
+    if (!selection || !selection->caret.is_valid() || find_text_around(v, selection->caret) != &block ||
+        !get_text_caret(v, block, selection->caret, caret))
+        return;
+    caret.move(at);
+    selection->draw_caret(v, g, caret);
+}
+
 }  // namespace
 
 tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
@@ -66,6 +79,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at, int p
         o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
     }
     if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
+    paint_caret(v, block, g, at);
 }
 
 }  // namespace html

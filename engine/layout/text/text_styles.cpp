@@ -87,7 +87,10 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
 
     TextStyle out;
     out.setForegroundPaintID(ink(text_inks::role::text));
-    if (&e != &block && s.background_color.is_defined()) out.setBackgroundPaintID(ink(text_inks::role::background));
+    // The block paints its own background, but not that of marks.
+    const bool paints_background = &e != &block || !(s.background_color == e.used_style().background_color);
+    if (paints_background && s.background_color.is_defined())
+        out.setBackgroundPaintID(ink(text_inks::role::background));
     out.setFontSize(font_size);
     out.setFontStyle(font_style_of(s));
     std::vector<SkString> families;
