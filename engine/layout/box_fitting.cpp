@@ -107,10 +107,10 @@ bool shrinks_to_fit(const style& s) {
     return d != display::block && d != display::list_item;
 }
 
-int max_used_width(view& v, element& child, int base) {
+int max_used_width(view& v, element& child, int base, bool by_content) {
     const style& s = child.used_style();
     int most = get_preferred_width(v, child, base);
-    if (!is_set(most) && s.width.is_undefined_or_auto() && shrinks_to_fit(s)) most = get_max_content_width(v, child);
+    if (!is_set(most) && by_content) most = get_max_content_width(v, child);
     // A preferred width counts the larger of "width" and "max-width"; the box may still not exceed the latter.
     if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
     int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)
@@ -139,7 +139,7 @@ void fit_child_horizontally(view& v, element& child, slot room, int alignment, m
     content.flex = s.width.flex_weight();
     if (alignment == text_align::stretch || springs == 0) content.flex = 1000;
     content.min = get_min_used_width(v, child, base);
-    content.max = max_used_width(v, child, base);
+    content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(s));
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
     if (with == margins::included) share_with_auto_margins(child, fit);
     place_across(v, child, room.start, fit, alignment);
@@ -150,8 +150,7 @@ void stretch_child_horizontally(view& v, element& child, slot room, int alignmen
     flex_item content;
     content.flex = 1000;
     content.min = get_min_used_width(v, child, base);
-    content.max = max_used_width(v, child, base);
-    if (!is_set(content.max) && alignment != text_align::stretch) content.max = get_max_content_width(v, child);
+    content.max = max_used_width(v, child, base, alignment != text_align::stretch);
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true);
     share_with_auto_margins(child, fit);
     place_across(v, child, room.start, fit, alignment);

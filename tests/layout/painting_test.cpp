@@ -61,6 +61,12 @@ TEST(Painting, FollowsTheZIndex) {
     EXPECT_EQ(page.at(10, 40), red);
     EXPECT_EQ(page.at(60, 10), black);
     EXPECT_EQ(page.at(60, 40), green);
+
+    const std::string item = "<div style='height:20px;background:";
+    picture stack("<div style='flow:stack'>" + item + "#f00;z-index:1'></div>" + item + "#0f0'></div>" + item +
+                  "#00f;height:30px'></div></div>");
+    EXPECT_EQ(stack.at(5, 5), red);
+    EXPECT_EQ(stack.at(5, 25), blue);
 }
 
 TEST(Painting, DrawsShadowsAroundTheBoxOnly) {

@@ -1,0 +1,232 @@
+// Gives every item of a grid its area: by name or by lines, and to the others the next that is free.
+#include "foundation/dictionary.h"
+#include "layout/flows/css_grid.h"
+#include "layout/flows/row_height.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+using tool::value;
+
+namespace {
+
+bool has_word(tool::wchars words, tool::wchars wanted) {
+    while (!(words = words.trim_left()).is_empty()) {
+        if (words.chop(' ') == wanted) return true;
+    }
+    return false;
+}
+
+// ---- The areas that "grid-template-areas" draws
+
+using named_areas = tool::dictionary<tool::ustring, css_grid_area>;
+
+named_areas read_areas(const value& picture) {
+    named_areas areas;
+    int row = 0;
+    for (const value& line : picture.is_array() ? picture.items() : tool::slice<value>()) {
+        if (!line.is_string()) return {};
+        int column = 0;
+        for (tool::wchars rest = line.get_chars(); !(rest = rest.trim_left()).is_empty(); ++column) {
+            const tool::ustring name(rest.chop(' '));
+            if (name == u".") continue;
+            css_grid_area* known = areas.find(name);
+            if (!known) known = &(areas[name] = {{column, 0}, {row, 0}});
+            known->columns.end = std::max(known->columns.end, column + 1), known->rows.end = row + 1;
+        }
+        ++row;
+    }
+    return areas;
+}
+
+// ---- What an item's style says about one axis
+
+struct wanted_tracks {
+    int first = -1;  // where the item may begin anywhere
+    int span = 1;
+    bool is_fixed() const { return first >= 0; }
+    track_range at(int start) const { return {start, start + span}; }
+    track_range range() const { return at(first); }
+};
+
+constexpr int no_line = -1;
+
+// Lines are counted from 1, or from −1 at the template's end backwards.
+int find_line(const value& line, const css_grid_tracks& along) {
+    if (line.is_string()) {
+        for (size_t i = 0; i < along.line_names.size(); ++i) {
+            if (has_word(along.line_names[i].to_slice(), line.get_chars())) return int(i);
+        }
+        return no_line;
+    }
+    if (!line.is_number() || line.units()) return no_line;
+    const int n = std::clamp(line.get_int(), -most_grid_lines, most_grid_lines);
+    return std::max(0, n < 0 ? along.template_count + 1 + n : n - 1);
+}
+
+int get_span(const value& line) {
+    return line.is_number() && line.units() ? std::clamp(line.get_int(), 1, most_grid_lines) : 1;
+}
+
+wanted_tracks read_lines(const value& start, const value& end, const css_grid_tracks& along) {
+    int first = find_line(start, along), last = find_line(end, along);
+    if (last == no_line) return {first, std::max(get_span(start), get_span(end))};
+    if (first == no_line) return {std::max(0, last - get_span(start)), get_span(start)};
+    if (last < first) std::swap(first, last);
+    return {first, std::max(1, last - first)};
+}
+
+// ---- What is taken
+
+// Items go through the tracks of one axis in order, and look for room along the other.
+struct taken_area {
+    track_range lead, cross;
+    int end_so_far = 0;  // the last of the lead tracks up to this area
+};
+
+// Sorted by the first lead track, so that only the neighbourhood is searched.
+class taken_areas {
+public:
+    void add(track_range lead, track_range cross) {
+        size_t at = end_of_those_before(lead.first + 1);
+        areas_.insert(areas_.begin() + std::ptrdiff_t(at), {lead, cross});
+        for (; at < areas_.size(); ++at) {
+            const int before = at ? areas_[at - 1].end_so_far : 0;
+            areas_[at].end_so_far = std::max(before, areas_[at].lead.end);
+        }
+    }
+
+    // The one that leaves the least room behind it; null where all is free.
+    const taken_area* find(track_range lead, track_range cross) const {
+        const taken_area* found = nullptr;
+        for (size_t i = end_of_those_before(lead.end); i > 0 && areas_[i - 1].end_so_far > lead.first; --i) {
+            const taken_area& area = areas_[i - 1];
+            if (area.lead.end <= lead.first || area.cross.first >= cross.end || area.cross.end <= cross.first) continue;
+            if (!found || area.cross.end > found->cross.end) found = &area;
+        }
+        return found;
+    }
+
+private:
+    size_t end_of_those_before(int lead) const {
+        return size_t(std::partition_point(areas_.begin(), areas_.end(),
+                                           [&](const taken_area& a) { return a.lead.first < lead; }) -
+                      areas_.begin());
+    }
+
+    std::vector<taken_area> areas_;
+};
+
+class placement {
+public:
+    placement(css_grid& grid, bool by_columns)
+        : grid_(grid),
+          lead_(by_columns ? &css_grid_area::columns : &css_grid_area::rows),
+          cross_(by_columns ? &css_grid_area::rows : &css_grid_area::columns),
+          lead_count_(int((by_columns ? grid.columns : grid.rows).tracks.size())),
+          cross_count_(int((by_columns ? grid.rows : grid.columns).tracks.size())) {}
+
+    void add(size_t item, wanted_tracks columns, wanted_tracks rows) {
+        const bool by_columns = lead_ == &css_grid_area::columns;
+        const wanted_tracks &lead = by_columns ? columns : rows, &cross = by_columns ? rows : columns;
+        if (!lead.is_fixed())
+            waiting_.push_back({item, lead, cross});
+        else if (cross.is_fixed())
+            take(item, lead.range(), cross.range());
+        else
+            take(item, lead.range(), cross.at(end_of_taken(lead.range())));
+    }
+
+    void place_waiting() {
+        for (const waiting_item& item : waiting_) {
+            if (cross_at_ >= cross_count_) ++lead_at_, cross_at_ = 0;
+            if (item.cross.is_fixed())
+                place_below(item);
+            else
+                place_anywhere(item);
+            cross_at_ = (grid_.areas[item.index].*cross_).end;
+        }
+    }
+
+private:
+    struct waiting_item {
+        size_t index;
+        wanted_tracks lead, cross;
+    };
+
+    int end_of_taken(track_range lead) const {
+        const taken_area* last = taken_.find(lead, {0, INT32_MAX});
+        return last ? last->cross.end : 0;
+    }
+
+    // In its own columns, beside or below what has been placed so far.
+    void place_below(const waiting_item& item) {
+        const track_range cross = item.cross.range();
+        for (; lead_at_ + item.lead.span <= lead_count_; ++lead_at_) {
+            if (!taken_.find(item.lead.at(lead_at_), cross)) return take(item.index, item.lead.at(lead_at_), cross);
+        }
+        take(item.index, item.lead.at(lead_count_), cross);
+    }
+
+    void place_anywhere(const waiting_item& item) {
+        if (item.cross.span <= cross_count_) {
+            for (; lead_at_ + item.lead.span <= lead_count_; ++lead_at_) {
+                const track_range lead = item.lead.at(lead_at_);
+                for (int at = 0; at + item.cross.span <= cross_count_;) {
+                    const taken_area* other = taken_.find(lead, item.cross.at(at));
+                    if (!other) return take(item.index, lead, item.cross.at(at));
+                    at = other->cross.end;
+                }
+            }
+        }
+        take(item.index, item.lead.at(lead_count_), item.cross.at(0));
+    }
+
+    void take(size_t item, track_range lead, track_range cross) {
+        grid_.areas[item].*lead_ = lead, grid_.areas[item].*cross_ = cross;
+        taken_.add(lead, cross);
+        lead_count_ = std::max(lead_count_, lead.end), cross_count_ = std::max(cross_count_, cross.end);
+    }
+
+    css_grid& grid_;
+    track_range css_grid_area::*const lead_, css_grid_area::*const cross_;
+    int lead_count_, cross_count_;
+    int lead_at_ = 0, cross_at_ = 0;
+    taken_areas taken_;
+    std::vector<waiting_item> waiting_;
+};
+
+void add_implicit_tracks(css_grid_tracks& along, int end) {
+    if (size_t(end) > along.tracks.size()) along.tracks.resize(size_t(end), along.implicit);
+}
+
+}  // namespace
+
+void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns) {
+    const grid_style& style = *e.used_style().grid;
+    grid.columns =
+        read_track_template(style.flow_columns, style.grid_auto_columns, axis::horizontal, grid.column_repeats);
+    grid.rows = read_track_template(style.flow_rows, style.grid_auto_rows, axis::vertical, grid.row_repeats);
+    const named_areas named = read_areas(style.grid_template_areas);
+
+    const tool::array<tool::handle<element>>& items = e.layout().items;
+    grid.areas.assign(size_t(items.size()), {});
+    placement places(grid, by_columns);
+    for (int i = 0; i < items.size(); ++i) {
+        if (!is_in_row(v, *items[i])) continue;
+        const grid_style& s = *items[i]->used_style().grid;
+        // Named areas may lie one over the other, and over what is placed by itself.
+        if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr)
+            grid.areas[size_t(i)] = *area;
+        else
+            places.add(size_t(i), read_lines(s.grid_column_start, s.grid_column_end, grid.columns),
+                       read_lines(s.grid_row_start, s.grid_row_end, grid.rows));
+    }
+    places.place_waiting();
+    for (const css_grid_area& area : grid.areas) {
+        add_implicit_tracks(grid.columns, area.columns.end);
+        add_implicit_tracks(grid.rows, area.rows.end);
+    }
+}
+
+}  // namespace html::layout

@@ -1,0 +1,128 @@
+// Reads "grid-template-columns" and its like.
+#include "layout/flows/css_grid.h"
+#include "layout/flows/row_height.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+using tool::value;
+
+namespace {
+
+enum class repeat_mode { none, fill, fit };
+
+// The least and the greatest size of a track: "100px", "1fr", "minmax(100px, 1fr)". False for what is none.
+bool read_track(const value& item, css_grid_track& track) {
+    if (const tool::function_value* range = item.get_function_call(u"minmax")) {
+        if (range->params.size() != 2) return false;
+        return track.min_size.set_from_value(range->param(0), bare_number::plain) &&
+               track.max_size.set_from_value(range->param(1), bare_number::plain);
+    }
+    return track.min_size.set_from_value(item, bare_number::plain);
+}
+
+// Walks a template and tells its tracks and names, in order; stops at the first thing that is neither.
+class template_reader {
+public:
+    explicit template_reader(int repeats) : repeats_(repeats) { names.emplace_back(); }
+
+    bool read(tool::slice<value> items) {
+        for (const value& item : items) {
+            if (!read_item(item)) return false;
+        }
+        return true;
+    }
+
+    std::vector<css_grid_track> tracks;
+    std::vector<tool::ustring> names;
+    repeat_mode mode = repeat_mode::none;
+    track_range repeated;  // as often as they fit
+
+private:
+    bool read_item(const value& item) {
+        if (item.is_string()) return names.back() = item.get_string(), true;
+        if (const tool::function_value* repeat = item.get_function_call(u"repeat")) return read_repeat(*repeat);
+        css_grid_track track;
+        if (!read_track(item, track)) return false;
+        if (tracks.size() < size_t(most_grid_lines)) tracks.push_back(track), names.emplace_back();
+        return true;
+    }
+
+    bool read_repeat(const tool::function_value& call) {
+        if (call.params.size() != 2) return false;
+        const value count = call.param(0), list = call.param(1);
+        int times = std::min(count.get_int(), most_grid_lines);
+        if (!count.is_number()) {
+            const bool fills = count.is_string() && count.get_chars() == u"auto-fill";
+            if (!fills && !(count.is_string() && count.get_chars() == u"auto-fit")) return false;
+            // A second one stands there once.
+            if (mode != repeat_mode::none) return read(list.items());
+            mode = fills ? repeat_mode::fill : repeat_mode::fit;
+            times = repeats_;
+            repeated.first = int(tracks.size());
+        }
+        for (int i = 0; i < times && tracks.size() < size_t(most_grid_lines); ++i) {
+            if (!read(list.items())) return false;
+            if (!count.is_number() && !repeated.end) repeated.end = int(tracks.size());
+        }
+        return true;
+    }
+
+    const int repeats_;
+};
+
+const value& template_of(const element& grid, axis a) {
+    const grid_style& g = *grid.used_style().grid;
+    return a == axis::horizontal ? g.flow_columns : g.flow_rows;
+}
+
+int count_items(view& v, const element& grid) {
+    int count = 0;
+    for (const tool::handle<element>& item : grid.layout().items) count += is_in_row(v, *item);
+    return count;
+}
+
+tool::slice<value> items_of(const value& list) { return list.is_array() ? list.items() : tool::slice<value>(); }
+
+}  // namespace
+
+css_grid_tracks read_track_template(const value& list, const value& implicit, axis a, int repeats) {
+    template_reader reader(repeats);
+    reader.read(items_of(list));
+    css_grid_tracks all;
+    all.template_count = int(reader.tracks.size());
+    all.tracks = std::move(reader.tracks);
+    all.line_names = std::move(reader.names);
+    if (!implicit.is_defined() || !read_track(implicit, all.implicit)) {
+        all.implicit.min_size = a == axis::horizontal ? length_keyword::max_content : length_keyword::min_content;
+        all.implicit.max_size = size_v(length_unit::flex, 1000);
+    }
+    return all;
+}
+
+int count_track_repeats(view& v, const element& grid, axis a, int available) {
+    template_reader once(1);
+    once.read(items_of(template_of(grid, a)));
+    if (once.mode == repeat_mode::none) return 1;
+
+    const style& s = grid.used_style();
+    const int gap = to_pixels(v, grid, a == axis::horizontal ? s.border_spacing_x : s.border_spacing_y, a, available);
+    auto size_of = [&](const css_grid_track& track) {
+        return std::max(to_pixels(v, grid, track.min_size, a, available),
+                        to_pixels(v, grid, track.max_size, a, available));
+    };
+    const int count = int(once.tracks.size());
+    int64_t free = int64_t(available) + gap, each = 0;
+    for (int i = 0; i < count; ++i) {
+        const int size = size_of(once.tracks[size_t(i)]) + gap;
+        free -= size;
+        if (i >= once.repeated.first && i < once.repeated.end) each += size;
+    }
+    if (each <= 0 || free < each) return 1;
+    int64_t more = free / each;
+    if (once.mode == repeat_mode::fit) more = std::min<int64_t>(more, std::max(0, count_items(v, grid) - count));
+    return 1 + int(std::min<int64_t>(more, most_grid_lines));
+}
+
+}  // namespace html::layout

@@ -1,0 +1,90 @@
+// Boxes on grids and stacks.
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct layout_case {
+    const char* name;
+    std::string markup, expected;
+};
+
+void expect_boxes(tool::slice<layout_case> cases) {
+    for (const layout_case& c : cases) EXPECT_EQ(tests::laid_out_page(c.markup).boxes(u".b"), c.expected) << c.name;
+}
+
+std::string boxes(int count, std::string_view style = "height:10px") {
+    std::string all;
+    while (count-- > 0) all += "<div class=b style='" + std::string(style) + "'></div>";
+    return all;
+}
+std::string grid(std::string_view style, const std::string& content) {
+    return "<div style='display:grid;" + std::string(style) + "'>" + content + "</div>";
+}
+
+TEST(CssGrid, SizesItsTracks) {
+    const layout_case cases[] = {
+        {"by weight", grid("width:300px;grid-template-columns:1fr 2fr", boxes(2)), "0,0 100x10 / 100,0 200x10"},
+        {"beside fixed ones, with gaps", grid("width:300px;gap:10px;grid-template-columns:100px 1fr", boxes(3)),
+         "0,0 100x10 / 110,0 190x10 / 0,20 100x10"},
+        {"as many as fit", grid("width:350px;grid-template-columns:repeat(auto-fill,100px)", boxes(4)),
+         "0,0 100x10 / 100,0 100x10 / 200,0 100x10 / 0,10 100x10"},
+        {"also when nothing is left over", grid("width:300px;grid-template-columns:repeat(auto-fill,100px)", boxes(4)),
+         "0,0 100x10 / 100,0 100x10 / 200,0 100x10 / 0,10 100x10"},
+        {"no more than there are items",
+         grid("width:500px;grid-template-columns:repeat(auto-fit,100px) 50px", boxes(3)),
+         "0,0 100x10 / 100,0 100x10 / 200,0 50x10"},
+    };
+    expect_boxes(cases);
+}
+
+std::string at(std::string_view place) { return "<div class=b style='height:10px;" + std::string(place) + "'></div>"; }
+
+TEST(CssGrid, PlacesItems) {
+    const std::string three = "width:300px;grid-template-columns:repeat(3,100px);";
+    const std::string areas = "width:300px;grid-template-columns:100px 1fr;grid-template-areas:\"a a\" \"b c\"";
+    const layout_case cases[] = {
+        {"by lines, from both ends", grid(three, at("grid-column:2 / 4") + at("grid-column:1 / -1")),
+         "100,0 200x10 / 0,10 300x10"},
+        {"over several columns", grid(three, at("grid-column:span 2") + at("grid-column:2 / span 2") + at("")),
+         "0,0 200x10 / 100,10 200x10 / 0,20 100x10"},
+        {"by the names of lines",
+         grid("width:300px;grid-template-columns:100px [main] 1fr 50px [end]", at("grid-column:main / end")),
+         "100,0 200x10"},
+        {"by the names of areas",
+         "<div style='display:grid;" + areas + "'>" + at("grid-area:c") + at("grid-area:a") + at("grid-area:b") +
+             "</div>",
+         "100,10 200x10 / 0,0 300x10 / 0,10 100x10"},
+        {"in free cells only", grid(three, at("grid-area:x;grid-column:1;grid-row:1") + at("") + at("")),
+         "0,0 100x10 / 100,0 100x10 / 200,0 100x10"},
+        {"column by column",
+         grid(three + "grid-auto-flow:column dense;grid-template-rows:10px 10px", at("") + at("") + at("")),
+         "0,0 100x10 / 0,10 100x10 / 100,0 100x10"},
+        {"positioned ones take no cell", grid(three + "position:relative", at("position:absolute;width:5px") + at("")),
+         "0,0 5x10 / 0,0 100x10"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(CssGrid, TakesHostileNumbers) {
+    const std::string huge = "grid-column:span 2000000000;grid-row:2000000000 / span 2000000000;";
+    tests::laid_out_page page(grid("grid-template-columns:repeat(2000000000,repeat(2000000000,1px))",
+                                   at(huge) + at(huge) + at("grid-column:-2000000000")));
+    EXPECT_EQ(page.boxes(u".b:last-child"), "1,0 1x10");
+}
+
+TEST(Stack, LaysBoxesOverEachOther) {
+    const std::string stack = "<div class=s style='flow:stack;width:200px'>";
+    const layout_case cases[] = {
+        {"each in the whole room", stack + at("") + at("height:1*") + at("height:30px;margin:5px"),
+         "0,0 200x10 / 0,0 200x40 / 5,5 190x30"},
+        {"where their attributes say",
+         stack +
+             "<div class=b x=10 y=20 width=30 height=5></div><div class=b x=10 style='width:50px;height:40px'></div>",
+         "10,20 30x5 / 10,0 50x40"},
+    };
+    expect_boxes(cases);
+}
+
+}  // namespace
