@@ -1,5 +1,6 @@
 #include "css/expression_operators.h"
 
+#include "foundation/locale_format.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "style/color_value.h"
@@ -172,6 +173,10 @@ bool call_text_function(const ustring& name, wchars text, slice<value> arguments
         out = value(wchars(changed));
     } else if (name == u"substr") {
         out = value(text.sub(argument(0, 0), argument(1, -1)));
+    } else if (name == u"compare" && !arguments.is_empty() && arguments[0].is_string()) {
+        using enum locale::sensitivity;
+        bool ignores_case = arguments.size() > 1 && arguments[1].is(kind::boolean) && arguments[1].get_bool();
+        out = value(locale({}).compare(ignores_case ? accent : variant, text, arguments[0].get_chars()));
     } else if (name == u"toUrl") {
         out = value::make_utf8(url::escape(text), value::url);
     } else {

@@ -108,6 +108,26 @@ ustring widen_ascii(std::string_view text) {
     return out;
 }
 
+ustring xml_escape(wchars text) {
+    constexpr std::string_view special = "\"&'<>";
+    constexpr std::string_view references[] = {"&quot;", "&amp;", "&apos;", "&lt;", "&gt;"};
+    array<char16_t> escaped;
+    escaped.reserve(int(text.length()) + 16);
+    auto put = [&](std::string_view ascii) {
+        for (char c : ascii) escaped.push(char16_t(c));
+    };
+    for (char16_t c : text) {
+        size_t known = c < 0x80 ? special.find(char(c)) : special.npos;
+        if (known != special.npos)
+            put(references[known]);
+        else if (c < 32)
+            put("&#" + std::to_string(int(c)) + ";");
+        else
+            escaped.push(c);
+    }
+    return ustring(escaped.to_slice());
+}
+
 namespace {
 
 int digit_value(char32_t c) {

@@ -27,6 +27,9 @@ char32_t pop_codepoint(bytes& text, bool* malformed = nullptr);
 // ASCII widened unit by unit.
 ustring widen_ascii(std::string_view);
 
+// With references for the characters that mean something in markup, and for control characters.
+ustring xml_escape(wchars);
+
 // Numbers at the front of a text, which is advanced past them. False, with the text untouched but for white space,
 // when there is none or it exceeds the type, so that a caller may read a float instead.
 // Radix 0 takes it from the text: 0x…, 0… or decimal.

@@ -60,6 +60,8 @@ TEST(ExpressionMachine, Calculates) {
         {u"rgb(255, 0, 300)", "#FF00FF"},
         {u"\"abc\".toUpper()", "ABC"},
         {u"\"abcdef\".substr(2, 3)", "cde"},
+        {u"\"a\".compare(\"B\")", "-1"},
+        {u"\"a\".compare(\"A\", true)", "0"},
         {u"\"a b\".toUrl()", "url(a%20b)"},
         {u"self.title + self:hover", "Ttrue"},
     };
