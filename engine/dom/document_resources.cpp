@@ -7,6 +7,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/image_filter.h"
 #include "graphics/path_image.h"
+#include "graphics/stock_image.h"
 #include "net/request.h"
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
@@ -16,8 +17,32 @@ namespace html {
 
 // ---- Images
 
+namespace {
+
+// Made here and now, and shared under its own text.
+template <class Make>
+gool::image_ref shared_image(tool::dictionary<tool::string, tool::handle<image_rec>>& images, const tool::string& key,
+                             Make&& make) {
+    if (const auto* known = images.find(key)) return gool::image_ref(*known);
+    tool::handle<gool::image> image = make();
+    if (!image) return {};
+    tool::handle<image_rec> record = new image_rec;
+    record->image = image;
+    record->state = image_rec::progress::arrived;
+    images.set(key, record);
+    return gool::image_ref(record);
+}
+
+}  // namespace
+
 gool::image_ref document::image_record(tool::chars address) {
     if (address.is_empty()) return {};
+    // Vector images that are described by their very address.
+    if (address.starts_with("stock:"))
+        return shared_image(tables_->images, address, [&] { return gool::stock_image::by_name(address.skip(6)); });
+    if (address.starts_with("path:")) return get_path_image(tool::utf8::to_wide_string(address.skip(5)));
+    if (address.starts_with("icon:")) return get_icon_image(tool::utf8::to_wide_string(address.skip(5)));
+
     tool::string key = resolve_url(address);
     tool::handle<image_rec>& record = tables_->images[key];
     if (!record) {
@@ -62,32 +87,14 @@ gool::image_ref document::get_image(tool::chars address, element* initiator) {
     return image;
 }
 
-namespace {
-
-// Made here and now, and shared under its own text.
-template <class Make>
-gool::image_ref shared_image(tool::dictionary<tool::string, tool::handle<image_rec>>& images, const tool::string& key,
-                             Make&& make) {
-    if (const auto* known = images.find(key)) return gool::image_ref(*known);
-    tool::handle<gool::image> image = make();
-    if (!image) return {};
-    tool::handle<image_rec> record = new image_rec;
-    record->image = image;
-    record->state = image_rec::progress::arrived;
-    images.set(key, record);
-    return gool::image_ref(record);
-}
-
-}  // namespace
-
 gool::image_ref document::get_path_image(tool::wchars path_data) {
-    return shared_image(tables_->images, tool::string("path:") + tool::utf8::from_wchars(path_data).to_slice(),
-                        [&] { return gool::make_path_image(path_data); });
+    const tool::string text = tool::utf8::from_wchars(path_data);
+    return shared_image(tables_->images, tool::string("path:") + text, [&] { return new gool::path_image(text); });
 }
 
 gool::image_ref document::get_icon_image(tool::wchars name) {
     return shared_image(tables_->images, tool::string("icon:") + tool::utf8::from_wchars(name).to_slice(),
-                        [&] { return gool::make_icon_image(name); });
+                        [&] { return gool::boxed_path_image::from_text(name); });
 }
 
 gool::image_ref document::get_gradient_image(const tool::value& v) {

@@ -1,26 +1,12 @@
 // What a page looks like: single pixels of its picture.
 #include "layout/paint/list_markers.h"
-#include "tests/graphics/canvas.h"
-#include "tests/layout/laid_out_page.h"
+#include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-using tests::black, tests::blue, tests::green, tests::red, tests::white;
-
-// The page's picture, on white.
-class picture {
-public:
-    explicit picture(std::string_view markup) : page_(markup, {100, 100}), canvas_({100, 100}) {
-        page_.view->render(*canvas_.graphics, {});
-    }
-    uint32_t at(int x, int y) const { return canvas_.at(x, y); }
-
-private:
-    tests::laid_out_page page_;
-    tests::canvas canvas_;
-};
+using tests::black, tests::blue, tests::green, tests::picture, tests::red, tests::white;
 
 TEST(Painting, PutsBordersOverWhatTheyCutOff) {
     const std::string child = "<div style='margin:-5px;height:50px;background:#00f'></div></div>";

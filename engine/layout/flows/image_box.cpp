@@ -49,10 +49,7 @@ void load_picture(view& v, element& e) {
     picture->url = url;
     e.layout().flow_state = picture;
     if (url.is_empty()) return;
-    constexpr tool::chars icon("icon:");
-    picture->source = url.to_slice().starts_with(icon)
-                          ? page->get_icon_image(tool::utf8::to_wide_string(url.to_slice().skip(icon.length())))
-                          : page->get_image(url, &e);
+    picture->source = page->get_image(url, &e);
     const image_rec& record = picture->source.record();
     const bool is_loading = record.state == image_rec::progress::requested;
     e.set_stored_state(element_state::busy, is_loading);

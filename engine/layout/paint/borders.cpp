@@ -81,6 +81,12 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (s.box_shadow) paint_box_shadows(v, e, g, box);
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
+    if (s.border_shape) {
+        // One line all around, as the left side has it.
+        if (s.draws_border(0))
+            g.stroke_path(border_color(s, 0).to_color().to_argb(), *box_shape(v, e, box), float(widths.left));
+        return;
+    }
     gool::corner_radii radii;
     const bool is_rounded = s.get_used_corner_radii(v, e, radii, box.size());
     if (lies_inside(g.clip_box, box.deflated(widths), radii)) return;

@@ -1,5 +1,6 @@
 #include "layout/paint/box_shape.h"
 
+#include "graphics/path_image.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
@@ -34,8 +35,10 @@ tool::handle<gool::path> rounded_path(const gool::rectf& box, const gool::corner
 }
 
 tool::handle<gool::path> box_shape(view& v, element& e, const gool::rect& box) {
+    const style& s = e.used_style();
+    if (const auto* shape = tool::as<gool::path_image>(s.border_shape.get())) return shape->fitted_to(box.to_rectf());
     gool::corner_radii radii;
-    if (!e.used_style().get_used_corner_radii(v, e, radii, box.size())) return nullptr;
+    if (!s.get_used_corner_radii(v, e, radii, box.size())) return nullptr;
     return rounded_path(box.to_rectf(), radii);
 }
 
