@@ -280,6 +280,11 @@ bool tree_builder::is_wall(int open) const {
 
 void tree_builder::make_room(int tag) {
     kind k = tag::get_kind(tag);
+    // Links don't stand in each other: one that nobody closed ends before the next, not with the page.
+    if (tag == tag::a) {
+        closed_inlines_.remove_if([](const tool::handle<element>& e) { return e->tag == tag::a; });
+        end_conflicting(tag, {tag::html}, {tag::a});
+    }
     if (is_inline(tag) || k == kind::inline_block) return reopen_inlines();
     if (k == kind::table_body || k == kind::table_row || k == kind::table_cell) return make_room_in_table(k);
 
