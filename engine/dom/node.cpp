@@ -69,8 +69,8 @@ node* node::prev_sibling() const {
     return at <= 0 || !parent() ? nullptr : parent()->children()[size_t(at - 1)].get();
 }
 
-// A removed node may keep its document as a parent, to which it isn't attached.
-bool node::is_attached() const { return parent() && (index_ != -1 || owner() || !parent()->is_document()); }
+// A removed node may keep its document as a parent, to which it isn't attached. Generated ones have only an owner.
+bool node::is_attached() const { return owner() || (parent() && (index_ != -1 || !parent()->is_document())); }
 
 bool node::is_connected() const {
     const node* n = this;

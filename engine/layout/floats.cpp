@@ -101,22 +101,21 @@ float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root
     }
 }
 
-float_space::band float_space::free_band(int y, int height) const {
+float_space::band float_space::band_in_rows(int y, int height) const {
     band b = limits_;
     b.right = std::max(b.right, b.left);
     if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + std::max(height, 1) - 1, b.left, b.right);
     return {b.left - offset_.x, b.right - offset_.x};
 }
 
-int float_space::find_room(int y, int width, int height) const {
+int float_space::find_rows(int y, int width, int height) const {
     while (true) {
-        band b = free_band(y, height);
+        band b = band_in_rows(y, height);
         bool is_free =
             b.width() >= width || (b.left == limits_.left - offset_.x && b.right == limits_.right - offset_.x);
         if (is_free || !has_floats()) return y;
         int edge = context()->next_edge_below(y + offset_.y) - offset_.y;
         if (edge <= y) return y + 1;
-        // A float's lower edge still belongs to it.
         y = edge + 1;
     }
 }
@@ -143,8 +142,8 @@ void float_space::place(element& floating, int y) {
         y = std::max(y, floats.lowest_edge(cleared) + 1 - offset_.y);
     // Never above an earlier float.
     if (!floats.is_empty()) y = std::max(y, floats.floats().back().area.top - offset_.y);
-    y = find_room(y, size.width, size.height);
-    band b = free_band(y, size.height);
+    y = find_rows(y, size.width, size.height);
+    band b = band_in_rows(y, size.height);
     int x = side == float_side::left ? b.left : b.right - size.width;
     l.x = x + offset_.x + outside.left, l.y = y + offset_.y + outside.top;
     put(floating);

@@ -53,10 +53,10 @@ public:
         int left = 0, right = 0;
         int width() const { return right > left ? right - left : 0; }
     };
-    // The room between the floats, from y on and for the height.
-    band free_band(int y, int height = 1) const;
+    // The room between the floats at y, for a line or a box that keeps its own floats.
+    band free_band(int y) const { return band_in_rows(y + 1, 1); }
     // The first y, from the given one on, where the width fits or no float is in the way.
-    int find_room(int y, int width, int height = 1) const;
+    int find_room(int y, int width) const { return find_rows(y + 1, width, 1) - 1; }
     // At y or below it. The float must have its size.
     void place(element& floating, int y);
     // Where it stands already.
@@ -67,6 +67,9 @@ public:
     gool::point offset() const { return offset_; }  // of the block in its formatting root
 
 private:
+    // A float's lower edge still belongs to it: another float stands a pixel below. Lines and boxes don't.
+    band band_in_rows(int y, int height) const;
+    int find_rows(int y, int width, int height) const;
     const floats_ctx* context() const { return root_.layout().floats.get(); }
 
     view& view_;

@@ -30,7 +30,7 @@ const ancestor_names& ancestor_names::of(const element& e) {
 
 ancestor_names ancestor_names::above(const element& e) {
     ancestor_names names;
-    if (const element* parent = e.parent()) names = of(*parent);
+    if (const element* parent = e.pseudo_kind() ? e.layout_parent() : e.parent()) names = of(*parent);
     if (const element* owner = e.extras_if_any() ? e.extras_if_any()->popup_owner.get() : nullptr) names.add(of(*owner));
     return names;
 }

@@ -23,7 +23,7 @@ public:
         offer(&unnamed_);
         offer_named(e, offer);
         // The names of a generated element are its owner's.
-        if (const element* owner = e.pseudo_kind() ? e.parent() : nullptr) offer_named(*owner, offer);
+        if (const element* owner = e.pseudo_kind() ? e.layout_parent() : nullptr) offer_named(*owner, offer);
     }
 
 private:

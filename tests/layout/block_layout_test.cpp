@@ -60,6 +60,10 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
         {"a box with its own floats stands beside them",
          inside("width:250px", floating + box("overflow:hidden;height:5px")), "0,0 100x20 / 100,0 150x5"},
         {"clear goes below", inside("width:250px", floating + box("clear:left;height:5px")), "0,0 100x20 / 0,20 250x5"},
+        {"and so does what is generated before a box",
+         "<style>p{margin:0} p::before{content:'';display:block;clear:both}</style>" + floating + "<p>" +
+             box("height:5px"),
+         "0,0 100x20 / 0,20 400x5"},
         {"a float met in a line stands below it, as wide as its content",
          inside("width:250px;font:10px/20px monospace",
                 "a<i class=b style='float:right'><u style='display:inline-block;width:30px'></u>" +

@@ -34,6 +34,7 @@ TEST(TextBlock, CollapseWhiteSpaceAcrossElements) {
         {"<p class=t>a<b>b</b><i> c</i>", "ab c"},
         {"<pre class=t>a  b\nc</pre>", "a  b|c"},
         {"<p class=t>a<br> b<br></p>", "a|b"},
+        {"<style>p::before{content:'('} p::after{content:attr(id) ')'}</style><p class=t id=x>a", "(ax)"},
         {"<p class=t style='text-transform:capitalize'>don't stop", "Don't Stop"},
         {"<p class=t>\xED\xA0\x80x", "\xEF\xBF\xBDx"},
     };
@@ -73,6 +74,11 @@ TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
     EXPECT_GT(least(u".t"), 10);
     EXPECT_LT(least(u".t"), html::layout::get_max_content_width(*page.view, *page.find(u".t")));
     EXPECT_EQ(least(u".anywhere"), 10);
+    // The width of a border box holds the padding.
+    tests::laid_out_page boxes("<p class=t style='float:left;clear:left;box-sizing:border-box;padding:0 9px'>Two words"
+                               "</p><p class=t style='float:left;clear:left;padding:0 9px'>Two words");
+    const std::string both = boxes.boxes(u"p");
+    EXPECT_EQ(both.substr(both.find(' '), 6), both.substr(both.rfind(' '), 6));
 }
 
 TEST(TextBlock, AreShapedOnce) {

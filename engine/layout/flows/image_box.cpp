@@ -66,6 +66,7 @@ public:
 
     void compute_intrinsic_widths(view& v, element& e) const override {
         layout_record& l = e.layout();
+        layout::compute_horizontal_insets(v, e, {});
         l.min_content_width = 0;
         l.max_content_width = image_of(e) ? natural_size(v, e).width + l.inner_insets().horizontal() : 0;
     }

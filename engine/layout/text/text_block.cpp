@@ -46,7 +46,7 @@ text_flow* ensure_text(view& v, element& block) {
 }
 
 bool is_blank_text(view& v, element& e) {
-    if (!e.is_synthetic() || !e.is_text_block()) return false;
+    if (!e.is_synthetic() || e.pseudo_kind() || !e.is_text_block()) return false;
     const text_flow* flow = ensure_text(v, e);
     return flow && flow->characters.is_empty();
 }
@@ -85,6 +85,7 @@ public:
             min = max = std::max(min, max);
         else if (s.word_wrap == overflow_wrap::break_word || s.word_break == word_break::break_all)
             min = least_room;
+        layout::compute_horizontal_insets(v, e, {});
         const int inside = l.inner_insets().horizontal();
         l.min_content_width = min + inside;
         l.max_content_width = std::max(min, max) + inside;
