@@ -1,0 +1,160 @@
+// A caret on its way through laid-out pages.
+#include "dom/range_writer.h"
+#include "dom/selection_ctx.h"
+#include "dom/text_marks.h"
+#include "foundation/text_convert.h"
+#include "graphics/bitmap.h"
+#include "graphics/drawing_interface.h"
+#include "layout/text/caret_geometry.h"
+#include "layout/text/spelling.h"
+#include "platform/application.h"
+#include "view/view.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+class page {
+public:
+    explicit page(std::string_view markup, gool::size size = {300, 200}) {
+        view->on_size(size);
+        view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "file:///page.html");
+        view->flush_updates();
+    }
+    ~page() { view->close(); }
+
+    bookmark end(caret_move which) {
+        bookmark at = view->root()->start_position();
+        EXPECT_TRUE(view->root()->move_position(*view, at, which, {}));
+        return at;
+    }
+
+    // All places until there is no way on.
+    std::vector<bookmark> walk(bookmark at, caret_move how) {
+        std::vector<bookmark> way = {at};
+        while (way.size() < 1'000 && view->root()->move_position(*view, at, how, {0, get_caret_rect(*view, at).top}))
+            way.push_back(at);
+        return way;
+    }
+
+    tool::handle<html::view> view = new html::view;
+};
+
+// By the character that each place is named after, and the side of it.
+std::string text_of(const std::vector<bookmark>& way) {
+    std::string text;
+    for (const bookmark& at : way) {
+        const element* e = at.node->as_element();
+        const std::string name(e ? tag::name_of_id(e->tag).view()
+                                 : tool::utf8::from_wchars(at.node->chars().sub_range(at.pos, at.pos + 1)).view());
+        text += (text.empty() ? "" : " ") + (at.after ? name + "^" : "^" + name);
+    }
+    return text;
+}
+
+TEST(Caret, PassesTheSamePlacesBothWays) {
+    page p(R"(<h1>A <b>b</b></h1><script>x</script> <p>one <span style="display:inline-block">in<br>so</span>, 2
+        <i>a</i><select><option>o</select></p><table><tr><td>t<td>u</table><hr><ul><li>x<li>y</ul><pre>k
+
+l
+</pre>)");
+    std::vector<bookmark> there = p.walk(p.end(caret_move::start), caret_move::forward);
+    EXPECT_EQ(
+        text_of(there),
+        "^A A^  ^ b^ ^o o^ n^ e^  ^ ^i i^ n^ ^s s^ o^ ^, ,^  ^ 2^ \n^ a^ p^ ^t t^ ^u u^ ^hr hr^ ^x x^ ^y y^ ^k k^ "
+        "^\n ^l l^");
+    std::vector<bookmark> back = p.walk(there.back(), caret_move::backward);
+    EXPECT_EQ(text_of({back.rbegin(), back.rend()}), text_of(there));
+    EXPECT_EQ(there.back(), p.end(caret_move::end));
+    for (const bookmark& at : there) EXPECT_TRUE(at.node->is_caret_stop(at, false)) << text_of({at});
+
+    std::vector<bookmark> down = p.walk(there.front(), caret_move::down);
+    EXPECT_EQ(text_of(down), "^A ^o ^t ^hr ^x ^y ^k ^\n ^l");
+    std::vector<bookmark> up = p.walk(down.back(), caret_move::up);
+    EXPECT_EQ(text_of({up.rbegin(), up.rend()}), text_of(down));
+}
+
+TEST(Caret, GoesToTheEndsOfWordsAndLines) {
+    page p("<p>It's <b>a</b>bc, ünder 12 <br>x", {2000, 100});
+    const bookmark start = p.end(caret_move::start);
+    const struct {
+        int from;
+        caret_move how;
+        int to;
+    } rows[] = {
+        {6, caret_move::word_end, 8},    {6, caret_move::word_start, 5}, {8, caret_move::word_end, 8},
+        {5, caret_move::word_start, 5},  {9, caret_move::word_end, 15},  {9, caret_move::word_start, 8},
+        {12, caret_move::line_start, 0}, {0, caret_move::line_end, 18},  {3, caret_move::paragraph_end, 20},
+    };
+    const std::vector<bookmark> places = p.walk(start, caret_move::forward);
+    for (const auto& row : rows) {
+        bookmark at = places[size_t(row.from)];
+        EXPECT_TRUE(p.view->root()->move_position(*p.view, at, row.how, {}));
+        EXPECT_EQ(std::find(places.begin(), places.end(), at) - places.begin(), row.to) << row.from;
+    }
+}
+
+TEST(Caret, EnclosesText) {
+    page p("<p>one <b>t</b>wo</p><p>three</p>");
+    const bookmark start = p.end(caret_move::start), end = p.end(caret_move::end);
+    EXPECT_EQ(range_text(*p.view, start, end), u"one two\r\nthree");
+    const gool::rect all = get_range_box(*p.view, end, start);
+    EXPECT_TRUE(get_caret_rect(*p.view, start).intersect(all) == get_caret_rect(*p.view, start));
+    EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
+}
+
+struct painted_caret final : selection_ctx {
+    void draw_caret(html::view&, gool::graphics&, const caret_info& c) override { rect = c.rect(); }
+    gool::rect rect;
+};
+
+TEST(Caret, IsPaintedInItsText) {
+    page p("<div style='margin: 10px; padding: 5px'>a<p>b<b>c</b>", {100, 100});
+    painted_caret selection;
+    selection.caret = p.end(caret_move::end);
+    p.view->current_selection = &selection;
+    tool::handle<gool::bitmap> picture = new gool::bitmap({100, 100}, false);
+    p.view->render(*p.view->application().create_graphics_for_image(*picture, {}), {});
+    EXPECT_EQ(selection.rect, get_caret_rect(*p.view, selection.caret));
+    EXPECT_GT(selection.rect.top, 20);
+}
+
+TEST(TextMarks, CoverARange) {
+    page p("<p>one <b>two</b> three");
+    const bookmark start = p.end(caret_move::start), end = p.end(caret_move::end);
+    std::vector<bookmark> places = p.walk(start, caret_move::forward);
+    const tool::string a = "a", b = "b";
+    EXPECT_EQ(add_marks(*p.view, places[9], places[2], {&a, 1}), 7);
+    EXPECT_EQ(add_marks(*p.view, places[5], end, {&b, 1}), 8);
+    marked_text found;
+    EXPECT_TRUE(find_marked_text(places[9], "a", found));
+    EXPECT_EQ(found.text, u" t");
+    EXPECT_FALSE(find_marked_text(start, "a", found));
+    EXPECT_EQ(get_marks(start, end).count(), 2);
+    remove_marks(*p.view, start, end, {&a, 1});
+    EXPECT_EQ(get_marks(start, end).count(), 1);
+    remove_marks(*p.view, end, start, {});
+    EXPECT_TRUE(get_marks(start, end).is_empty());
+}
+
+TEST(TextMarks, ShowWhatIsMisspelt) {
+    page p("<p>teh cat <b>teh</b> <span style='display: inline-block'>teh</span>");
+    int texts = 0;
+    auto check = [&texts](tool::wchars text, const std::function<void(int, int)>& wrong) {
+        ++texts;
+        if (int at = text.index_of(tool::wchars(u"teh")); at >= 0) wrong(at, 3);
+    };
+    check_spelling(*p.view, *p.view->root(), check);
+    marked_text found;
+    EXPECT_TRUE(find_marked_text(p.end(caret_move::start), "misspell", found));
+    EXPECT_EQ(found.text, u"teh");
+    for (int i = 0; i < 2; ++i) {
+        p.view->flush_updates();
+        check_spelling(*p.view, *p.view->root(), check);
+        EXPECT_EQ(texts, 8) << "unchanged texts are checked once more at the most";
+    }
+}
+
+}  // namespace
+}  // namespace html
