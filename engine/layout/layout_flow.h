@@ -69,9 +69,8 @@ public:
     virtual element* find_element_at(view&, element&, gool::point, int mode) const;
     // Measured from the top of the content box; false without text.
     virtual bool get_first_baseline(view&, element&, int& baseline) const;
-    // Puts what fits on the page there, and answers how many items that were; layout/pagination.h.
-    virtual int paginate(view&, element&, struct page_break&) const;
-    virtual void clear_pagination(element&) const;
+    // Puts what fits of the content on the page, and answers how many items that were; layout/pagination.h.
+    virtual int paginate_content(view&, element&, struct page_break&) const;
     virtual void draw_content(view&, element&, gool::graphics&, gool::point origin) const;
     // Those among the items that are neither floating nor positioned; measured from the content's origin.
     virtual void draw_items(view&, element&, gool::graphics&, gool::point origin) const;

@@ -19,51 +19,18 @@ namespace layout {
 
 constexpr int most_pages = 1000;
 
-int paginate(view& v, element& e, page_break& page) {
-    const layout_record& l = e.layout();
-    tool::auto_state<int> inside(page.content_top, page.content_top + l.y);
-    return e.flow().paginate(v, e, page);
-}
-
-void clear_pagination(element& e) { e.flow().clear_pagination(e); }
-
-tool::array<page_extent> compute_pages(view& v, element& root, int page_height) {
-    tool::array<page_extent> pages;
-    page_height = std::max(page_height, 1);
-    const int height = gool::or_zero(root.layout().min_content_height);
-    clear_pagination(root);
-    for (int top = 0; top < height;) {
-        if (pages.size() == most_pages) {
-            debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
-                         most_pages);
-            break;
-        }
-        const int next = top + page_height;
-        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, next};
-        for (const tool::handle<element>& item : root.layout().items) page.items = paginate(v, *item, page);
-        bool is_short =
-            std::max(0, page.moved_to - page.moved_from) < page_height - 1 && page.items > 0 && page.moved_from > top;
-        pages.push({top, is_short ? page.moved_from : next - 1});
-        top = is_short ? page.moved_from : next;
-    }
-    if (pages.is_empty()) pages.push({0, page_height - 1});
-    return pages;
-}
-
 namespace {
 
-int paginate_items(view& v, element& e, page_break& page) {
-    int count = 0;
-    for (const tool::handle<element>& item : e.layout().items) count += paginate(v, *item, page);
-    return count;
+void clear_pagination(element& e) {
+    if (!e.has_box()) return;
+    e.layout().first_page = e.layout().last_page = 0;
+    for (const tool::handle<element>& item : e.layout().items) clear_pagination(*item);
 }
 
-}  // namespace
-}  // namespace layout
-
 // Page breaks are percentages of the page: how much of it must be filled before the rule holds.
-int layout_flow::paginate(view& v, element& e, page_break& page) const {
+int paginate(view& v, element& e, page_break& page) {
     layout_record& l = e.layout();
+    tool::auto_state<int> inside(page.content_top, page.content_top + l.y);
     const style& s = e.used_style();
     const gool::insets outside = l.outer_insets() + l.margins;
     const int top = page.content_top - outside.top, bottom = page.content_top + l.height + outside.bottom;
@@ -89,17 +56,44 @@ int layout_flow::paginate(view& v, element& e, page_break& page) const {
     const bool is_inside = top >= page.top && bottom <= page.bottom;
     if (is_inside && is_filled(s.page_break_after, bottom)) page.end_at(bottom);
     if (!is_inside && !l.first_page) l.first_page = short(page.number);
-    const int count = layout::paginate_items(v, e, page);
-    page.items += count;
+    const int count = e.flow().paginate_content(v, e, page);
+    page.items += is_inside ? std::max(count, 1) : count;
     if (is_inside) l.first_page = short(page.number);
     if (is_inside || count) l.last_page = short(page.number);
     return is_inside ? 1 : count;
 }
 
-void layout_flow::clear_pagination(element& e) const {
-    if (!e.has_box()) return;
-    e.layout().first_page = e.layout().last_page = 0;
-    for (const tool::handle<element>& item : e.layout().items) item->flow().clear_pagination(*item);
+}  // namespace
+
+tool::array<page_extent> compute_pages(view& v, element& root, int page_height) {
+    tool::array<page_extent> pages;
+    page_height = std::max(page_height, 1);
+    const int height = gool::or_zero(root.layout().min_content_height);
+    clear_pagination(root);
+    for (int top = 0; top < height;) {
+        if (pages.size() == most_pages) {
+            debug_printf(debug_subsystem::css, debug_severity::ignored, "Only the first %d pages are printed\n",
+                         most_pages);
+            break;
+        }
+        const int next = top + page_height;
+        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, next};
+        for (const tool::handle<element>& item : root.layout().items) paginate(v, *item, page);
+        bool is_short =
+            std::max(0, page.moved_to - page.moved_from) < page_height - 1 && page.items > 0 && page.moved_from > top;
+        pages.push({top, is_short ? page.moved_from : next - 1});
+        top = is_short ? page.moved_from : next;
+    }
+    if (pages.is_empty()) pages.push({0, page_height - 1});
+    return pages;
+}
+
+}  // namespace layout
+
+int layout_flow::paginate_content(view& v, element& e, page_break& page) const {
+    int count = 0;
+    for (const tool::handle<element>& item : e.layout().items) count += layout::paginate(v, *item, page);
+    return count;
 }
 
 }  // namespace html

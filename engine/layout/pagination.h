@@ -28,9 +28,5 @@ namespace layout {
 // At least one page, and at most a thousand.
 tool::array<page_extent> compute_pages(view&, element& root, int page_height);
 
-// Answers how many items of the element were placed on the page.
-int paginate(view&, element&, page_break&);
-void clear_pagination(element&);
-
 }  // namespace layout
 }  // namespace html

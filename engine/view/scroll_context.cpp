@@ -44,7 +44,7 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
         max = vertical ? info.content.bottom : info.content.right;
     int page = vertical ? info.page.height : info.page.width;
 
-    bool shows = vertical ? s.shows_scrollbar_y() : s.shows_scrollbar_x();
+    bool shows = !v.is_print_view() && (vertical ? s.shows_scrollbar_y() : s.shows_scrollbar_x());
     bool wanted = shows && (overflow_code == overflow::scroll || max - min > page);
     if (only_add && bar) wanted = true;
     if (!wanted) {

@@ -132,6 +132,9 @@ public:
     // Of the control that draws its content at the moment.
     selection_ctx* current_selection = nullptr;
 
+    virtual bool is_print_view() const { return false; }
+    int current_page = 0;  // of a print view, while it is drawn
+
     // gool::resolution_provider
     void set_pixels_per_inch(gool::size) override;
     gool::size pixels_per_inch() const override;

@@ -1,5 +1,6 @@
 // render_page INPUT [OUTPUT.png] [OPTION…]: draws a page into a picture, and writes what is in between into files.
 #include "examples/render_page/options.h"
+#include "examples/render_page/pdf_output.h"
 #include "examples/render_page/timings.h"
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
@@ -29,7 +30,7 @@ int fail(const char* format, const char* what) {
 
 int show_usage() {
     std::fputs(
-        "usage: render_page INPUT [OUTPUT.png] [OPTION…]\n"
+        "usage: render_page INPUT [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
         "  --size 1280x800  the view's size\n"
         "  --time MS        the moment that animations are drawn at\n"
         "  --timings        prints how long each step takes, in milliseconds of warm processor time\n",
@@ -80,6 +81,12 @@ void complete(html::view& view) {
         view.dispatch().wait(100);
 }
 
+tool::array<tool::byte> make_png(html::view& view, gool::size size) {
+    tool::handle<gool::bitmap> picture = new gool::bitmap(size, false);
+    view.render(*view.application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
+    return gool::encode_png(*picture);
+}
+
 }  // namespace
 
 std::vector<const page_option*>& page_option::all() {
@@ -98,9 +105,11 @@ int main(int count, char** words) {
     stderr_output messages;
     html::set_process_debug_output(&messages);
 
-    tool::handle<html::view> view = new html::view;
+    const bool as_pdf = wanted.output && std::string_view(wanted.output).ends_with(".pdf");
+    tool::handle<html::print_view> paper = as_pdf ? make_paper_view() : nullptr;
+    tool::handle<html::view> view = paper ? paper.get() : new html::view;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
-    view->on_size(wanted.size);
+    if (!paper) view->on_size(wanted.size);
     if (!view->load_url(tool::url::path_to_file_url(
             tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(wanted.input).string())))))
         return fail("render_page: %s can't be read\n", wanted.input);
@@ -116,11 +125,9 @@ int main(int count, char** words) {
         return 0;
     }
 
-    tool::handle<gool::bitmap> picture = new gool::bitmap(wanted.size, false);
-    view->render(*view->application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
-    tool::array<tool::byte> png = gool::encode_png(*picture);
+    tool::array<tool::byte> picture = paper ? make_pdf(*paper) : make_png(*view, wanted.size);
     std::ofstream file(wanted.output, std::ios::binary);
-    if (!file.write(reinterpret_cast<const char*>(png.data()), png.size()).flush())
+    if (!file.write(reinterpret_cast<const char*>(picture.data()), picture.size()).flush())
         return fail("render_page: %s can't be written\n", wanted.output);
     file.close();
     if (wanted.timings) print_timings(*view, wanted.size);

@@ -127,6 +127,11 @@ public:
         return true;
     }
 
+    int paginate_content(view& v, element& e, page_break& page) const override {
+        text_flow* flow = ensure_text(v, e);
+        return flow && flow->paragraph ? paginate_lines(*flow, page) : 0;
+    }
+
     void draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const override {
         paint_contained(v, e, g, origin, [&](gool::point at) { draw_text(v, e, g, at); });
     }

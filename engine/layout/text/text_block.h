@@ -70,8 +70,9 @@ struct text_line_box {
 };
 bool find_text_line(view&, element&, bool first, text_line_box&);
 
-// Only the lines of one page are drawn, where a page is given.
-void draw_text(view&, element&, gool::graphics&, gool::point origin, int page = 0);
+// Only the lines of the view's current page.
+void draw_text(view&, element&, gool::graphics&, gool::point origin);
+int paginate_lines(text_flow&, struct page_break&);  // answers how many lines it has come to
 // The lines' parts that an inline element takes, in the block's coordinates.
 tool::array<gool::rect> inline_fragments(text_flow&, const element&);
 

@@ -1,4 +1,4 @@
-// Paints a paragraph, what stands in it, and the outlines of its inline elements, and the caret in it.
+// Paints a paragraph, what stands in it, the outlines of its inline elements, and the caret in it.
 #include "dom/selection_ctx.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/skia/skia_access.h"
@@ -26,9 +26,16 @@ void paint_lines(text_flow& flow, SkCanvas& canvas, gool::point at, const gool::
         const float reach = line.height;
         if (float(at.y) + line.y + line.height + reach < float(visible.top)) continue;
         if (float(at.y) + line.y - reach > float(visible.bottom)) break;
-        if (!page || line.page == page)
+        if (line.is_on_page(page))
             flow.paragraph->paragraph().lines()[size_t(i)].paint(&painter, float(at.x), float(at.y));
     }
+}
+
+bool is_on_page(text_flow& flow, const inline_object& o, int page) {
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    const placed_line* line = std::partition_point(
+        lines.begin(), lines.end(), [&](const placed_line& l) { return l.y + l.height <= o.placed.centerY(); });
+    return line == lines.end() || line->is_on_page(page);
 }
 
 void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
@@ -68,14 +75,14 @@ tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
     return boxes;
 }
 
-void draw_text(view& v, element& block, gool::graphics& g, gool::point at, int page) {
+void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_text(v, block);
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
     if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
-    paint_lines(*flow, *canvas, at, g.clip_box, page);
+    paint_lines(*flow, *canvas, at, g.clip_box, v.current_page);
     for (const inline_object& o : flow->paragraph->objects()) {
-        if (o.floats || o.box->is_positioned(v)) continue;
+        if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;
         o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
     }
     if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
