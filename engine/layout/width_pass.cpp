@@ -56,6 +56,9 @@ uint64_t describe_surroundings(const floats_ctx& floats, gool::point offset) {
     return sum;
 }
 
+// The height that an element has until its height pass: none, so that an empty one runs it too.
+constexpr int not_yet = -1;
+
 // One element's part of a pass, with the floats that it shares with others.
 class width_pass {
 public:
@@ -88,7 +91,7 @@ public:
 
         size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;
         l_.laid_out_width = box_width;
-        l_.laid_out_height = 0;
+        l_.laid_out_height = not_yet;
         ++laid_out;
         int height = element_.flow().layout_width(view_, element_, width);
         if (!is_root_) note_floats(floats_before);
@@ -155,7 +158,7 @@ private:
 
     // Walks the items in their order, so that those beside floats meet them as they did before.
     int put_back(kept_results::result r) {
-        l_.laid_out_width = r.box_width, l_.laid_out_height = 0;
+        l_.laid_out_width = r.box_width, l_.laid_out_height = not_yet;
         l_.min_content_height = r.min_content_height, l_.max_content_height = r.max_content_height;
         l_.height = r.height, l_.baseline_offset = r.baseline_offset;
         l_.content_extent = r.content_extent, l_.needs_distribution = r.needs_distribution;

@@ -1,3 +1,4 @@
+#include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -44,6 +45,8 @@ TEST(Table, PlacesItsCells) {
              std::string("<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>") +
              "<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>",
          "0,0 14x14 / 12,0 14x14"},
+        {"beside a float", "<div style='float:left;width:30px;height:50px'></div>" + table("", "<tr>" + cell50),
+         "30,0 50x10"},
         {"feet last, bodies before them",
          table("", "<tfoot><tr>" + cell50 + "</tfoot><tbody><tr>" + cell100 + "</tbody>"), "0,10 100x10 / 0,0 100x10"},
     };
@@ -52,11 +55,22 @@ TEST(Table, PlacesItsCells) {
 }
 
 TEST(Table, FollowsChangesOfItsCells) {
-    tests::laid_out_page page(table("", "<tr><td style='padding:0'><div style='width:30px;height:10px'></div></td>"
-                                        "<td style='padding:0'><div style='width:30px;height:10px'></div></td>"));
+    tests::laid_out_page page(table("",
+                                    "<tr><td style='padding:0'><div style='width:30px;height:10px'></div></td>"
+                                    "<td style='padding:0'><div style='width:30px;height:10px'></div></td>"));
     page.find(u"td")->set_attribute(html::attr::colspan, u"3", page.view.get());
     page.find(u"div")->set_attribute(html::attr::style, u"width:90px;height:20px", page.view.get());
     EXPECT_EQ(page.boxes(u"td"), "0,0 90x20 / 90,0 30x20");
+}
+
+TEST(Table, LaysOutOnlyTheRowsThatChange) {
+    std::string rows;
+    for (int i = 0; i < 50; ++i) rows += "<tr><td>cell<td>cell";
+    tests::laid_out_page page(table("", rows));
+    const unsigned before = html::layout::elements_laid_out();
+    page.find(u"td")->set_attribute(html::attr::style, u"height:90px", page.view.get());
+    EXPECT_EQ(page.boxes(u"tr").substr(0, 4), "0,0 ");
+    EXPECT_LT(html::layout::elements_laid_out() - before, 10u);
 }
 
 }  // namespace

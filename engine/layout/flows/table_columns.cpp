@@ -77,6 +77,14 @@ private:
     }
 
     table_need need_of(element& cell) {
+        const style& s = cell.used_style();
+        layout_record& l = cell.layout();
+        if (!is_set(l.outer_min_width)) measure(cell);
+        if (s.width.is_flex()) shared_.has_springs = true;
+        return {l.outer_min_width, l.outer_max_width, table_weight_of(s.width)};
+    }
+
+    void measure(element& cell) {
         compute_horizontal_insets(view_, cell, {});
         const int extras = get_cell_insets(cell, collapsed_).horizontal();
         const style& s = cell.used_style();
@@ -85,8 +93,7 @@ private:
         if (!is_fixed_ && s.overflow_x.or_default() == overflow::none)
             least = std::max(least, get_min_content_width(view_, cell));
         if (!is_set(preferred) || s.width.is_percent()) preferred = get_max_content_width(view_, cell);
-        if (s.width.is_flex()) shared_.has_springs = true;
-        return {least + extras, preferred + extras, table_weight_of(s.width)};
+        cell.layout().outer_min_width = least + extras, cell.layout().outer_max_width = preferred + extras;
     }
 
     view& view_;
@@ -97,10 +104,27 @@ private:
 
 }  // namespace
 
+namespace {
+
+// Rows whose own cells are as they were, but stand elsewhere because of others.
+void forget_changed_rows(table_grid& before, table_grid& after) {
+    for (size_t i = 0; i < after.rows.size(); ++i) {
+        const table_row& row = after.rows[i];
+        auto same_cells = [&] {
+            return i < before.rows.size() && std::ranges::equal(before.cells_of(before.rows[i]), after.cells_of(row));
+        };
+        if (!same_cells()) forget_heights(*row.element);
+    }
+}
+
+}  // namespace
+
 void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     layout_record& l = table.layout();
     if (l.has_intrinsic_widths()) return;
     tool::handle<table_columns> shared = new table_columns;
+    const tool::handle<table_columns> before = table_columns::of(table);
+    if (before) shared->places = std::move(before->places);
     l.flow_state = shared;
     const tool::array<tool::handle<element>> items = l.items;
 
@@ -110,7 +134,8 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         item->ensure_layout(v);
         if (!item->is_table_body()) continue;
         item->drop_intrinsic_sizes();
-        tool::handle<table_grid> grid = build_table_grid(v, *item);
+        const tool::handle<table_grid> before = table_grid::of(*item), grid = build_table_grid(v, *item);
+        if (before) forget_changed_rows(*before, *grid);
         count = std::max(count, grid->column_count);
         item->layout().flow_state = grid;
         groups.push(item);
@@ -160,6 +185,20 @@ void place_columns(const element& table, std::vector<table_column>& columns, int
     }
 }
 
+// Rows keep their heights while the columns stay where they are.
+void forget_moved_cells(const element& table, table_columns& shared) {
+    std::vector<std::pair<int, int>> places;
+    for (const table_column& column : shared.columns) places.emplace_back(column.x, column.width);
+    if (places == shared.places) return;
+    shared.places = std::move(places);
+    for (const tool::handle<element>& item : table.layout().items) {
+        table_grid* grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
+        if (!grid) continue;
+        forget_heights(*item);
+        for (const table_row& row : grid->rows) forget_heights(*row.element);
+    }
+}
+
 void distribute_columns(view& v, element& table, bool is_fixed) {
     const layout_record& l = table.layout();
     table_columns& shared = *table_columns::of(table);
@@ -185,6 +224,7 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     springs.distribute(total - gaps, false);
     for (size_t i = 0; i < columns.size(); ++i) columns[i].width = springs.result(int(i));
     place_columns(table, columns, spacing, total);
+    forget_moved_cells(table, shared);
 }
 
 }  // namespace

@@ -4,7 +4,6 @@
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
 #include "layout/paint/paint_box.h"
-#include "layout/positioned_elements.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -15,30 +14,6 @@ using namespace layout;
 using gool::or_zero;
 
 namespace {
-
-// Sized and filled by its group; its cells stand in it.
-class table_row_flow final : public block_flow {
-public:
-    int code() const override { return flow_code::table_row; }
-    std::string_view class_name() const override { return "html.block_table_row"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
-
-    void compute_intrinsic_widths(view&, element& row) const override {
-        row.layout().min_content_width = row.layout().max_content_width = 0;
-    }
-    int layout_width(view& v, element& row, int) const override {
-        compute_intrinsic_widths(v, row);
-        return row.layout().min_content_height = row.layout().max_content_height = 0;
-    }
-    int layout_height(view&, element& row, int height) const override {
-        layout_record& l = row.layout();
-        l.laid_out_height = l.height = height;
-        l.content_extent = {0, 0, l.width, height};
-        return l.width;
-    }
-};
 
 class table_body_flow final : public block_flow {
 public:
@@ -84,41 +59,39 @@ public:
         : view_(v),
           l_(group.layout()),
           grid_(*table_grid::of(group)),
-          columns_(columns_of(group)),
           table_(*group.layout_parent()),
           spacing_(table_row_spacing(v, table_)),
-          column_spacing_(table_column_spacing(v, table_)),
           collapsed_(has_collapsed_borders(table_)),
           has_equal_rows_(table_.flow().code() == flow_code::table_fixed && group.tag == tag::tbody),
-          room_(get_client_box(v, group).size()) {
-        for (const table_row& row : grid_.rows) {
-            if (!model_ && !is_skipped(row)) model_ = &row;
-        }
-    }
+          room_(get_client_size(group)) {}
 
-    // Lays out the cells at the widths of their columns, and answers the height that the rows need.
+    // Lays out the rows that aren't yet, and answers the height that all need.
     int measure() {
+        const table_row* model = nullptr;
         for (table_row& row : grid_.rows) {
-            row.min_height = row.max_height = row.weight = 0;
+            row.min_height = row.max_height = 0;
             if (is_skipped(row)) continue;
-            compute_vertical_insets(view_, *row.element, room_);
-            for (const table_cell_ref& c : grid_.cells_of(row)) lay_out_cell(row, c);
+            lay_out_row(row);
+            if (!model) model = &row;
+            if (has_equal_rows_)
+                row.min_height = model->min_height, row.max_height = model->max_height, row.weight = model->weight;
         }
-        if (has_equal_rows_)
-            make_rows_equal();
-        else if (grid_.has_row_spans)
-            share_spanning_cells();
+        if (grid_.has_row_spans && !has_equal_rows_) share_spanning_cells();
         sum_up();
         return l_.min_content_height;
     }
 
     void arrange() {
-        if (has_equal_rows_)
-            stack_equal_rows();
-        else
+        if (has_equal_rows_) {
+            for (table_row& row : grid_.rows) row.height = is_skipped(row) ? 0 : row.min_height;
+        } else {
             distribute_height();
+        }
+        stack_rows();
         for (const table_row& row : grid_.rows) place_row(row);
-        l_.content_extent = {0, 0, room_.width, std::max(room_.height, or_zero(l_.min_content_height))};
+        const gool::insets inner = l_.inner_insets();
+        l_.content_extent = {0, 0, room_.width + inner.horizontal(),
+                             std::max(l_.height, or_zero(l_.min_content_height))};
     }
 
 private:
@@ -126,55 +99,33 @@ private:
 
     // ---- Heights
 
-    void lay_out_cell(table_row& row, const table_cell_ref& c) {
-        element& cell = *c.cell;
-        cell.ensure_layout(view_);
-        if (!cell.has_box()) return;
-        const gool::size room{room_.width, 0};
-        compute_horizontal_insets(view_, cell, room);
-        compute_vertical_insets(view_, cell, room);
-        const gool::insets insets = get_cell_insets(cell, collapsed_);
-        const int x = columns_[size_t(is_from_right() ? c.last_column : c.first_column)].x;
-        cell.layout().x = x + insets.left;
-        if (cell.is_positioned(view_)) meet_positioned(view_, cell, {x + insets.left, insets.top});
-        if (cell.is_out_of_flow(view_)) return;
-        int width = (c.columns() - 1) * column_spacing_ - insets.horizontal();
-        for (int i = c.first_column; i <= c.last_column; ++i) width += columns_[size_t(i)].width;
-        cell.set_width(view_, std::max(0, width));
-        if (c.rows() > 1 || (has_equal_rows_ && &row != model_)) return;
-        const table_need need = need_of(cell);
-        row.min_height = std::max(row.min_height, need.least);
-        row.max_height = std::max(row.max_height, need.most);
-        row.weight = std::max(row.weight, cell.used_style().height.flex_weight());
-    }
-
-    table_need need_of(element& cell) {
-        const int extras = get_cell_insets(cell, collapsed_).vertical();
-        int least = get_min_used_height(view_, cell, 0);
-        // A cell grows with its text, whatever height it is given.
-        if (cell.used_style().overflow_y.or_default() == overflow::none)
-            least = std::max(least, get_min_content_height(view_, cell));
-        return {least + extras, or_zero(get_preferred_height(view_, cell, 0)) + extras,
-                table_weight_of(cell.used_style().height)};
+    void lay_out_row(table_row& row) {
+        element& e = *row.element;
+        layout_record& l = e.layout();
+        // Its cells fill a row. Margins are all that it has, in fixed tables.
+        if (has_equal_rows_) compute_vertical_insets(view_, e, room_);
+        if (e.is_table_row()) l.border_widths = l.inner_border_widths = l.padding = l.inner_padding = {};
+        e.set_width(view_, room_.width);
+        row.min_height = e.is_table_row() ? l.min_content_height : get_used_height(view_, e, room_);
+        row.max_height = std::max(row.min_height, or_zero(l.max_content_height));
     }
 
     void share_spanning_cells() {
+        each_spanning_cell([&](const table_row&, const table_cell_ref& c) {
+            table_need need = get_cell_height(view_, *c.cell, collapsed_);
+            need.least -= (c.rows() - 1) * spacing_, need.most -= (c.rows() - 1) * spacing_;
+            auto spanned = std::span(grid_.rows).subspan(size_t(c.first_row), size_t(c.rows()));
+            widen_spanned<&table_row::min_height, &table_row::max_height>(spanned, need);
+        });
+    }
+
+    template <class Visit>
+    void each_spanning_cell(Visit&& visit) {
         for (const table_row& row : grid_.rows) {
             if (is_skipped(row)) continue;
             for (const table_cell_ref& c : grid_.cells_of(row)) {
-                if (c.rows() == 1 || !c.cell->has_box() || c.cell->is_out_of_flow(view_)) continue;
-                table_need need = need_of(*c.cell);
-                need.least -= (c.rows() - 1) * spacing_, need.most -= (c.rows() - 1) * spacing_;
-                auto spanned = std::span(grid_.rows).subspan(size_t(c.first_row), size_t(c.rows()));
-                widen_spanned<&table_row::min_height, &table_row::max_height>(spanned, need);
+                if (c.rows() > 1 && c.cell->has_box() && !c.cell->is_out_of_flow(view_)) visit(row, c);
             }
-        }
-    }
-
-    void make_rows_equal() {
-        for (table_row& row : grid_.rows) {
-            if (is_skipped(row)) continue;
-            row.min_height = model_->min_height, row.max_height = model_->max_height, row.weight = model_->weight;
         }
     }
 
@@ -201,11 +152,6 @@ private:
 
     // ---- Places
 
-    void stack_equal_rows() {
-        for (table_row& row : grid_.rows) row.height = is_skipped(row) ? 0 : row.min_height;
-        stack_rows();
-    }
-
     void distribute_height() {
         flex_distributor springs;
         springs.reserve(int(grid_.rows.size()));
@@ -215,10 +161,9 @@ private:
             springs.add(skipped ? 0 : row.min_height, gool::unset_int, skipped ? 0 : row.weight);
             shown += !skipped;
         }
-        const int height = std::max(room_.height, or_zero(l_.min_content_height)) - l_.inner_insets().vertical();
+        const int height = std::max(room_.height, or_zero(l_.min_content_height) - l_.inner_insets().vertical());
         springs.distribute(height - std::max(0, shown - 1) * spacing_, true);
         for (size_t i = 0; i < grid_.rows.size(); ++i) grid_.rows[i].height = springs.result(int(i));
-        stack_rows();
     }
 
     void stack_rows() {
@@ -232,37 +177,27 @@ private:
             row.y = y;
             y += row.height;
         }
+        if (!grid_.has_row_spans) return;
+        each_spanning_cell([&](const table_row& row, const table_cell_ref& c) {
+            const table_row& last = grid_.rows[size_t(c.last_row)];
+            const int insets = get_cell_insets(*c.cell, collapsed_).vertical();
+            c.cell->set_height(view_, std::max(0, last.y + last.height - row.y - insets));
+        });
     }
 
     void place_row(const table_row& row) {
-        if (!row.element->has_box()) return;
-        row.element->set_layout_position(l_.inner_insets().left, row.y);
-        row.element->set_width(view_, room_.width - l_.inner_insets().horizontal());
-        if (!is_skipped(row)) {
-            for (const table_cell_ref& c : grid_.cells_of(row)) place_cell(row, c);
-        }
-        row.element->set_height(view_, row.height);
+        element& e = *row.element;
+        e.set_layout_position(l_.inner_insets().left, row.y);
+        if (is_skipped(row)) e.set_width(view_, room_.width);
+        e.set_height(view_, row.height);
     }
-
-    void place_cell(const table_row& row, const table_cell_ref& c) {
-        element& cell = *c.cell;
-        if (!cell.has_box() || cell.is_out_of_flow(view_)) return;
-        const gool::insets insets = get_cell_insets(cell, collapsed_);
-        const table_row& last = grid_.rows[size_t(c.last_row)];
-        cell.layout().y = insets.top;
-        cell.set_height(view_, std::max(0, last.y + last.height - row.y - insets.vertical()));
-    }
-
-    bool is_from_right() const { return table_.used_style().direction == direction::rtl; }
 
     view& view_;
     layout_record& l_;
     table_grid& grid_;
-    const std::vector<table_column>& columns_;
     element& table_;
-    const int spacing_, column_spacing_;
+    const int spacing_;
     const bool collapsed_, has_equal_rows_;
-    const table_row* model_ = nullptr;  // the first that is shown; equal rows are as high as it
     const gool::size room_;
 };
 
@@ -399,11 +334,6 @@ int table_body_flow::column_at(view&, element& e, int x) const {
 element* table_body_flow::get_cell(const element& e, int row, int column) const {
     const table_grid* grid = table_grid::of(e);
     return grid ? grid->cell_at(row, column) : nullptr;
-}
-
-const layout_flow& table_row_flow_object() {
-    static constinit table_row_flow flow;
-    return flow;
 }
 
 const layout_flow& table_body_flow_object() {

@@ -23,6 +23,13 @@ table_grid* table_grid::of(const element& row_group) {
     return tool::as<table_grid>(row_group.layout().flow_state.get());
 }
 
+table_grid* table_grid::around(const element& row) {
+    const element* group = row.layout_parent();
+    table_grid* grid = group && group->is_table_body() ? of(*group) : nullptr;
+    const int at = row.layout().item_index;
+    return grid && at >= 0 && at < int(grid->rows.size()) && grid->rows[size_t(at)].element == &row ? grid : nullptr;
+}
+
 table_columns* table_columns::of(const element& table) {
     return tool::as<table_columns>(table.layout().flow_state.get());
 }
@@ -143,39 +150,53 @@ private:
     size_t next_ = 0;
 };
 
+// Hidden cells keep their place.
+template <class Visit>
+void each_cell_of(const element& row, Visit&& visit) {
+    auto visit_all = [&](const auto& nodes) {
+        for (const tool::handle<node>& n : nodes) {
+            if (element* cell = n->as_element()) visit(*cell);
+        }
+    };
+    row.generated() ? visit_all(content_of(row)) : visit_all(row.children());
+}
+
 int span_of(const element& cell, int attribute) {
-    return std::clamp(cell.attributes().get_int(attribute, 1), 1, widest_span);
+    return cell.has_attribute(attribute) ? std::clamp(cell.attributes().get_int(attribute, 1), 1, widest_span) : 1;
 }
 
 }  // namespace
 
 tool::handle<table_grid> build_table_grid(view& v, element& group) {
     tool::handle<table_grid> grid = new table_grid;
-    for (const tool::handle<node>& n : content_of(group)) {
-        if (element* row = n->as_element()) grid->rows.emplace_back().element = row;
-    }
-    const int last_row = int(grid->rows.size()) - 1;
+    const tool::array<tool::handle<element>> rows = group.layout().items;
+    const int last_row = rows.size() - 1;
+    grid->rows.resize(size_t(rows.size()));
+    if (const table_grid* before = table_grid::of(group)) grid->cells.reserve(before->cells.size());
     hanging_cells hanging;
     std::vector<hanging_cells::stretch> fresh;
     for (int r = 0; r <= last_row; ++r) {
         table_row& row = grid->rows[size_t(r)];
+        row.element = rows[r];
         row.element->ensure_layout(v);
-        row.first_cell = int(grid->cells.size());
+        row.first_cell = row.end_cell = int(grid->cells.size());
+        if (!row.element->is_table_row()) continue;
         hanging.start_row(r);
         fresh.clear();
         int column = 0;
-        for (const tool::handle<node>& n : content_of(*row.element)) {
-            element* cell = n->as_element();
-            if (!cell || !row.element->is_table_row()) continue;
+        each_cell_of(*row.element, [&](element& cell) {
             column = hanging.free_column(column);
-            const int columns = std::min(span_of(*cell, attr::colspan), std::max(1, widest_span - column));
-            const int end_row = std::min(last_row, r + span_of(*cell, attr::rowspan) - 1);
-            grid->cells.push_back({tool::handle<element>(cell), column, column + columns - 1, r, end_row});
-            if (end_row > r) fresh.push_back({column, column + columns - 1, end_row});
+            const int columns = std::min(span_of(cell, attr::colspan), std::max(1, widest_span - column));
+            const int end_row = std::min(last_row, r + span_of(cell, attr::rowspan) - 1);
+            grid->cells.push_back({tool::handle<element>(&cell), column, column + columns - 1, r, end_row});
+            if (end_row > r)
+                fresh.push_back({column, column + columns - 1, end_row});
+            else
+                row.weight = std::max(row.weight, cell.used_style().height.flex_weight());
             grid->has_column_spans = grid->has_column_spans || columns > 1;
             grid->column_count = std::max(grid->column_count, column + 1);
             column += columns;
-        }
+        });
         row.end_cell = int(grid->cells.size());
         grid->has_row_spans = grid->has_row_spans || !fresh.empty();
         hanging.finish_row(fresh);
@@ -215,6 +236,19 @@ gool::insets get_cell_insets(const element& cell, bool collapsed) {
     all.left -= border.left - border.left / 2, all.top -= border.top - border.top / 2;
     all.right -= border.right / 2, all.bottom -= border.bottom / 2;
     return all;
+}
+
+table_need get_cell_height(view& v, element& cell, bool collapsed) {
+    const int extras = get_cell_insets(cell, collapsed).vertical();
+    const style& s = cell.used_style();
+    int least = get_min_used_height(v, cell, 0);
+    // A cell grows with its text, whatever height it is given.
+    if (s.overflow_y.or_default() == overflow::none) least = std::max(least, get_min_content_height(v, cell));
+    return {least + extras, gool::or_zero(get_preferred_height(v, cell, 0)) + extras, table_weight_of(s.height)};
+}
+
+void forget_heights(element& part) {
+    part.layout().min_content_height = part.layout().max_content_height = gool::unset_int;
 }
 
 }  // namespace layout

@@ -22,6 +22,7 @@ struct table_cell_ref {
     int first_column = 0, last_column = 0;
     int first_row = 0, last_row = 0;
 
+    bool operator==(const table_cell_ref&) const = default;
     int columns() const { return last_column - first_column + 1; }
     int rows() const { return last_row - first_row + 1; }
 };
@@ -30,13 +31,13 @@ struct table_row {
     tool::handle<html::element> element;
     int first_cell = 0, end_cell = 0;  // in the grid's list
     int min_height = 0, max_height = 0;
-    int weight = 0;
+    int weight = 0;  // of the most flexible cell
     int height = 0, y = 0;
 };
 
 // Belongs to a row group, and is made anew with its widths.
 struct table_grid final : tool::resource_x<table_grid> {
-    std::vector<table_row> rows;        // hidden ones too
+    std::vector<table_row> rows;        // the items of the group
     std::vector<table_cell_ref> cells;  // row by row; in each, from the first column on
     int column_count = 0;               // that cells begin in
     bool has_row_spans = false, has_column_spans = false;
@@ -47,13 +48,15 @@ struct table_grid final : tool::resource_x<table_grid> {
     void cut_column_spans(int column_count);
     element* cell_at(int row, int column) const;  // that begins there
     static table_grid* of(const element& row_group);
+    static table_grid* around(const element& row);  // null unless the row's item index is its place there
 };
 
 // Belongs to the table.
 struct table_columns final : tool::resource_x<table_columns> {
     std::vector<table_column> columns;
-    bool has_springs = false;  // among the widths of the cells
-    int group_insets = 0;      // the most that a row group has beside its columns
+    std::vector<std::pair<int, int>> places;  // of the columns in the last pass: x and width
+    bool has_springs = false;                 // among the widths of the cells
+    int group_insets = 0;                     // the most that a row group has beside its columns
 
     static table_columns* of(const element& table);
 };
@@ -77,6 +80,10 @@ gool::insets get_cell_insets(const element& cell, bool collapsed);
 struct table_need {
     int least, most, weight;
 };
+// At the width that the cell has.
+table_need get_cell_height(view&, element& cell, bool collapsed);
+// Of a row or a group whose cells don't stand where they stood.
+void forget_heights(element&);
 
 // Gives what a spanning cell needs beyond its columns or rows to them, in proportion to what they have.
 template <auto Least, auto Most, class Track>

@@ -1,0 +1,108 @@
+// The rows of tables: their cells at the widths of the columns.
+#include "foundation/scope.h"
+#include "graphics/drawing_interface.h"
+#include "layout/block_flow.h"
+#include "layout/flows/table_structure.h"
+#include "layout/paint/borders.h"
+#include "layout/positioned_elements.h"
+#include "layout/used_sizes.h"
+#include "view/view.h"
+
+namespace html {
+
+using namespace layout;
+using gool::or_zero;
+
+namespace {
+
+// Placed by its group, which also sees to the cells that reach into the rows below.
+class table_row_flow final : public block_flow {
+public:
+    int code() const override { return flow_code::table_row; }
+    std::string_view class_name() const override { return "html.block_table_row"; }
+    // The cells stand on the columns of the last pass.
+    bool keeps_results() const override { return false; }
+    bool is_ordered_by_y() const override { return false; }
+    bool lets_items_float() const override { return false; }
+
+    void compute_intrinsic_widths(view&, element& row) const override {
+        row.layout().min_content_width = row.layout().max_content_width = 0;
+    }
+    int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
+    void draw_items(view&, element&, gool::graphics&, gool::point origin) const override;
+};
+
+void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_width) {
+    element& cell = *c.cell;
+    const std::vector<table_column>& columns = table_columns::of(table)->columns;
+    const bool collapsed = has_collapsed_borders(table), from_right = table.used_style().direction == direction::rtl;
+    compute_horizontal_insets(v, cell, {row_width, 0});
+    compute_vertical_insets(v, cell, {row_width, 0});
+    const gool::insets insets = get_cell_insets(cell, collapsed);
+    const int x = columns[size_t(from_right ? c.last_column : c.first_column)].x + insets.left;
+    if (cell.is_positioned(v)) meet_positioned(v, cell, {x, insets.top});
+    if (cell.is_out_of_flow(v)) return;
+    cell.layout().x = x, cell.layout().y = insets.top;
+    int width = (c.columns() - 1) * table_column_spacing(v, table) - insets.horizontal();
+    for (int i = c.first_column; i <= c.last_column; ++i) width += columns[size_t(i)].width;
+    cell.set_width(v, std::max(0, width));
+}
+
+int table_row_flow::layout_width(view& v, element& row, int width) const {
+    compute_intrinsic_widths(v, row);
+    layout_record& l = row.layout();
+    int least = 0, most = 0;
+    if (table_grid* grid = table_grid::around(row)) {
+        element& table = *row.layout_parent()->layout_parent();
+        const bool collapsed = has_collapsed_borders(table);
+        for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
+            if (!c.cell->has_box()) continue;
+            lay_out_cell(v, c, table, width);
+            if (c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
+            const table_need need = get_cell_height(v, *c.cell, collapsed);
+            least = std::max(least, need.least), most = std::max(most, need.most);
+        }
+    }
+    l.max_content_height = std::max(least, most);
+    return l.min_content_height = least;
+}
+
+int table_row_flow::layout_height(view& v, element& row, int height) const {
+    layout_record& l = row.layout();
+    l.height = height;
+    l.content_extent = {0, 0, l.width, height};
+    if (l.laid_out_height == height) return l.width;
+    l.laid_out_height = height;
+    if (table_grid* grid = table_grid::around(row)) {
+        const bool collapsed = has_collapsed_borders(row);
+        for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
+            if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;
+            c.cell->set_height(v, std::max(0, height - get_cell_insets(*c.cell, collapsed).vertical()));
+        }
+    }
+    return l.width;
+}
+
+// Collapsed borders of a row take no room, and lie over the backgrounds of its cells. Others are not drawn.
+void table_row_flow::draw_items(view& v, element& row, gool::graphics& g, gool::point at) const {
+    block_flow::draw_items(v, row, g, at);
+    const style& s = row.used_style();
+    if (!has_collapsed_borders(row)) return;
+    gool::insets borders;
+    for (int side = 0; side < 4; ++side) {
+        if (s.draws_border(side)) borders[side] = to_pixels(v, row, s.border_width_or_default(side), axis::vertical, 0);
+    }
+    if (borders == gool::insets()) return;
+    tool::auto_state widths(row.layout().inner_border_widths, borders);
+    paint_borders(v, row, g, at);
+}
+
+}  // namespace
+
+const layout_flow& table_row_flow_object() {
+    static constinit table_row_flow flow;
+    return flow;
+}
+
+}  // namespace html
