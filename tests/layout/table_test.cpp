@@ -1,3 +1,4 @@
+#include "layout/table_queries.h"
 #include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
 
@@ -71,6 +72,53 @@ TEST(Table, LaysOutOnlyTheRowsThatChange) {
     page.find(u"td")->set_attribute(html::attr::style, u"height:90px", page.view.get());
     EXPECT_EQ(page.boxes(u"tr").substr(0, 4), "0,0 ");
     EXPECT_LT(html::layout::elements_laid_out() - before, 10u);
+}
+
+TEST(Table, PlacesItsRows) {
+    const std::string cell = "<td style='padding:0'><div style='height:10px'></div>";
+    const std::string flexible = "<td style='padding:0;height:";
+    const struct {
+        const char *name, *attributes, *group;
+        std::string rows, expected;
+    } rows[] = {
+        {"a flexible cell takes what is free of the group's height", "", "height:100px",
+         "<tr>" + cell + "<tr>" + flexible + "1*'><tr>" + cell, "0 10 / 10 80 / 90 10"},
+        {"half a spring takes half of it", "", "height:100px", "<tr>" + flexible + "0.5*'>", "0 50"},
+        {"collapsed rows keep their place", "border-spacing:2px", "",
+         "<tr>" + cell + "<tr style='visibility:collapse'>" + cell + "<tr style='visibility:hidden'>" + cell,
+         "0 10 / 10 0 / 12 10"},
+        {"in fixed tables all are like the first, with margins", "flow:table-fixed;border-spacing:2px", "",
+         "<tr style='margin-bottom:10px'>" + cell + "<tr style='margin-top:4px'>" + cell + cell +
+             "<div style='height:50px'></div>",
+         "0 10 / 20 10"},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page(
+            table(row.attributes, "<tbody style='" + std::string(row.group) + "'>" + row.rows + "</tbody>"));
+        std::string given;
+        for (const tool::handle<html::element>& tr : page.view->root()->select_all(u"tr"))
+            given += (given.empty() ? "" : " / ") + std::to_string(tr->layout().y) + " " +
+                     std::to_string(tr->layout().height);
+        EXPECT_EQ(given, row.expected) << row.name;
+    }
+}
+
+TEST(Table, KnowsItsCells) {
+    using namespace html::layout;
+    tests::laid_out_page page(
+        table("", "<tbody><tr><td>a<td rowspan=2 colspan=2><b>b</b><tr><td>c<tr><td>d<td>e<td>f"));
+    const html::element& group = *page.find(u"tbody");
+    html::element* wide = page.find(u"b")->parent();
+    gool::size size;
+    EXPECT_TRUE(table_grid_size(group, size));
+    EXPECT_EQ(size, (gool::size{3, 3}));
+    EXPECT_EQ(cell_at(group, 0, 1), wide);
+    EXPECT_EQ(cell_at(group, 1, 2), nullptr);
+    table_area area;
+    EXPECT_EQ(cell_covering(group, 1, 2, &area), wide);
+    EXPECT_TRUE(cell_extent(group, *page.find(u"b"), area));
+    EXPECT_EQ(area.last_row * 10 + area.last_column, 12);
+    EXPECT_FALSE(cell_extent(group, *page.find(u"tr"), area));
 }
 
 }  // namespace

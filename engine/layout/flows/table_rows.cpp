@@ -201,9 +201,10 @@ private:
     const gool::size room_;
 };
 
+// False for a group that has left its table, too.
 bool has_grid(const element& group) {
     const table_grid* grid = table_grid::of(group);
-    return grid && !grid->rows.empty() && int(columns_of(group).size()) >= std::max(1, grid->column_count);
+    return grid && !grid->rows.empty() && int(columns_of(group).size()) >= grid->column_count;
 }
 
 }  // namespace
