@@ -41,8 +41,12 @@ bool apply_float(style& s, const declared_value& v) {
     const value& side = v.first();
     if (side.is_inherit()) return s.float_ = side, true;
     int code = 0;
-    if (!keyword_from_value(side, css_keywords::float_side, code)) return false;
-    s.float_ = value::make_enumeration(code, css_keywords::float_side);
+    if (keyword_from_value(side, css_keywords::float_side, code))
+        s.float_ = value::make_enumeration(code, css_keywords::float_side);
+    else if (side.is_string() && !side.is_symbol())
+        s.float_ = side;  // the name of a cell in a grid
+    else
+        return false;
     return true;
 }
 
@@ -109,7 +113,7 @@ bool apply_flow(style& s, const declared_value& v) {
     if (v.items.size() > 1) {
         // A picture of the grid: each text is a row of it.
         value grid = value::make_function(u"grid");
-        for (const value& item : v.items) grid.append(integers_and_names(item));
+        for (const value& item : v.items) grid.append_pair({}, integers_and_names(item));
         s.flow = flow_code::grid;
         s.flow_object = grid;
         return true;
