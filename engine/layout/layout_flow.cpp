@@ -10,6 +10,7 @@ const layout_flow& layout_flow::of(int code) {
         case flow_code::horizontal: return horizontal_flow_object();
         case flow_code::horizontal_wrap: return horizontal_wrap_flow_object();
         case flow_code::vertical_wrap: return vertical_wrap_flow_object();
+        case flow_code::grid: return grid_flow_object();
         case flow_code::w3grid: return css_grid_flow_object();
         case flow_code::stack: return stack_flow_object();
         case flow_code::waterfall: return waterfall_flow_object();

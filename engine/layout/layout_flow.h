@@ -93,6 +93,7 @@ const layout_flow& horizontal_flow_object();
 const layout_flow& horizontal_wrap_flow_object();
 const layout_flow& vertical_wrap_flow_object();
 const layout_flow& waterfall_flow_object();
+const layout_flow& grid_flow_object();
 const layout_flow& css_grid_flow_object();
 const layout_flow& stack_flow_object();
 const layout_flow& table_flow_object(bool is_fixed);

@@ -74,6 +74,59 @@ TEST(CssGrid, TakesHostileNumbers) {
     EXPECT_EQ(page.boxes(u".b:last-child"), "1,0 1x10");
 }
 
+std::string own_grid(std::string_view style, const std::string& content) {
+    return "<div style='flow:grid;" + std::string(style) + "'>" + content + "</div>";
+}
+std::string at_cell(int column, int row, std::string_view style) {
+    return at("left:" + std::to_string(column) + "#;top:" + std::to_string(row) + "#;" + std::string(style));
+}
+
+TEST(ConstraintGrid, PlacesItems) {
+    const std::string equal = "width:300px;flow-columns:repeat(3,100px);";
+    const std::string rows = "<div style='width:300px;flow-columns:1* 2*;flow:row(p,i b)'>";
+    const std::string paragraph = "<p class=b style='margin:0;height:10px'></p>";
+    const layout_case cases[] = {
+        {"one under the other", own_grid("width:300px;flow-columns:1*", boxes(3)),
+         "0,0 300x10 / 0,10 300x10 / 0,20 300x10"},
+        {"by numbers", own_grid(equal, at_cell(2, 1, "right:3#") + at_cell(1, 2, "") + at("left:0#")),
+         "100,0 200x10 / 0,10 100x10 / 0,20 100x10"},
+        {"by a row of tags", rows + paragraph + "<b class=b style='display:block'></b>" + at("") + paragraph + "</div>",
+         "0,0 100x10 / 100,0 200x10 / 0,10 300x10 / 0,20 100x10"},
+        {"by a picture",
+         "<div style='flow:\"a a 3\" \"c c 3\";" + equal + "'>" + at("float:\"c\"") + at("float:\"a\"") + at("") +
+             at("") + "</div>",
+         "0,10 200x10 / 0,0 200x10 / 200,0 100x20 / 0,20 300x10"},
+    };
+    expect_boxes(cases);
+}
+
+TEST(ConstraintGrid, SharesRoom) {
+    auto columns = [](const char* width, std::initializer_list<const char*> styles) {
+        std::string cells;
+        int column = 0;
+        for (const char* style : styles) cells += at_cell(++column, 1, style);
+        return own_grid("width:" + std::string(width), cells);
+    };
+    const layout_case cases[] = {
+        {"by weight", columns("300px", {"width:1*", "width:2*"}), "0,0 100x10 / 100,0 200x10"},
+        {"with springs between them", columns("300px", {"width:100px", "width:100px;margin-left:*"}),
+         "0,0 100x10 / 200,0 100x10"},
+        {"in the middle", columns("301px;content-horizontal-align:center", {"width:100px", "width:100px"}),
+         "50,0 100x10 / 150,0 100x10"},
+        {"a cell over two columns needs more than they have",
+         own_grid("width:200px",
+                  at_cell(1, 1, "right:2#;width:200px") + at_cell(1, 2, "width:20px") + at_cell(2, 2, "width:20px")),
+         "0,0 200x10 / 0,10 100x10 / 100,10 100x10"},
+        {"beside many springs, one keeps its minimum",
+         columns("400px", {"width:1*;min-width:200px", "width:1*", "width:1*", "width:1*", "width:1*"}),
+         "0,0 200x10 / 200,0 50x10 / 250,0 50x10 / 300,0 50x10 / 350,0 50x10"},
+        {"spaces that don't fit leave everything as small as it can be",
+         columns("100px", {"width:1*;min-width:10px;margin:0 60px", "width:1*;min-width:20px"}),
+         "60,0 10x10 / 130,0 20x10"},
+    };
+    expect_boxes(cases);
+}
+
 TEST(Stack, LaysBoxesOverEachOther) {
     const std::string stack = "<div class=s style='flow:stack;width:200px'>";
     const layout_case cases[] = {
