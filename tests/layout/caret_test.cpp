@@ -8,21 +8,15 @@
 #include "layout/text/caret_geometry.h"
 #include "layout/text/spelling.h"
 #include "platform/application.h"
-#include "view/view.h"
+#include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
 
 namespace html {
 namespace {
 
-class page {
-public:
-    explicit page(std::string_view markup, gool::size size = {300, 200}) {
-        view->on_size(size);
-        view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "file:///page.html");
-        view->flush_updates();
-    }
-    ~page() { view->close(); }
+struct page : tests::laid_out_page {
+    using laid_out_page::laid_out_page;
 
     bookmark end(caret_move which) {
         bookmark at = view->root()->start_position();
@@ -37,8 +31,6 @@ public:
             way.push_back(at);
         return way;
     }
-
-    tool::handle<html::view> view = new html::view;
 };
 
 // By the character that each place is named after, and the side of it.

@@ -81,6 +81,18 @@ TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
     EXPECT_EQ(both.substr(both.find(' '), 6), both.substr(both.rfind(' '), 6));
 }
 
+TEST(TextBlock, KnowWhatLiesUnderAPoint) {
+    tests::laid_out_page page("<p class=t style='font:20px/20px monospace;margin:0'>ab<a>cd<br>e</a>f");
+    html::element &block = *page.find(u".t"), *link = page.find(u"a");
+    text_of(page);
+    auto at = [&](int x, int y) { return html::find_in_text(*page.view, block, {x, y}, 0); };
+    EXPECT_EQ(at(5, 10), nullptr);
+    EXPECT_EQ(at(30, 10), link);
+    EXPECT_EQ(at(5, 30), link);
+    EXPECT_EQ(at(17, 30), nullptr);
+    EXPECT_EQ(at(200, 10), nullptr);
+}
+
 TEST(TextBlock, AreShapedOnce) {
     tests::laid_out_page page("<p class=t>Text that stands in several lines when it has to, or in one.");
     const auto* shaped = text_of(page).paragraph.get();

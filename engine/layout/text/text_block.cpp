@@ -127,6 +127,11 @@ public:
         return true;
     }
 
+    element* find_element_at(view& v, element& e, gool::point p, int mode) const override {
+        if (element* found = layout_flow::find_element_at(v, e, p, mode)) return found;
+        return find_in_text(v, e, p + e.layout().content_offset, mode);
+    }
+
     int paginate_content(view& v, element& e, page_break& page) const override {
         text_flow* flow = ensure_text(v, e);
         return flow && flow->paragraph ? paginate_lines(*flow, page) : 0;

@@ -70,6 +70,10 @@ struct text_line_box {
 };
 bool find_text_line(view&, element&, bool first, text_line_box&);
 
+// The element in the text that is under the point, from what stands in it or from inline elements; null for the block's
+// own text.
+element* find_in_text(view&, element& block, gool::point, int mode);
+
 // Only the lines of the view's current page.
 void draw_text(view&, element&, gool::graphics&, gool::point origin);
 int paginate_lines(text_flow&, struct page_break&);  // answers how many lines it has come to

@@ -1,4 +1,4 @@
-// Where an element's text begins and ends, for what is placed beside it.
+// Where an element's text begins and ends, for what is placed beside it, and what lies under a point of it.
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
@@ -21,6 +21,20 @@ bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
         return true;
     }
     return false;
+}
+
+element* find_in_text(view& v, element& block, gool::point p, int mode) {
+    text_flow* flow = ensure_text(v, block);
+    shaped_text::glyph_box glyph;
+    if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return nullptr;
+    if (!flow->paragraph->closest_glyph(float(p.x), float(p.y), glyph)) return nullptr;
+    if (!glyph.box.contains(float(p.x) + 0.5f, float(p.y) + 0.5f)) return nullptr;
+    const text_run* run = flow->run_at(glyph.start);
+    if (!run) return nullptr;
+    if (element* object = run->source->as_element(); object && object->has_box())
+        return object->element_at_point(v, p - gool::point{object->layout().x, object->layout().y}, mode);
+    element* around = run->source->layout_parent();
+    return around != &block && around->is_inline(v) && around->is_visible(v) ? around : nullptr;
 }
 
 }  // namespace html
