@@ -2,7 +2,9 @@
 #include "layout/text/text_block.h"
 #include "foundation/text_convert.h"
 #include "layout/text/shaped_text.h"
+#include "layout/text/text_layout.h"
 #include "layout/used_sizes.h"
+#include "tests/graphics/canvas.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -107,6 +109,27 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
     auto& paragraph = text_of(page).paragraph->paragraph();
     EXPECT_EQ(paragraph.unresolvedGlyphs(), 0);
+}
+
+TEST(TextLayout, LooksLikeTextInItsParent) {
+    tests::laid_out_page page("<style>text.big { font-size: 40px }</style><p style='font: 20px/30px monospace'>");
+    gool::text_layout text(u"ab cd", page.find(u"p"));
+    EXPECT_EQ(text.get_lines().size(), 1);
+    EXPECT_EQ(text.get_size().height, 30);
+    const int width = text.get_size().width;
+    text.set_width(width - 10);
+    ASSERT_EQ(text.get_lines().size(), 2);
+    EXPECT_EQ(text.get_lines()[1].start, 3);
+    text.set_class(u"big");
+    EXPECT_GT(text.max_width(), width * 3 / 2);
+    text.set_font(u"10px serif");
+    EXPECT_LT(text.max_width(), width);
+
+    tests::canvas canvas({20, 20});
+    gool::text_layout block(u"\u2588", page.find(u"p"));
+    canvas.graphics->draw_text(block, 4, -5, gool::argb(0xFF00FF00));
+    EXPECT_EQ(canvas.at(8, 8), 0xFF00FF00);
+    EXPECT_EQ(gool::text_layout(u"x").get_size(), gool::size());
 }
 
 }  // namespace
