@@ -101,7 +101,10 @@ void element::init_attributes(attribute_bag bag) { attributes_ = std::move(bag);
 
 namespace {
 
-bool moves_box(int id) { return id == attr::width || id == attr::height || id == attr::x || id == attr::y; }
+bool moves_box(int id) {
+    return id == attr::width || id == attr::height || id == attr::x || id == attr::y || id == attr::colspan ||
+           id == attr::rowspan;
+}
 
 }  // namespace
 
@@ -110,6 +113,7 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!v) return;
     if (moves_box(id)) v->request_relayout(*this);
+    if (id == attr::fixedlayout) v->request_full_relayout(*this);
     restyle_scope::attribute_changed(*v, *this, id, before, get_attribute(id));
     notify_attribute_change(v, id);
 }

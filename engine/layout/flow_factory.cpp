@@ -188,6 +188,7 @@ void layout_builder::append_item(tool::handle<element> item) {
 void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         item->layout().item_index = -1;
+        item->layout().placed = {};
         // What a part of a table is depends on where it stands.
         if (layout::is_table_part(*item)) item->drop_layout();
         if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;

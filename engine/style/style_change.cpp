@@ -48,8 +48,9 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
 
 change_level style_change_level(const style& fresh, const style& old) {
     if (&fresh == &old) return change_level::none;
-    if (fresh.layout_differs(old)) return change_level::full_relayout;
-    if (fresh.text_or_box_differs(old) || arrangement_differs(fresh, old)) return change_level::relayout;
+    // Both ways: each looks at what it sets itself, and a style may lose what the other had.
+    if (fresh.layout_differs(old) || old.layout_differs(fresh)) return change_level::full_relayout;
+    if (fresh.text_or_box_differs(old) || old.text_or_box_differs(fresh) || arrangement_differs(fresh, old)) return change_level::relayout;
     if (fresh.position_differs(old)) return change_level::position;
     return fresh.equals(old) ? change_level::none : change_level::restyle;
 }
