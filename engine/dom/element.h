@@ -26,6 +26,7 @@ class expression;
 
 namespace html {
 
+class animated_effect;
 class animation;
 class ctl;
 class element_context;
@@ -253,6 +254,14 @@ public:
     // ---- style/animation/animation.cpp
     tool::handle<animation> animations() const;
     animation* find_animator(tool::type_id) const;
+    // After a step: writes the used style anew, and asks for what its changes make necessary.
+    void update_animated_style(html::view&);
+    void set_used_style(html::view&, tool::handle<const style>);
+    bool scroll_by_velocity(html::view&, float x, float y, int input_kind);  // view/scroll_animator.cpp
+    // view/effect_animator.cpp: makes a change that comes to sight by an effect, or by that of the style. Without one,
+    // at once, and the answer is null.
+    tool::handle<animation> start_effect_transition(html::view&, std::function<bool(html::view&, element&)> change,
+                                                    const animated_effect* = nullptr, bool hides = false);
 
     // ---- layout/layout_protocol.cpp, layout/used_sizes.cpp: what the flows build on; layout/used_sizes.h
     layout_record& layout() const { return *layout_; }

@@ -32,6 +32,7 @@ public:
     tool::handle<const style> reference_style;  // where the first transition starts
     tool::handle<style_prop_map> runtime_style;
     tool::handle<animation> animations;  // the newest first
+    bool is_listed_as_animated = false;  // by the view
     tool::handle<ctl> behaviors;
     tool::handle<tool::resource> placement;  // of an element shown as a popup
     tool::handle<css_content> generated;

@@ -24,6 +24,7 @@ struct flow {
 };
 // What "display" says about the flow, until all declarations are known: style/style_adjustments.cpp replaces them.
 struct flow_by_display { enum : int { flexible = 20, grid = 21 }; };
+struct overscroll_behavior { enum : int { automatic = 0, contain = 1, none = 2 }; };
 struct overflow {
     enum : int {
         none = 0, visible = 1, hidden = 2, scroll = 3, auto_ = 4, hidden_scroll = 5, scroll_indicator = 6
@@ -79,6 +80,7 @@ struct stroke_linecap { enum : int { butt = 0, square = 1, round = 2 }; };
 struct stroke_join { enum : int { miter = 0, bevel = 1, round = 2 }; };
 struct animation_fill_mode { enum : int { none = 0, forwards = 1, backwards = 2, both = 3 }; };
 struct animation_direction { enum : int { normal = 0, reverse = 1, alternate = 2, alternate_reverse = 3 }; };
+inline constexpr int endless_iterations = -3;
 struct animation_play_state { enum : int { running = 0, paused = 1 }; };
 struct pointer_events { enum : int { auto_ = 0, none = 1 }; };
 struct grid_auto_flow { enum : int { row = 0, column = 1, dense = 16 }; };

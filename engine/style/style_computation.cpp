@@ -65,7 +65,8 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     const element_extras* extras = e.extras_if_any();
     const named_value_list* variables = extras && !extras->variables.is_empty() ? &extras->variables : nullptr;
 
-    bool shareable = !runtime && !variables && !e.is_view_root() && cascade_cache::is_shareable(rules);
+    // An animation writes a new style with each step: nobody else will have that parent.
+    bool shareable = !runtime && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(rules);
     if (shareable) {
         if (tool::handle<const style> same = known.find(v, e.tag, rules)) return same;
     }

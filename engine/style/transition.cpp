@@ -3,8 +3,8 @@
 #include "css/values/shorthands.h"
 #include "foundation/hashes.h"
 #include "foundation/scope.h"
-#include "style/computed_style.h"
-#include "style/effects/transform.h"
+#include "style/animation/property_motion.h"
+#include "style/field_operations.h"
 
 namespace html {
 
@@ -32,11 +32,11 @@ bool transition_def::add_item(const transition_item& item) {
 bool transition_def::differs(const style& from, const style& to) const {
     return std::any_of(items.begin(), items.end(), [&](const auto& item) {
         css_property_id id = css_property_id(item.key);
+        // These two only go along with others.
         if (id == css_property_id::display || id == css_property_id::visibility) return false;
-        if (id != css_property_id::transform)
-            return !(from.get_property_value(int(id)) == to.get_property_value(int(id)));
-        if (!from.transform || !to.transform) return bool(from.transform) != bool(to.transform);
-        return from.transform->is_compatible(*to.transform) && !from.transform->equals(to.transform.get());
+        if (id == css_property_id::background_image)
+            return !fields::equal(from.background_layers, to.background_layers);
+        return property_motion(int(id), from, to).is_moving();
     });
 }
 

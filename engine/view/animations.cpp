@@ -1,5 +1,7 @@
 // Animations start, move on with the frames of the view, and end.
 #include "dom/element_extras.h"
+#include "layout/layout_record.h"
+#include "style/animation/transition_animator.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -21,23 +23,32 @@ void tell(view& v, element& e, animation& a, bool starts) {
 }  // namespace
 
 int view_animations::next_due_ms(int64_t now) const {
-    int64_t soonest = INT32_MAX;
+    int64_t soonest = INT64_MAX;
     for (const tool::handle<element>& e : animated) {
         for (const animation* a = e->animations().get(); a; a = a->next.get())
             soonest = std::min(soonest, std::max<int64_t>(0, a->due_time - frame_length - now));
     }
-    return animated.is_empty() ? -1 : int(soonest);
+    return soonest == INT64_MAX ? -1 : int(std::min<int64_t>(soonest, INT32_MAX));
+}
+
+void view_animations::sweep() {
+    animated.remove_if([](const tool::handle<element>& e) {
+        if (e->animations()) return false;
+        e->extras().is_listed_as_animated = false;
+        return true;
+    });
 }
 
 int64_t view::frame_time() const { return parts_->animations.standing_clock.value_or(tool::async::clock_ms()); }
 void view::set_frame_time(int64_t now) { parts_->animations.standing_clock = now; }
-bool view::animations_enabled() const { return !is_closing(); }
+bool view::animations_enabled() const { return parts_->animations.enabled && !is_closing(); }
+void view::set_animations_enabled(bool enabled) { parts_->animations.enabled = enabled; }
 
 bool view::start_animation(element& e, tool::handle<animation> a, const style& now, const style& before) {
     tool::handle<element> keep(&e);
     a->start_time = frame_time();
-    if (!parts_->animations.animated.contains(&e)) parts_->animations.animated.push(&e);
     element_extras& extras = e.extras();
+    if (!std::exchange(extras.is_listed_as_animated, true)) parts_->animations.animated.push(&e);
     a->next = extras.animations;
     extras.animations = a;
     int first_step = a->start(*this, e, now, before);
@@ -46,6 +57,7 @@ bool view::start_animation(element& e, tool::handle<animation> a, const style& n
         stop_animation(e, a.get());
         return false;
     }
+    if (a->changes_style()) e.update_animated_style(*this);
     restyle_scope::states_changed(*this, e, element_state::animating);
     tell(*this, e, *a, true);
     wake();
@@ -69,10 +81,7 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
         }
     }
     if (stopped.is_empty()) return;
-    if (!e.animations()) {
-        parts_->animations.animated.remove_if([&](const auto& other) { return other == &e; });
-        restyle_scope::states_changed(*this, e, element_state::animating);
-    }
+    if (!e.animations()) restyle_scope::states_changed(*this, e, element_state::animating);
     bool wrote_style = false;
     while (!stopped.is_empty()) {
         tool::handle<animation> a = stopped.pop();
@@ -80,37 +89,72 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
         a->notify_finished(*this, e);
         tell(*this, e, *a, false);
     }
-    if (wrote_style) request_restyle(e);
+    if (wrote_style) e.update_animated_style(*this);
+}
+
+void view::cancel_cancellable_animations() {
+    for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated))
+        stop_animations_if(*e, [](animation& a) { return a.is_cancellable(); });
 }
 
 // One step of whatever is due within this frame.
 void view::advance_animations() {
     tool::handle<view> keep(this);
     int64_t now = frame_time();
+    parts_->animations.sweep();
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated)) {
-        if (!e->is_connected()) {
+        if (e->is_connected())
+            step_animations(*e, now);
+        else
             stop_animation(*e, nullptr);
-            continue;
-        }
-        tool::array<tool::handle<animation>> running;
-        for (animation* a = e->animations().get(); a; a = a->next.get()) running.push(a);
-        for (const tool::handle<animation>& a : running) {
-            if (a->due_time > now + frame_length) continue;
-            int next_step = a->step(*this, *e, now);
-            if (next_step)
-                a->due_time = now + next_step;
-            else
-                stop_animation(*e, a.get());
-        }
     }
 }
 
-void view::finish_all_animations() {
-    while (!parts_->animations.animated.is_empty()) {
-        tool::handle<element> e = parts_->animations.animated.back();
-        stop_animation(*e, nullptr);
-        parts_->animations.animated.remove_if([&](const auto& other) { return other == e; });
+// Several animations of one element write on its style together, and once.
+void view::step_animations(element& e, int64_t now) {
+    tool::array<tool::handle<animation>> running, ended;
+    for (animation* a = e.animations().get(); a; a = a->next.get()) {
+        if (a->due_time <= now + frame_length) running.push(a);
     }
+    if (running.is_empty()) return;
+    e.ensure_layout(*this);
+    bool wrote_style = false;
+    for (const tool::handle<animation>& a : running) {
+        // The step of another one may have stopped it.
+        if (!e.animations() || !e.animations()->is_followed_by(*a)) continue;
+        int next_step = a->step(*this, e, now);
+        a->due_time = now + next_step;
+        if (!next_step) ended.push(a);
+        wrote_style |= a->changes_style();
+    }
+    if (wrote_style) e.update_animated_style(*this);
+    if (!ended.is_empty()) stop_animations_if(e, [&](animation& a) { return ended.contains(&a); });
+}
+
+void view::measure_transition(element& e) { parts_->updates.transitions.push(&e); }
+
+// Two layouts for all of them together.
+void view::measure_waiting_transitions() {
+    using transition = css_std_property_animator;
+    tool::array<std::pair<tool::handle<element>, tool::handle<transition>>> waiting;
+    for (const tool::handle<element>& e : std::exchange(parts_->updates.transitions, {})) {
+        auto* t = tool::as<transition>(e->find_animator(tool::type_of<transition>()));
+        if (t && t->waits_for_sizes()) waiting.push({e, t});
+    }
+    if (waiting.is_empty()) return;
+    for (int end : {0, 1}) {
+        for (auto& [e, t] : waiting) t->show_end(*this, *e, end);
+        mend_changes();
+        for (auto& [e, t] : waiting) t->take_sizes(*e, end);
+    }
+    for (auto& [e, t] : waiting) t->show_end(*this, *e, 0);
+    mend_changes();
+}
+
+void view::finish_all_animations() {
+    for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated))
+        stop_animation(*e, nullptr);
+    parts_->animations.sweep();
 }
 
 }  // namespace html

@@ -4,6 +4,7 @@
 #include "dom/element.h"
 #include "foundation/dictionary.h"
 #include "graphics/geometry.h"
+#include "style/computed_style.h"
 
 namespace html {
 
@@ -12,10 +13,17 @@ struct content_change {
     int reasons = 0;
 };
 
+struct pending_effect {
+    tool::handle<element> of;
+    tool::handle<const style> now, before;
+};
+
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // each lost its style
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
     tool::array<tool::weak_handle<element>> bring_into_view;
+    tool::array<pending_effect> effects;
+    tool::array<tool::handle<element>> transitions;  // which wait for the sizes that they lead between
     tool::dictionary<int, content_change> content;  // by the element's uid
     gool::rect dirty_area;
     bool committing = false;

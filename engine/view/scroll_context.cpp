@@ -4,6 +4,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
+#include "view/scroll_animator.h"
 #include "view/view.h"
 
 #include <numbers>
@@ -184,7 +185,16 @@ void update_scrollbars(view& v, element& e) {
 
 // ---- Scrolling on request
 
-bool view::scroll_to(element& e, gool::point at, bool) { return set_scroll_position(*this, e, at); }
+bool view::scroll_to(element& e, gool::point at, bool smooth) {
+    if (smooth && at == get_scroll_position(e)) return true;
+    if (smooth) {
+        scroll_animator::scroll_to_x(*this, e, at.x);
+        scroll_animator::scroll_to_y(*this, e, at.y);
+        return true;
+    }
+    stop_animations_if(e, [](const animation& a) { return a.is_type(tool::type_of<scroll_animator>()); });
+    return set_scroll_position(*this, e, at);
+}
 
 // Each container on the way up moves as little as it takes.
 void view::bring_into_view(element& e) {

@@ -72,7 +72,7 @@ void view::mark_content_changed(element& e, int reason) {
 // ---- Mending it
 
 // Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
-void view::commit_updates() {
+void view::mend_changes() {
     pending_updates& updates = parts_->updates;
     if (updates.committing || !root()) return;
     tool::auto_state guard(updates.committing, true);
@@ -99,6 +99,13 @@ void view::commit_updates() {
     for (const auto& waiting : std::exchange(updates.bring_into_view, {})) {
         if (tool::handle<element> e = waiting.lock(); e && e->view() == this) bring_into_view(*e);
     }
+}
+
+void view::commit_updates() {
+    mend_changes();
+    if (parts_->updates.committing) return;
+    measure_waiting_transitions();
+    start_waiting_effects();
 }
 
 void view::flush_updates() { commit_updates(); }

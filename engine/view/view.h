@@ -112,8 +112,14 @@ public:
     int64_t frame_time() const;
     void set_frame_time(int64_t);  // from here on the clock stands until it is set again
     void advance_animations();
+    void cancel_cancellable_animations();  // when nobody sees the view any more
     void finish_all_animations();
+    void measure_transition(element&);  // when the styles are committed
     bool animations_enabled() const;
+    void set_animations_enabled(bool);  // those that follow from changes of style
+
+    // ---- view/effect_animator.cpp: the element's new look comes in as the effect of its style says, after the commit
+    void start_effect(element&, const style& now, const style& before);
 
     // ---- view/behaviors.cpp. A parent view is asked for what this one doesn't know.
     virtual tool::handle<ctl> create_behavior(element&, tool::chars name);
@@ -158,6 +164,10 @@ private:
     void report_content_changes();
     void deliver_arrived();
     void commit_updates();
+    void mend_changes();
+    void step_animations(element&, int64_t now);
+    void measure_waiting_transitions();
+    void start_waiting_effects();
     document* page_of(const request&) const;
     void send_document_event(int code, int reason = 0);
 

@@ -11,8 +11,12 @@ struct view_animations {
     // Milliseconds until something has to be drawn anew; −1 when nothing moves.
     int next_due_ms(int64_t now) const;
 
+    // Forgets the elements whose animations are over.
+    void sweep();
+
     tool::array<tool::handle<element>> animated;  // in the order they started; each once
     std::optional<int64_t> standing_clock;        // set by hand
+    bool enabled = true;                          // for what follows from changes of style
 };
 
 }  // namespace html

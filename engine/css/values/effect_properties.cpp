@@ -243,10 +243,9 @@ property_rule transition_part_rule() {
 }
 
 // ---- Keyframe animations
-constexpr int infinite = -3;
 
 int iteration_count(const value& v) {
-    if (v.is_string() && v.get_chars() == u"infinite") return infinite;
+    if (v.is_string() && v.get_chars() == u"infinite") return endless_iterations;
     return v.is(value::kind::integer) ? v.get_int() : 0;
 }
 

@@ -25,6 +25,9 @@ struct property_rule {
     bool (*apply)(style&, const declared_value&) = nullptr;
     tool::value (*read)(const style&) = nullptr;
     void (*reset)(style&) = nullptr;
+    // Of a property that is one length: as the style holds it, calc() and bounds included.
+    const size_v& (*length)(const style&) = nullptr;
+    void (*set_length)(style&, const size_v&) = nullptr;
 };
 
 using property_rules = std::array<property_rule, css_property::built_in_count>;
@@ -95,10 +98,18 @@ constexpr property_rule flags_rule() {
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
 }
 
+template <class At>
+constexpr property_rule with_length(property_rule rule) {
+    rule.length = [](const style& s) -> const size_v& { return At::get(s); };
+    rule.set_length = [](style& s, const size_v& l) { At::edit(s) = l; };
+    return rule;
+}
+
 template <class At, bare_number Bare = bare_number::dips>
 constexpr property_rule length_rule() {
-    return {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.first(), Bare); },
-            [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
+    return with_length<At>(
+        {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.first(), Bare); },
+         [](const style& s) { return At::get(s).to_value(); }, reset_field<At>});
 }
 
 bool set_color(color_v&, const tool::value&);

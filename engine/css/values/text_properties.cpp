@@ -227,11 +227,15 @@ void add_text_rules(property_rules& rules) {
         {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
          [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
     add(id::font_rendering_mode, keyword_rule<field<&style::font_rendering_mode>>());
-    add(id::letter_spacing, {apply_letter_spacing, [](const style& s) { return s.letter_spacing.to_value(); },
-                             reset_field<field<&style::letter_spacing>>});
+    using letter_spacing = field<&style::letter_spacing>;
+    add(id::letter_spacing,
+        with_length<letter_spacing>({apply_letter_spacing, [](const style& s) { return s.letter_spacing.to_value(); },
+                                     reset_field<letter_spacing>}));
+    using line_height = field<&style::line_height>;
     add(id::line_height,
-        {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
-         [](const style& s) { return s.line_height.to_value(); }, reset_field<field<&style::line_height>>});
+        with_length<line_height>(
+            {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
+             [](const style& s) { return s.line_height.to_value(); }, reset_field<line_height>}));
     add(id::text_align, keyword_rule<field<&style::text_align>>());
     add(id::text_decoration, {apply_text_decoration});
     add(id::text_decoration_line, flags_rule<field<&style::text_decoration_line>>());

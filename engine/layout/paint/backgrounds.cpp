@@ -3,6 +3,8 @@
 #include "graphics/drawing_interface.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/box_shape.h"
+#include "style/animation/animation.h"
+#include "style/animation/background_fade.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
 #include "style/style_codes.h"
@@ -14,11 +16,25 @@ namespace {
 
 bool is_visible(color_v c) { return !c.is_transparent(); }
 
-void paint_layers(view& v, element& e, gool::graphics& g, const gool::rect& box) {
+const background_fade* find_fade(const element& e) {
+    for (tool::handle<animation> a = e.animations(); a; a = a->next) {
+        if (const background_fade* fade = a->fading_background()) return fade;
+    }
+    return nullptr;
+}
+
+void paint_images(view& v, element& e, gool::graphics& g, const image_layers& layers, const gool::rect& box) {
+    for (int i = 0; i < layers.size(); ++i) paint_image_layer(v, e, g, layers[i], i, image_place::background, box);
+}
+
+void paint_layers(view& v, element& e, gool::graphics& g, const gool::rect& box, const background_fade* fade) {
     const style& s = e.used_style();
     if (is_visible(s.background_color)) g.fill_rect(s.background_color.to_color().to_argb(), box);
-    for (int i = 0; i < s.background_layers.size(); ++i)
-        paint_image_layer(v, e, g, s.background_layers[i], i, image_place::background, box);
+    if (!fade) return paint_images(v, e, g, s.background_layers, box);
+    constexpr int opaque = 255;
+    const int share = int(opaque * std::clamp(fade->progress, 0.0f, 1.0f));
+    if (gool::layer old_one(g, box.to_rectf(), opaque - share); share < opaque) paint_images(v, e, g, fade->from, box);
+    if (gool::layer new_one(g, box.to_rectf(), share); share) paint_images(v, e, g, fade->to, box);
 }
 
 }  // namespace
@@ -26,13 +42,14 @@ void paint_layers(view& v, element& e, gool::graphics& g, const gool::rect& box)
 void paint_background(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style();
     const bool has_backdrop = s.backdrop_filter && !s.backdrop_filter->items.is_empty();
-    if (is_visible(s.background_color) || !s.background_layers.is_empty() || has_backdrop) {
+    const background_fade* fade = find_fade(e);
+    if (is_visible(s.background_color) || !s.background_layers.is_empty() || has_backdrop || fade) {
         const int clip_code = s.background_layers.is_empty() ? 0 : s.background_layers[0].clip.or_default();
         const gool::rect box = clip_area(e, clip_code).translated(origin);
         tool::handle<gool::path> shape = box_shape(v, e, box);
         if (has_backdrop) paint_backdrop(v, e, g, shape ? *shape : *rounded_path(box.to_rectf(), {}));
 
-        const bool has_images = !s.background_layers.is_empty() && s.background_layers[0].image.is_set();
+        const bool has_images = fade || (!s.background_layers.is_empty() && s.background_layers[0].image.is_set());
         if (!has_images) {
             // Layers behind a first one without an image aren't painted.
             if (!is_visible(s.background_color)) return;
@@ -47,7 +64,7 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
                 g.clip_path(*shape);
             else
                 g.clip_rect(box.to_rectf());
-            paint_layers(v, e, g, box);
+            paint_layers(v, e, g, box, fade);
         }
     }
 }

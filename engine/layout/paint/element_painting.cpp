@@ -12,6 +12,7 @@
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "platform/application.h"
+#include "style/animation/animation.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
 #include "style/style_codes.h"
@@ -22,6 +23,15 @@
 namespace html {
 
 namespace {
+
+// Whether an animation draws in place of the element.
+bool is_animated(bool (animation::*draw)(view&, gool::graphics&, element&, gool::point), view& v, element& e,
+                 gool::graphics& g, gool::point at) {
+    for (tool::handle<animation> a = e.animations(); a; a = a->next) {
+        if ((a.get()->*draw)(v, g, e, at)) return true;
+    }
+    return false;
+}
 
 class element_painter {
 public:
@@ -50,17 +60,8 @@ public:
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(rendering_);
     }
 
-private:
-    using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
-    bool offer(hook draw) {
-        for (ctl* b = element_.behaviors(); b; b = b->next.get()) {
-            if (b->subscription & ctl::draw && (b->*draw)(view_, element_, graphics_, origin_)) return true;
-        }
-        return false;
-    }
-
     void paint_content(gool::graphics& g, gool::point origin) {
-        if (offer(&ctl::draw_content)) return;
+        if (is_animated(&animation::paint_content, view_, element_, g, origin) || offer(&ctl::draw_content)) return;
         if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
         gool::state_guard state(g);
         const gool::rect box = border_box(element_).translated(origin);
@@ -69,6 +70,15 @@ private:
         else
             g.clip_rect(box.to_rectf());
         element_.flow().draw_content(view_, element_, g, origin);
+    }
+
+private:
+    using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
+    bool offer(hook draw) {
+        for (ctl* b = element_.behaviors(); b; b = b->next.get()) {
+            if (b->subscription & ctl::draw && (b->*draw)(view_, element_, graphics_, origin_)) return true;
+        }
+        return false;
     }
 
     void paint_cached_content() {
@@ -104,7 +114,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const tool::handle<const style> keep = used_style(v).is_hidden() ? nullptr : used_style_handle();
     if (!keep || !keep->opacity.or_opaque() || keep->visibility.or_default() != visibility::visible) return;
     ensure_layout(v);
-    if (!has_box()) return;
+    if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
     tool::auto_state current_element(g.current_element, this);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 
@@ -126,6 +136,12 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     if (!filter && keep->opacity.or_opaque() == 255) return painter.paint_layers();
     gool::layer layer(g, get_paint_box(v, *this).translated(at).to_rectf(), keep->opacity.or_opaque(), filter.get());
     painter.paint_layers();
+}
+
+void paint_content(view& v, element& e, gool::graphics& g, gool::point origin) {
+    tool::auto_state current_element(g.current_element, &e);
+    tool::auto_state<const style*> current_style(g.current_style, &e.used_style(v));
+    element_painter(v, e, g, origin).paint_content(g, origin);
 }
 
 void element::refresh_layer_cache() {

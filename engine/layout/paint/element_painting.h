@@ -12,4 +12,7 @@ namespace html {
 void paint_contained(view&, element& container, gool::graphics&, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow);
 
+// What the flow of the element draws, as far as it can be seen; its background and borders aren't part of it.
+void paint_content(view&, element&, gool::graphics&, gool::point origin);
+
 }  // namespace html

@@ -2,12 +2,19 @@
 
 #include "dom/element_extras.h"
 #include "style/style_change.h"
+#include "view/view.h"
 
 namespace html {
 
 void animation::notify_finished(view& v, element& e) {
     tool::handle<animation> keep(this);
     for (auto& callback : std::exchange(finish_callbacks, {})) callback(v, e, *this);
+}
+
+bool animation::is_followed_by(const animation& other) const {
+    const animation* a = this;
+    while (a && a != &other) a = a->next.get();
+    return a;
 }
 
 tool::handle<animation> element::animations() const { return extras_ ? extras_->animations : nullptr; }
@@ -30,6 +37,20 @@ tool::handle<const style> style_with_animations(view& v, element& e, const tool:
         a->apply(v, e, *animated);
     }
     return animated ? tool::handle<const style>(animated) : computed;
+}
+
+void element::update_animated_style(html::view& v) {
+    // Whoever asks for a style that was dropped gets it with what the animations have written.
+    if (has_style()) set_used_style(v, style_with_animations(v, *this, computed_style_));
+}
+
+void element::set_used_style(html::view& v, tool::handle<const style> s) {
+    tool::handle<const style> before = std::exchange(used_style_, std::move(s));
+    request_style_update(v, *this, *used_style_, *before, style_change_level(*used_style_, *before));
+    if (used_style_->inherits_alike(*before)) return;
+    for (const tool::handle<node>& child : children()) {
+        if (element* e = child->as_element(); e && e->has_style()) v.request_restyle(*e);
+    }
 }
 
 }  // namespace html

@@ -9,6 +9,8 @@
 
 namespace html {
 
+struct background_fade;
+
 // An element holds its animations as a chain, the newest first. The view starts, steps and stops them; times are
 // milliseconds of its frame clock.
 class animation : public tool::resource_x<animation> {
@@ -31,9 +33,12 @@ public:
 
     // Each may paint in place of the element's own painting; true means that it did.
     virtual bool paint(view&, gool::graphics&, element&, gool::point) { return false; }
-    virtual bool paint_background(view&, gool::graphics&, element&, gool::rect) { return false; }
+    virtual bool paint_content(view&, gool::graphics&, element&, gool::point) { return false; }
+    // Null where the background is painted as the style says.
+    virtual const background_fade* fading_background() const { return nullptr; }
 
-    void notify_finished(view&, element&);
+    virtual void notify_finished(view&, element&);  // when it has left the element
+    bool is_followed_by(const animation&) const;    // or is that one
 
     int64_t start_time = 0, due_time = 0;
     tool::array<std::function<void(view&, element&, animation&)>> finish_callbacks;

@@ -6,6 +6,7 @@
 namespace html {
 
 class request;
+class scroll_animator;
 class scrollbar;
 
 // One handler for each group of events; each answers whether it has handled the event.
@@ -96,6 +97,7 @@ public:
     virtual tool::handle<gool::image> get_image(view&, element&) { return nullptr; }
     virtual bool scroll_by(view&, element&, gool::point) { return false; }
     virtual scrollbar* get_scrollbar() { return nullptr; }
+    virtual tool::handle<scroll_animator> get_scroll_animator(view&, element&) { return nullptr; }
 
     const unsigned subscription;
     tool::handle<ctl> next;

@@ -1,0 +1,180 @@
+#include "style/animation/keyframe_animator.h"
+
+#include "css/values/shorthands.h"
+#include "dom/document.h"
+#include "foundation/debug_output.h"
+#include "foundation/native_function.h"
+#include "style/evaluation_context.h"
+#include "style/style_bag.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+#include <numeric>
+
+namespace html {
+
+namespace {
+
+constexpr int frame = 16;
+
+int64_t milliseconds(tool::duration d) {
+    constexpr double longest = 1e15;
+    return d.is_set() ? int64_t(std::clamp(d.seconds * 1000, -longest, longest)) : 0;
+}
+
+}  // namespace
+
+bool css_std_animate_animator::find_keyframes(element& e, const style& s) {
+    document* page = e.get_document();
+    if (!page || s.animation->animation_name.is_empty()) return false;
+    name_ = s.animation->animation_name;
+    tool::handle<style_bag> nearest = s.animation->animation_keyframes.lock();
+    if (nearest) keyframes_ = nearest->find_keyframes(name_, page);
+    if (!keyframes_) keyframes_ = page->styles().find_keyframes(name_, page);
+    if (!keyframes_) keyframes_ = page->styles().master().find_keyframes(name_, page);
+    if (!keyframes_) debug_printf(debug_subsystem::css, debug_severity::ignored, "keyframes: %s not found\n", name_);
+    return bool(keyframes_);
+}
+
+int css_std_animate_animator::start(view& v, element& e, const style&, const style&) {
+    const style& s = *e.computed_style();
+    element_ = &e;
+    segments_begun_ = 0;
+    int64_t now = v.frame_time();
+    segment_start_ = segment_end_ = now;
+    // Started again by a script, it goes through the same keyframes without waiting.
+    if (!keyframes_) {
+        if (!find_keyframes(e, s)) return 0;
+        int iterations = s.animation->animation_iteration_count;
+        int64_t segments = std::max(0, keyframes_->frames.size() - 1);
+        segment_total_ = iterations == endless_iterations ? INT64_MAX : segments * std::max(1, iterations);
+        duration_ = milliseconds(s.animation->animation_duration);
+        segment_end_ += milliseconds(s.animation->animation_delay);
+        if (!segments) return 0;
+    }
+    return step(v, e, now);
+}
+
+int css_std_animate_animator::step(view& v, element& e, int64_t now) {
+    const style& s = *e.computed_style();
+    if (!(s.animation->animation_name == name_)) return 0;
+    if (s.animation->animation_play_state == animation_play_state::paused) return frame;
+    if (!segments_begun_ && now < segment_end_) return frame;
+    if (now >= segment_end_ && !next_segment(v, e, now)) return 0;
+    move_to(v, e, now - segment_start_);
+    return frame;
+}
+
+// ---- Segments
+
+css_std_animate_animator::segment css_std_animate_animator::segment_at(int64_t index, const style& s) const {
+    int count = keyframes_->frames.size() - 1, k = int(index % count);
+    int direction = s.animation->animation_direction;
+    segment next{k, k + 1};
+    next.is_backwards = direction == animation_direction::reverse ||
+                        (direction == animation_direction::alternate && index % 2 == 1) ||
+                        (direction == animation_direction::alternate_reverse && index % 2 == 0);
+    if (next.is_backwards) next.from = count - k, next.to = count - k - 1;
+    float share = std::abs(keyframes_->frames[next.to].position - keyframes_->frames[next.from].position);
+    next.length = int64_t(double(share) * double(duration_));
+    return next;
+}
+
+// After a long pause, whole rounds have passed. Twice through the keyframes, the directions begin again, too.
+void css_std_animate_animator::skip_rounds(int64_t now, const style& s) {
+    int64_t round = 2 * (keyframes_->frames.size() - 1), length = 0;
+    for (int64_t i = 0; i < round; ++i) length += segment_at(segments_begun_ + i, s).length;
+    int64_t left = (segment_total_ - segments_begun_) / round;
+    int64_t passed = length ? std::min(left, (now - segment_end_) / length) : left;
+    segments_begun_ += passed * round;
+    segment_end_ += passed * length;
+}
+
+bool css_std_animate_animator::next_segment(view& v, element& e, int64_t now) {
+    const style& s = *e.computed_style();
+    skip_rounds(now, s);
+    segment next;
+    while (now >= segment_end_) {
+        if (segments_begun_ >= segment_total_) return false;
+        next = segment_at(segments_begun_++, s);
+        segment_start_ = segment_end_;
+        segment_end_ += next.length;
+    }
+    begin(next, v, e);
+    return true;
+}
+
+void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
+    document* page = e.get_document();
+    if (!page) return;
+    // What only earlier keyframes name stays as they left it.
+    for (part& p : parts_) p.progress = 1;
+    tool::handle<style> from = style::make_private(e.computed_style().get());
+    apply(v, e, *from);
+    tool::handle<style> to;
+    for (int frame_index : {next.from, next.to}) {
+        if (frame_index == next.to) to = style::make_private(from.get());
+        style& s = to ? *to : *from;
+        element_context context(&v, page, e, &s);
+        keyframes_->frames[frame_index].declarations->apply(context, s, merge_parts::all, false);
+        element* above = e.layout_parent();
+        s.inherit_from(v, e, above ? above->used_style(v) : *v.root_style());
+        s.resolve_images(*page, e);
+    }
+
+    pace own{e.computed_style()->animation->animation_timing_function.or_default(), 0, next.length};
+    own.timing.reverse = next.is_backwards;
+    auto set_up = [&](int property) {
+        part fresh{property_motion(property, *from, *to), own};
+        auto known = std::find_if(parts_.begin(), parts_.end(),
+                                  [property](const part& p) { return p.motion.property() == property; });
+        if (known != parts_.end())
+            *known = std::move(fresh);
+        else
+            parts_.push_back(std::move(fresh));
+    };
+    for (int frame_index : {next.from, next.to}) {
+        for (const declaration& d : keyframes_->frames[frame_index].declarations->declarations)
+            for_each_moving_part(d.property, set_up);
+    }
+    start_fade(*from, *to, own);
+}
+
+// ---- For scripts
+
+bool css_std_animate_animator::get_property(const tool::value& key, tool::value& out) {
+    tool::handle<css_std_animate_animator> self(this);
+    auto method = [&](auto&& call) {
+        out =
+            tool::value::make_resource(new tool::native_function([self, call](tool::slice<tool::value>) -> tool::value {
+                tool::handle<element> e = self->element_.lock();
+                view* v = e ? e->view() : nullptr;
+                if (!v) return false;
+                call(*v, *e, *self);
+                return true;
+            }));
+        return true;
+    };
+    tool::wchars wanted = key.get_chars();
+    if (wanted == u"currentTime") return out = due_time, true;
+    if (wanted == u"startTime") return out = start_time, true;
+    if (wanted == u"cancel" || wanted == u"finish")
+        return method([](view& v, element& e, css_std_animate_animator& a) { v.stop_animation(e, &a); });
+    if (wanted == u"commitStyles")
+        return method([](view& v, element& e, css_std_animate_animator& a) {
+            a.step(v, e, v.frame_time());
+            e.update_animated_style(v);
+        });
+    if (wanted == u"play") {
+        return method([](view& v, element& e, css_std_animate_animator& a) {
+            v.stop_animation(e, &a);
+            v.start_animation(e, &a, e.used_style(v), e.used_style(v));
+        });
+    }
+    // Pages pause an animation by its style.
+    if (wanted == u"pause")
+        return out = tool::value::make_resource(new tool::native_function([](auto) { return false; })), true;
+    return false;
+}
+
+}  // namespace html

@@ -1,0 +1,45 @@
+// An element goes through the keyframes that its style names.
+#pragma once
+
+#include "dom/element.h"
+#include "foundation/weak_handle.h"
+#include "style/animation/keyframes.h"
+#include "style/animation/style_animation.h"
+
+namespace html {
+
+// The way from one keyframe to the next is a segment. A direction that alternates turns with every segment.
+class css_std_animate_animator final : public tool::resource_x<css_std_animate_animator, style_animation> {
+public:
+    std::string_view class_name() const override { return "html.css_std_animation_animator"; }
+    // For scripts: cancel(), finish(), play(), pause() and commitStyles(), currentTime and startTime.
+    bool get_property(const tool::value& key, tool::value& out) override;
+
+    std::string_view name() const override { return "animation"; }
+    tool::string properties() const override { return names_of_parts(); }
+    int start(view&, element&, const style& now, const style& before) override;
+    int step(view&, element&, int64_t now) override;
+
+private:
+    struct segment {
+        int from = 0, to = 0;  // keyframes
+        int64_t length = 0;
+        bool is_backwards = false;
+    };
+
+    bool find_keyframes(element&, const style&);
+    segment segment_at(int64_t index, const style&) const;
+    // Begins the segment that holds this time; false when the last one is over.
+    bool next_segment(view&, element&, int64_t now);
+    void skip_rounds(int64_t now, const style&);
+    void begin(const segment&, view&, element&);
+
+    tool::weak_handle<element> element_;
+    tool::string name_;
+    tool::handle<keyframes> keyframes_;
+    int64_t duration_ = 0;  // milliseconds, of all keyframes once
+    int64_t segment_total_ = 0, segments_begun_ = 0;
+    int64_t segment_start_ = 0, segment_end_ = 0;
+};
+
+}  // namespace html

@@ -1,0 +1,59 @@
+// Smooth scrolling: towards a place, or with a speed that dies away.
+#pragma once
+
+#include "style/animation/animation.h"
+
+namespace html {
+
+// Each axis moves on its own. An element has one of these at a time; a list that loads more as it is scrolled brings
+// its own.
+class scroll_animator : public tool::resource_x<scroll_animator, animation> {
+public:
+    std::string_view class_name() const override { return "html.scroll_animator"; }
+    std::string_view name() const override { return "scrollAnimation"; }
+
+    // With the element's running animation, or a new one.
+    static void scroll_to_x(view&, element&, int x);
+    static void scroll_to_y(view&, element&, int y);
+    static void fling_x(view&, element&, float velocity, int input_kind);
+    static void fling_y(view&, element&, float velocity, int input_kind);
+
+    int start(view&, element&, const style& now, const style& before) override;
+    int step(view&, element&, int64_t now) override;
+    void notify_finished(view&, element&) override;
+
+    // Another turn of the wheel.
+    void accelerate(view&, element&, float x, float y);
+    // Answers whether anything moved.
+    bool scroll_by(view&, element&, gool::point distance);
+
+protected:
+    // Each answers whether it has put more content there, so that the scrolling can go on.
+    virtual bool at_left_edge(view&, element&) { return false; }
+    virtual bool at_right_edge(view&, element&) { return false; }
+    virtual bool at_top_edge(view&, element&) { return false; }
+    virtual bool at_bottom_edge(view&, element&) { return false; }
+    virtual void notify_scrolled(view&, element&, gool::point distance);
+
+private:
+    enum class mode { idle, fling, target };
+    struct axis {
+        scroll_animator::mode mode = mode::idle;
+        int target = 0;
+        float velocity = 0;
+    };
+
+    static tool::handle<scroll_animator> find(view&, element&, bool& is_new);
+    template <class Change>
+    static void change_axis(view&, element&, bool vertical, Change&&);
+    void set_velocity(axis&, float velocity, int input_kind);
+    bool fling(view&, element&, bool vertical);
+    bool approach(view&, element&, bool vertical);
+    int fit(view&, element&, bool vertical, int wanted, bool& extended);
+
+    axis x_, y_;
+    bool is_direct_ = false;  // a finger moves the content itself
+    float friction_ = 0.86f;
+};
+
+}  // namespace html
