@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
+#include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
@@ -115,6 +116,7 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (moves_box(id)) v->request_relayout(*this);
     if (id == attr::fixedlayout) v->request_full_relayout(*this);
     restyle_scope::attribute_changed(*v, *this, id, before, get_attribute(id));
+    if (has_layout() && has_box()) flow().attribute_changed(*v, *this, id);
     notify_attribute_change(v, id);
 }
 

@@ -49,6 +49,7 @@ public:
 
     affine_t transform;
     tool::array<gradient_stop> stops;  // in the order they were added
+    bool ends_flat = false;            // a linear one is mirrored beyond its ends otherwise
 
 protected:
     virtual tool::array<float> geometry() const = 0;  // what the kind adds, for comparing and hashing

@@ -1,4 +1,4 @@
-// Pictures out of files: PNG, JPEG, GIF, BMP, ICO and WebP, with their animations.
+// Pictures out of files: PNG, JPEG, GIF, BMP, ICO and WebP, with their animations, and SVG.
 #pragma once
 
 #include "graphics/image.h"

@@ -100,6 +100,8 @@ void layout_builder::cut_into_items(int flow) {
     const bool with_inline_elements = flow == flow_code::block || flow == flow_code::text;
     tool::array<tool::handle<node>> nodes = layout::content_of(element_);
     if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
+    // What stands in a drawing is placed when it is painted.
+    if (flow == flow_code::svg || flow == flow_code::svg_element) return become(flow);
     if (flow == flow_code::table || flow == flow_code::table_fixed)
         nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::table_body || flow == flow_code::table_row) {

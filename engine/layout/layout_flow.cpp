@@ -6,6 +6,8 @@ const layout_flow& layout_flow::of(int code) {
     switch (code) {
         case flow_code::text: return text_flow_object();
         case flow_code::image: return image_flow_object();
+        case flow_code::svg: return svg_flow_object();
+        case flow_code::svg_element: return svg_element_flow_object();
         case flow_code::vertical: return vertical_flow_object();
         case flow_code::horizontal: return horizontal_flow_object();
         case flow_code::horizontal_wrap: return horizontal_wrap_flow_object();

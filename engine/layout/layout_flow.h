@@ -51,6 +51,10 @@ public:
 
     // A size that the content has by itself, where the style leaves one open. Along the other axis, the width counts.
     virtual bool get_natural_size(view&, element&, bool /*horizontal*/, int&) const { return false; }
+    // Attributes that nobody else turns into styles, as shapes have them.
+    virtual void attribute_changed(view&, element&, int /*attribute*/) const {}
+    // Whose box shows the element, and is painted anew when it changes.
+    virtual element& painted_with(view&, element& e) const { return e; }
     // Whether the content shows the image, which has just arrived or failed.
     virtual bool image_changed(view&, element&, const gool::image_ref&) const { return false; }
 
@@ -88,6 +92,8 @@ const layout_flow& null_flow_object();
 const layout_flow& block_flow_object();
 const layout_flow& text_flow_object();
 const layout_flow& image_flow_object();
+const layout_flow& svg_flow_object();
+const layout_flow& svg_element_flow_object();
 const layout_flow& vertical_flow_object();
 const layout_flow& horizontal_flow_object();
 const layout_flow& horizontal_wrap_flow_object();

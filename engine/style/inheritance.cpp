@@ -58,7 +58,7 @@ void take(T& field, const T& parents) {
     if (!fields::is_set(field) || is_marked(field)) field = parents;
 }
 void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_style>& parents) {
-    if (!parents.is_set() || group.is_same_block(parents)) return;
+    if (group.is_same_block(parents)) return;
     if (!group.is_set()) {
         group = parents;
         return;

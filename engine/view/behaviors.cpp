@@ -34,6 +34,7 @@ tool::handle<ctl_factory> find_ctl_factory(tool::chars name) {
 }
 
 tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
+    if (is_picture) return nullptr;
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
         if (tool::handle<ctl> made = factory->create(e)) return made;
     }

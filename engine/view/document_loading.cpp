@@ -1,6 +1,7 @@
 // A view takes a document, and lets go of it.
 #include "dom/markup.h"
 #include "foundation/scope.h"
+#include "layout/svg/svg_root.h"
 #include "net/request.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -38,7 +39,12 @@ bool view::load_document(request& r) {
 
     parts_->viewport_dependent = false;
     parts_->document_request = &r;
-    tool::handle<document> page = new document(r.get_final_url());
+    tool::handle<document> page;
+    if (is_svg_markup(r.data_bytes(), {r.get_final_url(), r.encoding}))
+        page = new svg_document(r.get_final_url());
+    else
+        page = new document(r.get_final_url());
+    page->scripts_enabled = !is_picture;
     parts_->root = page;
     page->debug_mode = is_debug();
     page->document_request = &r;

@@ -1,6 +1,7 @@
 // From a change to the area that has to be painted, and from the tree to pixels.
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
 #include "style/computed_style.h"
 #include "view/view.h"
@@ -21,6 +22,7 @@ gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
 // Only what containers on the way up show of it is damaged. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected() || !e.has_layout()) return;
+    if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
     forget_paint_boxes(e);
     e.refresh_layer_cache();
     if (area.is_empty()) area = get_paint_box(*this, e);

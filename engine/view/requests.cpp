@@ -37,7 +37,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     tool::handle<element> receiver = r->initiator.get() ? r->initiator.get() : page;
     if (receiver) receiver->offer_request(*this, *r);
     if (r->get_progress() == request::progress::pending) {
-        if (r->initiator.get() && !may_load(page, *r))
+        const bool is_inline = r->url.to_slice().starts_with("data:");
+        if ((is_picture && !is_inline) || (r->initiator.get() && !may_load(page, *r)))
             r->failed(403);
         else
             load_resource(*r);

@@ -18,6 +18,8 @@ tool::handle<const style> view::root_style() {
     return parts_->root_style;
 }
 
+void view::set_root_style(tool::handle<const style> s) { parts_->root_style = std::move(s); }
+
 // A style keeps the font of the resolution that it was asked for last.
 gool::font& view::get_font(const style& s) {
     constexpr int unscaled = 2, desktop_ppi = 96, points_per_inch = 72;

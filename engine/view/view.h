@@ -95,6 +95,7 @@ public:
 
     // ---- view/styles_and_media.cpp
     tool::handle<const style> root_style();  // the parent of styles without one
+    void set_root_style(tool::handle<const style>);  // null for that of every view
     gool::font& get_font(const style&);
     void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
@@ -134,6 +135,9 @@ public:
 
     // Whose float context receives floats during a layout pass; each pass of a formatting root installs itself.
     element* float_container = nullptr;
+
+    // It shows a file as a picture: without scripts and behaviors, and without asking anybody for anything.
+    bool is_picture = false;
 
     // Of the control that draws its content at the moment.
     selection_ctx* current_selection = nullptr;

@@ -45,7 +45,9 @@ tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
         result->format = reader.result;
         return result;
     }
-    return nullptr;
+    tool::handle<image> drawing = read_svg(data, url);
+    if (drawing) drawing->url = url, drawing->format = format::svg;
+    return drawing;
 }
 
 tool::handle<image> decode_image_with_file(tool::array<tool::byte> file, const tool::string& url) {

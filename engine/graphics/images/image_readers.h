@@ -34,6 +34,8 @@ tool::handle<image> read_png(tool::bytes);
 tool::handle<image> read_icon(tool::bytes);
 tool::handle<image> read_webp(tool::bytes);
 tool::handle<image> read_jpeg(tool::bytes);
+// layout/svg reads these: their drawing is a page.
+tool::handle<image> read_svg(tool::bytes, const tool::string& url);
 
 // The turn that a camera asks for, 1 to 8; 0 when the file names none.
 int read_exif_orientation(tool::bytes jpeg);

@@ -38,7 +38,8 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
         positions.push_back(stop.position == gool::unset_float ? 0 : stop.position);
     }
     if (colors.empty()) return nullptr;
-    SkTileMode tiling = brush.get_kind() == gool::brush::kind::linear ? SkTileMode::kMirror : SkTileMode::kClamp;
+    const bool is_mirrored = brush.get_kind() == gool::brush::kind::linear && !brush.ends_flat;
+    SkTileMode tiling = is_mirrored ? SkTileMode::kMirror : SkTileMode::kClamp;
     SkGradient gradient({colors, positions, tiling}, SkGradient::Interpolation::FromFlags(1));
     SkMatrix matrix = brush.transform.is_identity() ? SkMatrix::I() : to_sk(brush.transform);
     switch (brush.get_kind()) {

@@ -1,0 +1,110 @@
+#include "layout/svg/svg_image.h"
+
+#include "dom/markup.h"
+#include "foundation/scope.h"
+#include "graphics/bitmap.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/images/image_readers.h"
+#include "layout/svg/svg_lengths.h"
+#include "platform/application.h"
+#include "style/computed_style.h"
+#include "view/view.h"
+
+namespace html {
+
+svg_image::page::~page() { view->close(); }
+svg_image::~svg_image() = default;
+
+element& svg_image::root() const { return *page_->view->root(); }
+
+tool::handle<svg_image> svg_image::load(tool::bytes data, const tool::string& url) {
+    if (!is_svg_markup(data, {url, "utf-8"})) return nullptr;
+    tool::handle<page> p = new page;
+    p->view = application::instance().create_offscreen_view();
+    p->view->is_picture = true;
+    p->view->set_pixels_per_inch({96, 96});
+    if (!p->view->load_markup(data, url)) return nullptr;
+    return new svg_image(p, {});
+}
+
+svg_root_data svg_image::frame() const {
+    svg_root_data data = svg_root_of(*page_->view, root());
+    const element* part = fragment_.is_empty() ? nullptr : page_->view->root()->find_by_id(fragment_);
+    const gool::rectf box = part ? svg::read_view_box(part->get_attribute(attr::viewbox)) : gool::rectf();
+    if (box.is_empty()) return data;
+    const gool::sizef whole = data.natural_size(), shown = data.has_view_box ? data.view_box.size() : whole;
+    data.size = {box.width() / shown.width * whole.width, box.height() / shown.height * whole.height};
+    data.view_box = box;
+    data.has_view_box = true;
+    data.aspect_mode = svg::read_aspect_mode(*part);
+    return data;
+}
+
+gool::size svg_image::get_size() const {
+    const gool::sizef size = frame().natural_size();
+    return {int(size.width), int(size.height)};
+}
+
+tool::handle<gool::image> svg_image::get_fragment(tool::wchars id) { return new svg_image(page_, id); }
+
+tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle<const style>& context) {
+    // The page is laid out again for each rendition: they are few, and kept.
+    tool::handle<view> v = page_->view;
+    v->set_root_style(context);
+    root().reset_subtree_style(v.get(), true);
+    v->on_size(size);
+    v->flush_updates();
+
+    tool::handle<gool::bitmap> picture = new gool::bitmap(size, true);
+    tool::handle<gool::graphics> g = application::instance().create_graphics_for_image(*picture, gool::color());
+    if (!g) return nullptr;
+    svg_root_data& whole = svg_root_of(*v, root());
+    const svg_root_data part = frame();
+    tool::auto_state box(whole.view_box, part.view_box);
+    tool::auto_state mode(whole.aspect_mode, part.aspect_mode);
+    tool::auto_state has_box(whole.has_view_box, part.has_view_box);
+    v->render(*g, {});
+    g->flush();
+    return picture;
+}
+
+tool::handle<gool::bitmap> svg_image::get_bitmap(gool::graphics* g, gool::size size) {
+    if (size.width <= 0 || size.height <= 0) return nullptr;
+    const element* shown_by = g ? g->current_element : nullptr;
+    const tool::handle<const style> context = shown_by ? shown_by->used_style_handle() : nullptr;
+    for (int i = 0; i < renditions_.size(); ++i) {
+        const rendition& known = renditions_.recent(i);
+        const bool looks_alike =
+            known.shown_with == context || (known.shown_with && context && known.shown_with->inherits_alike(*context));
+        if (known.picture->get_size() == size && looks_alike) return known.picture;
+    }
+    tool::handle<gool::bitmap> picture = render(size, context);
+    if (picture) renditions_.push({picture, context});
+    return picture;
+}
+
+// As many pixels as the device has for it, where it has twice as many or more.
+tool::handle<gool::image> svg_image::get_drawable(gool::graphics* g, gool::size size) {
+    const gool::affine_t m = g ? g->transform() : gool::affine_t();
+    const double across = std::hypot(m.a, m.b), down = std::hypot(m.c, m.d);
+    constexpr double longest_side = 8192;
+    const double largest = longest_side / std::max({1, size.width, size.height});
+    auto enlarged = [&](int extent, double scale) {
+        return std::max(1, int(extent * std::min(std::max(1.0, std::floor(scale + 1e-4)), largest)));
+    };
+    if (size.width <= 0 || size.height <= 0) return nullptr;
+    return get_bitmap(g, {enlarged(size.width, across), enlarged(size.height, down)});
+}
+
+void svg_image::draw(gool::graphics& g, const gool::rectf& to, const gool::rect&, int opacity) {
+    const gool::size size{int(std::lround(std::abs(to.width()))), int(std::lround(std::abs(to.height())))};
+    if (tool::handle<gool::image> picture = get_drawable(&g, size)) g.draw_image(*picture, to, opacity);
+}
+
+}  // namespace html
+
+namespace gool {
+
+tool::handle<image> read_svg(tool::bytes data, const tool::string& url) { return html::svg_image::load(data, url); }
+
+}  // namespace gool

@@ -1,0 +1,75 @@
+#include "layout/svg/svg_lengths.h"
+
+#include "foundation/text_convert.h"
+#include "foundation/unicode_case.h"
+#include "graphics/fit_transform.h"
+#include "style/computed_style.h"
+#include "style/effects/transform.h"
+#include "style/length_resolution.h"
+#include "view/view.h"
+
+namespace html::svg {
+
+namespace {
+
+void skip_separators(tool::wchars& text) {
+    while (!text.is_empty() && (text.front() == ',' || tool::uchar::is_space(text.front()))) text.pop_front();
+}
+
+}  // namespace
+
+// Plain numbers, which nearly all of them are, keep their precision.
+float attribute_lengths::read(tool::wchars text, float base) const {
+    double number = 0;
+    tool::wchars rest = text;
+    if (!tool::parse_double(rest, number)) return 0;
+    rest = rest.trim();
+    if (rest.is_empty()) return float(number);
+    if (rest == u"%") return float(number) * base / 100;
+    return dips(view_, element_, parse_length(text.trim(), bare_number::dips)).x();
+}
+
+gool::rectf read_view_box(tool::wchars text) {
+    double n[4]{};
+    for (double& number : n) {
+        skip_separators(text);
+        tool::parse_double(text, number);
+    }
+    return gool::rectf::at({float(n[0]), float(n[1])}, {float(n[2]), float(n[3])});
+}
+
+int read_aspect_mode(const element& e) {
+    using gool::fit;
+    static const int preserve_aspect_ratio = attr::id_of_name("preserveaspectratio");
+    const tool::ustring lower = e.get_attribute(preserve_aspect_ratio).to_lower();
+    auto names = [&](const char16_t* word) { return lower.to_slice().index_of(tool::wchars(word)) >= 0; };
+    if (names(u"none")) return fit::none;
+    return (names(u"slice") ? fit::slice : 0) |
+           (names(u"xmin")   ? fit::x_min
+            : names(u"xmax") ? fit::x_max
+                             : fit::x_mid) |
+           (names(u"ymin")   ? fit::y_min
+            : names(u"ymax") ? fit::y_max
+                             : fit::y_mid);
+}
+
+gool::affine_t transform_of(view& v, const element& e) {
+    gool::affine_t all;
+    const style& s = e.used_style();
+    if (!s.transform) return all;
+    // On a point, the last function acts first.
+    for (int i = s.transform->items.size(); i-- > 0;) {
+        const transform_t& item = *s.transform->items[i];
+        gool::affine_t own;
+        item.apply(v, e, own);
+        // Lengths come in device pixels, the numbers of a matrix as they are.
+        if (item.get_kind() != transform_t::kind::matrix) {
+            const gool::pointf by = v.to_dips(own.tx, own.ty);
+            own.tx = by.x, own.ty = by.y;
+        }
+        all.multiply(own);
+    }
+    return all;
+}
+
+}  // namespace html::svg

@@ -1,0 +1,253 @@
+#include "layout/svg/svg_painting.h"
+
+#include "layout/baselines.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/gradient_brushes.h"
+#include "layout/svg/svg_lengths.h"
+#include "layout/svg/svg_paints.h"
+#include "layout/svg/svg_root.h"
+#include "layout/svg/svg_shapes.h"
+#include "layout/used_sizes.h"
+#include "style/computed_style.h"
+#include "style/length_resolution.h"
+#include "view/view.h"
+
+#include <optional>
+
+namespace html::svg {
+
+namespace {
+
+// ---- The paints of one element
+
+tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, const tool::string& server,
+                                     const gradient* gradient, opacity_v opacity, const gool::rectf& bounds) {
+    if (!server.is_empty()) return make_paint_server(v, e, server, bounds, opacity);
+    if (gradient) return make_gradient_brush(v, e, *gradient, bounds);
+    if (!color.is_defined()) return nullptr;
+    const gool::color own = (color.is_current() ? e.used_style().color : color).to_color();
+    return new gool::solid_brush(own.with_opacity(opacity.or_opaque()).to_argb());
+}
+
+void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
+    const svg_paint_style& paint = *e.used_style().svg;
+    auto length = [&](const size_v& l, float otherwise) { return l.is_defined() ? dips(v, e, l).x() : otherwise; };
+    data.stroke_width = length(paint.stroke_width, 1);
+    data.line_cap = gool::line_cap(paint.stroke_linecap.or_default());
+    data.line_join = gool::line_join(paint.stroke_linejoin.or_default());
+    data.miter_limit = paint.stroke_miterlimit.or_default(4);
+    data.dash_array.clear();
+    for (const tool::value& dash : paint.stroke_dasharray.items())
+        data.dash_array.push(length(size_v(dash), float(dash.get_double())));
+    // Dashes and gaps come in pairs.
+    if (data.dash_array.size() % 2) data.dash_array.push(data.dash_array.back());
+    data.dash_offset = length(paint.stroke_dashoffset, 0);
+}
+
+svg_element_data& data_of(view& v, element& e, element& root) {
+    e.ensure_layout(v);
+    const style& s = e.used_style(v);
+    tool::handle<tool::resource>& state = e.layout().flow_state;
+    if (!tool::as<svg_element_data>(state.get())) state = new svg_element_data;
+    svg_element_data& data = static_cast<svg_element_data&>(*state);
+    const svg_root_data& drawing = svg_root_of(v, root);
+    if (data.made_with == &s && data.changes == drawing.changes) return data;
+    data.made_with = e.used_style_handle();
+    data.changes = drawing.changes;
+
+    data.matrix = transform_of(v, e);
+    data.outline = make_outline(v, e, drawing.view_box.size());
+    if (!data.outline) return data;
+    const svg_paint_style& paint = *s.svg;
+    const gool::rectf bounds = data.outline->bounds();
+    data.fill = make_brush(v, e, paint.fill, paint.fill_url, paint.fill_gradient.get(), paint.fill_opacity, bounds);
+    data.stroke =
+        make_brush(v, e, paint.stroke, paint.stroke_url, paint.stroke_gradient.get(), paint.stroke_opacity, bounds);
+    if (data.stroke) apply_stroke_style(v, e, data);
+    if (!data.fill && !data.stroke) data.fill = new gool::solid_brush(s.color.to_color().to_argb());
+    return data;
+}
+
+// ---- Boxes of HTML
+
+int side_of_anchor(const element& text) {
+    const tool::ustring anchor = text.get_attribute(attr::text_anchor).to_lower();
+    return anchor == u"middle" ? 1 : anchor == u"end" ? 2 : 0;
+}
+
+// From the top of the content box to where the "y" attribute points.
+int get_baseline_offset(view& v, element& e) {
+    const layout::line_box line = layout::get_line_box(v, e);
+    const int above = e.layout().outer_insets().top + e.layout().margins.top, height = line.ascent + line.descent;
+    switch (e.used_style().vertical_align.or_default(vertical_align::baseline)) {
+        case vertical_align::top:
+        case vertical_align::text_top: return above;
+        case vertical_align::middle: return height / 2 - above;
+        case vertical_align::bottom:
+        case vertical_align::text_bottom: return height - above;
+        default: return line.ascent - above;
+    }
+}
+
+// Laid out as wide as its content, and put where its attributes say. Boxes are measured in device pixels.
+void place_box(view& v, element& e) {
+    e.ensure_layout(v);
+    if (!e.has_box()) return;
+    if (!e.is_layout_valid()) {
+        layout::compute_horizontal_insets(v, e, {});
+        layout::compute_vertical_insets(v, e, {});
+        e.set_width(v, layout::get_shrink_to_fit_width(v, e, 0));
+        e.set_height(v, layout::get_used_height(v, e, {}));
+    }
+    const attribute_lengths lengths(v, e, e.attributes(), {});
+    const gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x), lengths.y(attr::y));
+    int x = int(at.x), y = int(at.y);
+    if (e.tag == tag::text) {
+        const int width = e.layout().width, side = side_of_anchor(e);
+        const bool is_rtl = e.used_style().direction == direction::rtl;
+        x -= side == 1 ? width / 2 : (side == 2) != is_rtl ? width : 0;
+        y -= get_baseline_offset(v, e);
+    }
+    e.set_layout_position(x, y);
+}
+
+// ---- What a container holds
+
+enum class part { drawn, box, container, ignored };
+
+// Definitions show only where something refers to them.
+bool is_definition(int tag) {
+    static const int others[] = {tag::id_of_name("clippath"), tag::id_of_name("pattern"), tag::id_of_name("symbol"),
+                                 tag::id_of_name("marker"),   tag::id_of_name("filter"),  tag::id_of_name("metadata"),
+                                 tag::id_of_name("desc")};
+    return tag == tag::defs || tag == tag::mask || tag == tag::lineargradient || tag == tag::radialgradient ||
+           std::find(std::begin(others), std::end(others), tag) != std::end(others);
+}
+
+part part_of(view& v, element& e) {
+    if (is_definition(e.tag) || e.is_hidden(v)) return part::ignored;
+    e.ensure_layout(v);
+    if (e.is_svg_element()) return part::drawn;
+    return e.has_box() && e.used_style().display != display::inline_ ? part::box : part::container;
+}
+
+// Tells the visitor of every part until it answers true: in the order of painting, or from the top down.
+enum class order { painting, hitting };
+template <class Visit>
+bool each_part(view& v, element& container, order o, Visit&& visit) {
+    const tool::slice<tool::handle<node>> children = container.children();
+    for (size_t i = 0; i < children.size(); ++i) {
+        element* e =
+            children[o == order::painting || container.tag == tag::switch_ ? i : children.size() - 1 - i]->as_element();
+        if (!e) continue;
+        // Of its alternatives, a switch shows the first group.
+        if (container.tag == tag::switch_) {
+            if (e->tag != tag::g) continue;
+            return visit(*e, part::drawn);
+        }
+        const part kind = part_of(v, *e);
+        if (kind == part::ignored) continue;
+        if (kind == part::container ? each_part(v, *e, o, visit) : visit(*e, kind)) return true;
+    }
+    return false;
+}
+
+gool::rectf box_of(const view& v, const element& e) {
+    const gool::rectf box = e.layout().border_box().to_rectf();
+    const gool::pointf from = v.pixels_to_dips(box.left, box.top), to = v.pixels_to_dips(box.right, box.bottom);
+    return {from.x, from.y, to.x, to.y};
+}
+
+void paint_element(view& v, element& e, element& root, gool::graphics& g) {
+    if (!e.is_visible(v)) return;
+    const tool::handle<svg_element_data> data = &data_of(v, e, root);
+    const int opacity = e.used_style().opacity.or_opaque();
+    if (!opacity) return;
+    gool::state_guard state(g);
+    if (!data->matrix.is_identity()) g.multiply_transform(data->matrix);
+    std::optional<gool::layer> layer;
+    if (opacity < 255) layer.emplace(g, get_bounds(v, e), opacity);
+    if (data->outline) {
+        g.set_fill_brush(data->fill);
+        g.set_stroke(data->stroke, data->stroke_width, data->line_cap, data->line_join, data->miter_limit);
+        g.set_dash_pattern(data->dash_array, data->dash_offset);
+        g.draw_path(*data->outline, gool::paint_mode::both);
+    }
+    paint_children(v, e, g);
+}
+
+void paint_box(view& v, element& e, gool::graphics& g) {
+    place_box(v, e);
+    gool::state_guard state(g);
+    const gool::pointf unit = v.pixels_to_dips(1, 1);
+    g.scale(unit.x, unit.y);
+    e.draw(v, g, {e.layout().x, e.layout().y});
+}
+
+}  // namespace
+
+gool::rectf get_bounds(view& v, element& e) {
+    element* root = find_svg_root(e);
+    if (!root) return {};
+    const svg_element_data& data = data_of(v, e, *root);
+    gool::rectf all;
+    if (data.outline) all = data.outline->bounds().inflated(data.stroke ? data.stroke_width * data.miter_limit / 2 : 0);
+    each_part(v, e, order::painting, [&](element& child, part kind) {
+        if (kind == part::box) {
+            place_box(v, child);
+            all = all.unite(box_of(v, child));
+        } else {
+            all = all.unite(data_of(v, child, *root).matrix.map_box(get_bounds(v, child)));
+        }
+        return false;
+    });
+    return all;
+}
+
+void paint_children(view& v, element& container, gool::graphics& g) {
+    element* root = find_svg_root(container);
+    if (!root) return;
+    each_part(v, container, order::painting, [&](element& child, part kind) {
+        if (kind == part::drawn)
+            paint_element(v, child, *root, g);
+        else
+            paint_box(v, child, g);
+        return false;
+    });
+}
+
+// ---- Hit tests
+
+namespace {
+
+element* hit_element(view& v, element& e, element& root, gool::pointf p, int mode) {
+    const svg_element_data& data = data_of(v, e, root);
+    gool::affine_t back;
+    if (!e.is_visible(v) || !data.matrix.invert(back)) return nullptr;
+    p = back.map(p);
+    const bool is_inside = data.outline && data.outline->fill_contains(p.x, p.y);
+    if (data.outline && !is_inside && e.used_style().clips_overflow()) return nullptr;
+    if (element* child = find_element_at(v, e, p, mode)) return child;
+    return is_inside ? &e : nullptr;
+}
+
+}  // namespace
+
+element* find_element_at(view& v, element& container, gool::pointf p, int mode) {
+    element* root = find_svg_root(container);
+    element* found = nullptr;
+    if (!root) return nullptr;
+    each_part(v, container, order::hitting, [&](element& child, part kind) {
+        if (kind == part::drawn) {
+            found = hit_element(v, child, *root, p, mode);
+        } else {
+            const gool::pointf at = v.dips_to_pixels_f(p.x, p.y);
+            found = child.element_at_point(
+                v, gool::point{int(at.x), int(at.y)} - gool::point{child.layout().x, child.layout().y}, mode);
+        }
+        return found != nullptr;
+    });
+    return found;
+}
+
+}  // namespace html::svg

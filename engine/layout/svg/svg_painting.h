@@ -1,0 +1,34 @@
+// Drawings as they are painted and hit: shapes and groups, and boxes of HTML that stand among them.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/drawing_interface.h"
+
+namespace html {
+
+// What a shape or a group is painted with, made anew after a change.
+struct svg_element_data final : tool::resource_x<svg_element_data> {
+    tool::handle<const style> made_with;
+    int changes = -1;  // those of the root that it has seen
+
+    tool::handle<gool::path> outline;  // null for groups
+    gool::affine_t matrix;
+    tool::handle<gool::brush> fill, stroke;
+    float stroke_width = 1, miter_limit = 4;
+    gool::line_join line_join = gool::line_join::miter;
+    gool::line_cap line_cap = gool::line_cap::butt;
+    tool::array<float> dash_array;
+    float dash_offset = 0;
+};
+
+namespace svg {
+
+void paint_children(view&, element& container, gool::graphics&);
+// Measured in the container's plane; null when nothing is hit.
+element* find_element_at(view&, element& container, gool::pointf, int mode);
+// Everything that an element covers, in its own plane, with its strokes and children.
+gool::rectf get_bounds(view&, element&);
+
+}  // namespace svg
+
+}  // namespace html

@@ -1,0 +1,105 @@
+// Drawings in pages, and SVG files as pictures.
+#include "graphics/decoded_image.h"
+#include "graphics/fit_transform.h"
+#include "layout/layout_flow.h"
+#include "tests/layout/picture.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tests::black, tests::blue, tests::green, tests::picture, tests::red, tests::white;
+
+TEST(Svg, FitsItsViewBoxIntoItsRoom) {
+    using gool::fit, gool::geom::fit_transform;
+    const gool::rectf box{0, 0, 100, 50}, room{0, 0, 200, 200};
+    EXPECT_EQ(fit_transform(fit::centered, box, room), (gool::affine_t{2, 0, 0, 2, 0, 50}));
+    EXPECT_EQ(fit_transform(fit::none, box, room), (gool::affine_t{2, 0, 0, 4, 0, 0}));
+    EXPECT_EQ(fit_transform(fit::slice | fit::x_max | fit::y_min, box, room), (gool::affine_t{4, 0, 0, 4, -200, 0}));
+
+    tests::laid_out_page page(
+        "<svg id=plain></svg><svg id=box viewbox='0 0 24,12'></svg>"
+        "<svg id=wide viewbox='0 0 24 12' style='width:48px'></svg><svg id=share width='50%' viewbox='0 0 8 8'></svg>");
+    EXPECT_EQ(page.find(u"#plain")->layout().border_box().size(), (gool::size{100, 100}));
+    EXPECT_EQ(page.find(u"#box")->layout().border_box().size(), (gool::size{24, 12}));
+    EXPECT_EQ(page.find(u"#wide")->layout().border_box().size(), (gool::size{48, 24}));
+    EXPECT_EQ(page.find(u"#share")->layout().border_box().size(), (gool::size{200, 200}));
+}
+
+TEST(Svg, PaintsShapesAndGroups) {
+    picture page(
+        "<svg width=100 height=100 viewBox='0 0 10 10' style='display:block;color:#00f'>"
+        "<defs><linearGradient id=g><stop offset=0 stop-color='#f00'/><stop offset=.5 stop-color='#f00'/>"
+        "<stop offset=.5 stop-color='#0f0'/></linearGradient></defs>"
+        "<clipPath><rect width=10 height=10 /></clipPath>"
+        "<rect id=r width=2 height=2 />"               // in the text's colour
+        "<rect x=2 width=4 height=2 fill='url(#g)'/>"  // half red, half green
+        "<g transform='translate(0 4)' fill=red><circle cx=1 cy=1 r=1 /></g>"
+        "<switch><path d='M4 4h2v2h-2z' fill=red /><g><rect x=4 y=4 width=2 height=2 fill=lime /></g></switch>"
+        "<line x1=0 x2=10 y1=9 y2=9 stroke=lime stroke-width=2 />"
+        "<use xlink:href='#r' fill=red transform='translate(8)'/></svg>");
+    EXPECT_EQ(page.at(10, 10), blue);
+    EXPECT_EQ(page.at(25, 10), red);
+    EXPECT_EQ(page.at(55, 10), green);
+    EXPECT_EQ(page.at(10, 50), red);
+    EXPECT_EQ(page.at(50, 50), green);
+    EXPECT_EQ(page.at(50, 90), green);
+    EXPECT_EQ(page.at(90, 10), red);
+    EXPECT_EQ(page.at(70, 70), white);
+}
+
+TEST(Svg, PaintsWhatHasChanged) {
+    tests::laid_out_page page(
+        "<svg width=100 height=100><linearGradient><stop id=s stop-color=red /></linearGradient>"
+        "<rect width=50 height=50 fill=red /></svg>",
+        {100, 100});
+    tests::canvas before({100, 100}), after({100, 100});
+    page.view->render(*before.graphics, {});
+    EXPECT_TRUE(page.view->dirty_area().is_empty());
+    page.find(u"rect")->set_attribute(html::attr::x, u"50", page.view.get());
+    EXPECT_FALSE(page.view->dirty_area().is_empty());
+    page.view->render(*after.graphics, {});
+    EXPECT_EQ(before.at(25, 25), red);
+    EXPECT_EQ(after.at(25, 25), white);
+    EXPECT_EQ(after.at(75, 25), red);
+}
+
+TEST(Svg, TellsWhatLiesUnderAPoint) {
+    tests::laid_out_page page(
+        "<svg width=100 height=100 viewBox='0 0 10 10'><rect width=10 height=5 /><g transform='translate(5 5)'>"
+        "<circle r=2 /></g><g transform='scale(0)'><rect width=10 height=10 /></g></svg>");
+    html::element& root = *page.find(u"svg");
+    auto hit = [&](int x, int y) { return root.flow().find_element_at(*page.view, root, {x, y}, 0); };
+    EXPECT_EQ(hit(10, 10), page.find(u"rect"));
+    EXPECT_EQ(hit(50, 45), page.find(u"circle"));
+    EXPECT_EQ(hit(50, 90), nullptr);
+}
+
+TEST(Svg, TintsPicturesForEachElement) {
+    const std::string_view file = "<svg viewBox='0 0 10 10'><rect width=10 height=10 /></svg>";
+    tool::handle<gool::image> icon =
+        gool::decode_image({reinterpret_cast<const tool::byte*>(file.data()), file.size()}, "icon.svg");
+    ASSERT_TRUE(icon);
+    EXPECT_EQ(icon->get_size(), (gool::size{10, 10}));
+
+    tests::laid_out_page page("<p style='fill:#f00'></p><div style='fill:#00f'></div><div style='fill:#f00'></div>");
+    tests::canvas canvas({32, 32});
+    auto shown_by = [&](const char16_t* selector, gool::size size) {
+        canvas->current_element = page.find(selector);
+        return icon->get_drawable(canvas.graphics.get(), size);
+    };
+    const gool::size size{32, 32};
+    tool::handle<gool::image> first = shown_by(u"p", size), second = shown_by(u"div", size);
+    EXPECT_EQ(first->get_bitmap(nullptr, size)->row(16)[16], red);
+    EXPECT_EQ(second->get_bitmap(nullptr, size)->row(16)[16], blue);
+    EXPECT_EQ(shown_by(u"p", size), first);
+    EXPECT_EQ(shown_by(u"div", size), second);
+
+    // Less than a pixel for a pixel keeps the size, twice as many double it.
+    canvas->scale(.5f, .5f);
+    EXPECT_EQ(shown_by(u"p", size), first);
+    canvas->scale(4, 4);
+    EXPECT_EQ(shown_by(u"p", {16, 16}), first);
+}
+
+}  // namespace
