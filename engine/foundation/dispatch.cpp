@@ -264,6 +264,11 @@ void dispatch::close() {
     state_->entities.clear();
 }
 
+bool dispatch::is_closed() const {
+    std::lock_guard guard(state_->lock);
+    return state_->closed;
+}
+
 timer_def_t* dispatch::start_timer(int milliseconds, int id1, int id2, int id3, weakable* owner) {
     timer_def_t* timer = nullptr;
     for (const auto& t : state_->timers) {

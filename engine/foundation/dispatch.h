@@ -75,6 +75,7 @@ public:
     void wait(int milliseconds = -1);
     // Stops what is active. Work on other threads that can't be stopped is left to end by itself.
     void close();
+    bool is_closed() const;
 
     timer_def_t* start_timer(int milliseconds, int id1, int id2, int id3, weakable* owner);
     bool stop_timer(int id1, int id2, int id3, const weakable* owner);

@@ -67,7 +67,8 @@ bool pipe_connection::open_socket() {
 }
 
 bool pipe_connection::connect(const string& host, int port, std::unique_ptr<stream_cipher> cipher) {
-    if (state_ != state::idle) return false;
+    // Who connects again whenever it is closed, would do so for ever.
+    if (state_ != state::idle || !dispatch_ || dispatch_->is_closed()) return false;
     handle<pipe_connection> keep(this);
     state_ = state::resolving;
     cipher_ = std::move(cipher);
@@ -214,6 +215,10 @@ void pipe_connection::close() {
 }
 
 void task::start() {
+    if (!dispatch_ || dispatch_->is_closed()) {
+        done_ = true;
+        return;
+    }
     struct running {
         uv_work_t request;
         handle<task> owner;

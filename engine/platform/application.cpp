@@ -1,6 +1,7 @@
 #include "platform/application.h"
 
 #include "dom/document.h"
+#include "foundation/spell_check.h"
 #include "graphics/bitmap.h"
 #include "platform/system_services.h"
 #include "style/style_bag.h"
@@ -20,6 +21,11 @@ tool::handle<font> application::default_font() {
 }
 
 color application::get_system_color(int index) const { return platform::system().system_color(index); }
+tool::handle<tool::spell_checker> application::get_spell_checker(const tool::ustring& language) {
+    if (!spell_checkers_) spell_checkers_ = tool::create_spell_checker_factory();
+    return *spell_checkers_ ? (*spell_checkers_)->get_checker(language) : nullptr;
+}
+
 void application::drop_bitmap_caches() { bitmap::drop_all_caches(); }
 
 void application::run_on_gui_thread(std::function<void()> call) {

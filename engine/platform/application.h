@@ -7,6 +7,13 @@
 #include "graphics/image.h"
 #include "graphics/path.h"
 
+#include <optional>
+
+namespace tool {
+class spell_checker;
+class spell_checker_factory;
+}  // namespace tool
+
 namespace gool {
 
 // Made by the first who needs it. The drawing back end implements its factories.
@@ -26,6 +33,8 @@ public:
     // Items of the built-in archive, the path of "fenlow:" addresses; empty when there is none of that name.
     tool::bytes get_builtin_resource(tool::wchars name);
     color get_system_color(int index) const;  // of html::color_v
+    // For a language as "en-US"; null when the system has no dictionary of it. For the thread of the application.
+    tool::handle<tool::spell_checker> get_spell_checker(const tool::ustring& language);
     void drop_bitmap_caches();
     void run_on_gui_thread(std::function<void()>);
     tool::async::dispatch& dispatch() const { return *dispatch_; }
@@ -37,6 +46,7 @@ protected:
 private:
     tool::handle<tool::async::dispatch> dispatch_;
     tool::handle<font> default_font_;
+    std::optional<tool::handle<tool::spell_checker_factory>> spell_checkers_;  // tried once
 };
 
 }  // namespace gool

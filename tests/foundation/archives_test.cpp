@@ -24,7 +24,7 @@ TEST(Digests, MatchPublishedOnes) {
 
 TEST(Deflate, RestoresWhatItCompressed) {
     std::string content;
-    for (int i = 0; i < 200'000; ++i) content += std::to_string(i * i % 977);
+    for (int i = 0; i < 200'000; ++i) content += std::to_string(int64_t(i) * i % 977);
     using enum zlib_header;
     for (zlib_header header : {none, zlib, gzip}) {
         array<byte> packed, unpacked;

@@ -1,0 +1,63 @@
+// Any bytes may be an archive of resources, a zip file or a compressed stream. To build and run it, from the top of the
+// tree:
+//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -Iengine -isystem /usr/include/minizip
+//   -fuse-ld=lld-19
+//     benchmarks/fuzz/archive_fuzzer.cpp
+//     engine/foundation/{resource_archive,lzf,zip_cabinet,deflate,digests,text,resource,
+//     dictionary,text_convert,unicode_case,wildcard}.cpp -licuuc -lz -lminizip -lmbedcrypto -o build/archive_fuzzer
+//   build/archive_fuzzer -max_total_time=600 -max_len=4096 build/corpus
+#include "foundation/deflate.h"
+#include "foundation/lzf.h"
+#include "foundation/resource_archive.h"
+#include "foundation/zip_cabinet.h"
+
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+void check(bool holds) {
+    if (!holds) std::abort();
+}
+
+void read_resources(tool::bytes data) {
+    tool::qar archive(data);
+    for (tool::wchars name : {u"a.css", u"../B.htm", u"#1", u"menu/x"}) archive.get_item(name);
+    for (int i = 0; i < archive.item_count() && i < 100; ++i) {
+        tool::bytes item = archive.get_item_by_index(i);
+        unsigned sum = 0;
+        for (tool::byte b : item) sum += b;
+        check(archive.get_item_by_index(i).data() == item.data() || item.is_empty());
+        (void)sum;
+    }
+}
+
+void read_zip(tool::bytes data) {
+    tool::cabinet items;
+    items.load_zip(data, data.length() % 2 ? "word" : "");
+    for (int i = 0; i < items.item_count(); ++i) check(items.find_item(items.item_at(i)->name));
+}
+
+void compress(tool::bytes data) {
+    std::vector<tool::byte> block(data.length() * 2 + 8), content(data.length());
+    block.resize(tool::lzf::compress(data, block));
+    check(tool::lzf::decompress({block.data(), block.size()}, content) == data.length());
+    check(std::equal(content.begin(), content.end(), data.begin()));
+    content.resize(1000);
+    tool::lzf::decompress(data, content);
+
+    tool::array<tool::byte> packed, unpacked;
+    check(tool::zlib_stream_transform(tool::zlib_mode::deflate, data, tool::zlib_header::gzip, packed));
+    check(tool::gunzip_all(packed, unpacked) && unpacked == tool::array<tool::byte>(data));
+    tool::gunzip_all(data, unpacked);
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* start, size_t size) {
+    tool::bytes data(start, size);
+    read_resources(data);
+    read_zip(data);
+    compress(data);
+    return 0;
+}
