@@ -65,6 +65,9 @@ void document::unbind(html::view* view) {
     load_state = progress::unloaded;
     for (const tool::handle<element>& tooltip : std::exchange(tables_->tooltips, {})) tooltip->unbind(view);
     element::unbind(view);
+    tables_->ids.clear();
+    tables_->uids.clear();
+    tables_->uids_known = false;
     clear();
     if (styles_) styles_->clear();
     tables_->being_evaluated.clear();
@@ -206,6 +209,7 @@ void document::note_attached(element& top) {
 }
 
 void document::note_detached(element& top) {
+    if (load_state == progress::unloaded) return;  // all of them leave
     for_subtree(top, [this](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
         if (tables_->uids_known) tables_->uids.erase(e.uid());

@@ -1,5 +1,5 @@
-// The three members of the paragraph library that have no accessor. An explicit instantiation may name private
-// members, so the library's source stays as it is; a renamed member stops the compiler here.
+// The members of the paragraph library that have no accessor. An explicit instantiation may name private members, so
+// the library's source stays as it is; a renamed member stops the compiler here.
 #pragma once
 
 #include "modules/skparagraph/src/ParagraphImpl.h"
@@ -26,5 +26,24 @@ struct run_level {
 };
 auto bidi_level(const skia::textlayout::Run& run);
 template struct run_level<&skia::textlayout::Run::fBidiLevel>;
+
+// What the text is cut into before it is shaped, and what shaping fills in beside the runs.
+template <auto Flags, auto Directions, auto Runs, auto Clusters, auto ClusterOfByte>
+struct shaping_state {
+    friend auto& code_unit_flags(skia::textlayout::ParagraphImpl& p) { return p.*Flags; }
+    friend auto& directions(skia::textlayout::ParagraphImpl& p) { return p.*Directions; }
+    friend auto& runs(skia::textlayout::ParagraphImpl& p) { return p.*Runs; }
+    friend auto& clusters(skia::textlayout::ParagraphImpl& p) { return p.*Clusters; }
+    friend auto& cluster_of_byte(skia::textlayout::ParagraphImpl& p) { return p.*ClusterOfByte; }
+};
+auto& code_unit_flags(skia::textlayout::ParagraphImpl& p);
+auto& directions(skia::textlayout::ParagraphImpl& p);
+auto& runs(skia::textlayout::ParagraphImpl& p);
+auto& clusters(skia::textlayout::ParagraphImpl& p);
+auto& cluster_of_byte(skia::textlayout::ParagraphImpl& p);
+template struct shaping_state<&skia::textlayout::ParagraphImpl::fCodeUnitProperties,
+                              &skia::textlayout::ParagraphImpl::fBidiRegions, &skia::textlayout::ParagraphImpl::fRuns,
+                              &skia::textlayout::ParagraphImpl::fClusters,
+                              &skia::textlayout::ParagraphImpl::fClustersIndexFromCodeUnit>;
 
 }  // namespace html::paragraph_access

@@ -1,6 +1,7 @@
 #include "layout/text/shaped_text.h"
 
 #include "layout/text/paragraph_access.h"
+#include "layout/text/word_shaping.h"
 
 #include <limits>
 
@@ -14,6 +15,7 @@ shaped_text::shaped_text(std::unique_ptr<Paragraph> paragraph, tool::array<inlin
 void shaped_text::shape() {
     if (shaped_) return;
     shaped_ = true;
+    shape_from_known_words(*paragraph_);
     paragraph_->layout(std::numeric_limits<float>::infinity());
     paragraph_->ensureUTF16Mapping();
     for (const Run& run : paragraph_->runs()) {

@@ -42,7 +42,7 @@ struct inline_object {
 // Distances from the top of the paragraph; positions in UTF-16 units.
 struct placed_line {
     float x, y, width, height, baseline, ascent, descent;
-    int start, end, end_with_break;  // the end is without trailing spaces
+    int start, end, end_with_break;     // the end is without trailing spaces
     int first_page = 0, last_page = 0;  // 0 where nobody has cut the text into pages
 
     bool is_on_page(int n) const { return !n || !first_page || (first_page <= n && n <= last_page); }

@@ -1,0 +1,124 @@
+#include "layout/text/known_words.h"
+
+#include "graphics/skia/paragraph_fonts.h"
+
+#include "include/core/SkFontMgr.h"
+#include "modules/skshaper/include/SkShaper_harfbuzz.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace html {
+
+namespace {
+
+// A word may come in several runs, when its letters belong to several scripts.
+class collector final : public SkShaper::RunHandler {
+public:
+    explicit collector(std::vector<known_words::glyph>& out) : out_(out) {}
+    float width() const { return width_; }
+
+private:
+    void beginLine() override {}
+    void runInfo(const RunInfo&) override {}
+    void commitRunInfo() override {}
+    void commitLine() override {}
+    Buffer runBuffer(const RunInfo& run) override {
+        ids_.resize(run.glyphCount), positions_.resize(run.glyphCount + 1), offsets_.resize(run.glyphCount + 1);
+        bytes_.resize(run.glyphCount + 1);
+        return {ids_.data(), positions_.data(), offsets_.data(), bytes_.data(), {width_, 0}};
+    }
+    void commitRunBuffer(const RunInfo& run) override {
+        for (size_t i = 0; i < run.glyphCount; ++i)
+            out_.push_back({ids_[i], uint16_t(bytes_[i]), positions_[i], offsets_[i]});
+        width_ += run.fAdvance.fX;
+    }
+
+    std::vector<known_words::glyph>& out_;
+    std::vector<SkGlyphID> ids_;
+    std::vector<SkPoint> positions_, offsets_;
+    std::vector<uint32_t> bytes_;
+    float width_ = 0;
+};
+
+}  // namespace
+
+int known_words::number_of(const SkFont& font) {
+    auto at = std::find(fonts_.begin(), fonts_.end(), font);
+    if (at == fonts_.end()) at = fonts_.insert(at, font);
+    return int(at - fonts_.begin());
+}
+
+const known_words::word& known_words::find(int font, std::string_view text) {
+    if (count_ * 2 >= table_.size()) grow();
+    const size_t hash = (std::hash<std::string_view>()(text) + size_t(font) * 0x9E3779B97F4A7C15u) | 1;
+    const size_t mask = table_.size() - 1;
+    for (size_t i = hash >> 7 & mask;; i = (i + 1) & mask) {
+        word& w = table_[i];
+        if (w.hash == hash && w.font == font && text == std::string_view(texts_.data() + w.text_start, w.length))
+            return w;
+        if (w.hash) continue;
+        w.hash = hash, w.font = font;
+        add(w, text);
+        ++count_;
+        return w;
+    }
+}
+
+void known_words::grow() {
+    std::vector<word> old = std::exchange(table_, std::vector<word>(std::max<size_t>(1024, table_.size() * 2)));
+    const size_t mask = table_.size() - 1;
+    for (const word& w : old) {
+        if (!w.hash) continue;
+        size_t i = w.hash >> 7 & mask;
+        while (table_[i].hash) i = (i + 1) & mask;
+        table_[i] = w;
+    }
+}
+
+float known_words::shape(const SkFont& font, std::string_view text) {
+    if (!shaper_) shaper_ = SkShapers::HB::ShapeDontWrapOrReorder(xskia::unicode_service(), SkFontMgr::RefEmpty());
+    SkShaper::TrivialFontRunIterator fonts(font, text.size());
+    SkShaper::TrivialBiDiRunIterator directions(0, text.size());
+    SkShaper::TrivialLanguageRunIterator languages("", text.size());
+    auto scripts = SkShapers::HB::ScriptRunIterator(text.data(), text.size());
+    collector glyphs(glyphs_);
+    shaper_->shape(text.data(), text.size(), fonts, directions, *scripts, languages, nullptr, 0,
+                   std::numeric_limits<float>::max(), &glyphs);
+    return glyphs.width();
+}
+
+void known_words::add(word& w, std::string_view text) {
+    w.text_start = unsigned(texts_.size());
+    w.length = uint16_t(text.size());
+    texts_.insert(texts_.end(), text.begin(), text.end());
+    const size_t first = glyphs_.size();
+    w.first_glyph = unsigned(first);
+
+    const SkFont& font = fonts_[size_t(w.font)];
+    w.width = shape(font, text);
+    if (const size_t space = text.find(' '); space != text.npos && text.size() > 1) {
+        w.width -= shape(font, text.substr(0, space)) + shape(font, text.substr(space + 1));
+        glyphs_.resize(first);
+        glyphs_.push_back({font.unicharToGlyph(' '), 0, {0, 0}, {0, 0}});
+    }
+    w.glyph_count = uint16_t(glyphs_.size() - first);
+    // A line break needs no glyph.
+    w.is_complete = text == "\n" ||
+                    std::all_of(glyphs_.begin() + long(first), glyphs_.end(), [](const glyph& g) { return g.id != 0; });
+}
+
+void known_words::forget_if_many() {
+    constexpr size_t most_glyphs = 1'000'000;
+    if (glyphs_.size() > most_glyphs) forget();
+}
+
+void known_words::forget() {
+    fonts_.clear();
+    table_.clear();
+    count_ = 0;
+    glyphs_.clear();
+    texts_.clear();
+}
+
+}  // namespace html

@@ -1,0 +1,55 @@
+// The glyphs of words, by font. One for each thread.
+#pragma once
+
+#include "include/core/SkFont.h"
+#include "include/core/SkPoint.h"
+#include "modules/skshaper/include/SkShaper.h"
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+namespace html {
+
+class known_words {
+public:
+    struct glyph {
+        SkGlyphID id;
+        uint16_t byte;  // of the word, where its character begins
+        SkPoint at, offset;
+    };
+    struct word {
+        size_t hash = 0;
+        int font = 0;
+        unsigned text_start = 0, first_glyph = 0;
+        unsigned short length = 0, glyph_count = 0;
+        float width = 0;
+        bool is_complete = false;  // the font has a glyph for every character
+    };
+
+    // A number for the font, which stays the same until the words are forgotten.
+    int number_of(const SkFont&);
+    // A space is asked for with the letters beside it, "r V", since some pairs stand closer; it is one glyph then.
+    const word& find(int font, std::string_view text);
+    const glyph* glyphs_of(const word& w) const { return glyphs_.data() + w.first_glyph; }
+
+    bool has_fonts() const { return !fonts_.empty(); }
+
+    // Only between paragraphs: words and font numbers are void afterwards.
+    void forget_if_many();
+    void forget();
+
+private:
+    void grow();
+    void add(word&, std::string_view text);
+    float shape(const SkFont&, std::string_view text);  // appends the glyphs and answers the width
+
+    std::vector<SkFont> fonts_;
+    std::vector<word> table_;  // open addressing; its size is a power of two
+    size_t count_ = 0;
+    std::vector<glyph> glyphs_;
+    std::vector<char> texts_;
+    std::unique_ptr<SkShaper> shaper_;
+};
+
+}  // namespace html
