@@ -114,6 +114,8 @@ int place_lines(view& v, element& block, text_flow& flow) {
         if (o.floats) continue;
         gool::insets outside = outside_of(*o.box);
         o.box->set_layout_position(int(o.placed.left()) + outside.left, int(o.placed.top()) + outside.top);
+        // Its container paints it.
+        if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }
     place_positioned(v, flow);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
