@@ -50,6 +50,9 @@ int layout_builder::box_kind() {
     if (s.display == display::contents) return display::none;
     if (s.display != display::inline_) return s.display;
     if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
+    // Rules for all "::before" want none where nobody has said what it contains.
+    const bool is_around_content = element_.tag == tag::pseudo_before || element_.tag == tag::pseudo_after;
+    if (is_around_content && !s.content.is_defined()) return display::none;
     const element* above = element_.layout_parent();
     bool in_text = above && above->used_style().flow.or_default() == flow::default_ && !above->is_table_row();
     return is_popup || !in_text ? display::block : display::none;
