@@ -176,6 +176,7 @@ int grid_flow::layout_width(view& v, element& e, int) const {
     for (const grid_cell& c : grid->cells) {
         const slot column = {inner.left + grid->columns[c.first_column].position,
                              grid->columns.extent(c.first_column, c.last_column)};
+        compute_vertical_insets(v, *c.box, {room, 0});
         lay_out_in_column(v, *c.box, column);
         across.include(c.box->layout().margin_box().left, c.box->layout().margin_box().right);
         if (c.first_row != c.last_row) continue;

@@ -69,6 +69,7 @@ void lay_out_across(view& v, element& e, css_grid& grid, int room) {
         if (columns.size() <= 0) continue;
         const slot room_of_item = {l.inner_insets().left + grid.columns.start_of(columns),
                                    grid.columns.size_of(columns)};
+        compute_vertical_insets(v, *item, {room, 0});
         stretch_child_horizontally(v, *item, room_of_item, halign_in_grid(e, *item));
         const gool::rect box = item->layout().margin_box();
         across.include(box.left, box.right);

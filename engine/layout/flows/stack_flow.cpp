@@ -85,6 +85,7 @@ int stack_flow::layout_width(view& v, element& e, int) const {
         if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {room.start, l.inner_insets().top});
         if (!is_in_row(v, *item)) continue;
         layout_record& c = item->layout();
+        compute_vertical_insets(v, *item, {room.size, 0});
         if (int x = attribute_in_pixels(v, *item, attr::x, axis::horizontal, room.size)) {
             compute_horizontal_insets(v, *item, {room.size, 0});
             c.x = room.start + x + c.outer_insets().left;
@@ -93,7 +94,6 @@ int stack_flow::layout_width(view& v, element& e, int) const {
         } else {
             fit_child_horizontally(v, *item, room, item->used_style().get_halign());
         }
-        compute_vertical_insets(v, *item, {room.size, 0});
         const int extras = c.outer_insets().vertical() + c.margins.vertical();
         const int preferred = get_preferred_height(v, *item, 0);
         least = std::max(least, extras + get_min_used_height(v, *item, 0));

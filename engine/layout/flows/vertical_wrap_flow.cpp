@@ -103,8 +103,8 @@ private:
     // The height of its border box, when its column is as wide as it likes.
     int measure(element& item) {
         compute_horizontal_insets(view_, item, room_);
-        fit_child_horizontally(view_, item, {0, outer_width(item)}, 0);
         compute_vertical_insets(view_, item, room_);
+        fit_child_horizontally(view_, item, {0, outer_width(item)}, 0);
         return get_min_used_height(view_, item, room_.height) + item.layout().outer_insets().vertical();
     }
 
@@ -120,8 +120,8 @@ private:
         for (int i = first; i <= last; ++i) {
             element& item = *items_[i];
             if (!is_in_row(view_, item)) continue;
-            fit_child_horizontally(view_, item, {x, width}, wrap_.used_style().get_halign());
             compute_vertical_insets(view_, item, room_);
+            fit_child_horizontally(view_, item, {x, width}, wrap_.used_style().get_halign());
             springs.add(item, height_spring(item));
         }
         springs.add_last_margin();

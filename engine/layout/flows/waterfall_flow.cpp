@@ -102,8 +102,8 @@ int waterfall_flow::layout_width(view& v, element& e, int) const {
                               [](const waterfall_column& a, const waterfall_column& b) { return a.height < b.height; });
         if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {column.x, top + column.height});
         if (!is_in_row(v, *item)) continue;
-        fit_child_horizontally(v, *item, {column.x, column.width}, item->used_style().get_halign());
         compute_vertical_insets(v, *item, {room, 0});
+        fit_child_horizontally(v, *item, {column.x, column.width}, item->used_style().get_halign());
         layout_record& c = item->layout();
         c.y = top + column.height + c.outer_insets().top;
         item->set_height(v, get_used_height(v, *item, {column.width, 0}));
