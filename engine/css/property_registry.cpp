@@ -105,7 +105,8 @@ constexpr property built_in[] = {
     {"align-items", relayout}, {"justify-items", relayout}, {"place-items", relayout},
     {"grid-template-rows", full_relayout}, {"grid-template-columns", full_relayout}, {"align-self", full_relayout},
     {"justify-self", full_relayout}, {"place-self", full_relayout}, {"justify-content", full_relayout},
-    {"align-content", full_relayout}, {"place-content", full_relayout}};
+    {"align-content", full_relayout}, {"place-content", full_relayout},
+    {"flex-grow", full_relayout}, {"flex-shrink", full_relayout}, {"flex-basis", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 
 constexpr tool::name_index<built_in_count> built_in_names([](size_t i) { return built_in[i].name; });

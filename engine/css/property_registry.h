@@ -54,7 +54,7 @@ enum class css_property_id : int {
     popup_attachment, zoom, grid_auto_rows, grid_auto_columns, grid_template_areas, grid_template, grid_column,
     grid_row, grid_column_start, grid_row_start, grid_column_end, grid_row_end, grid_area, align_items,
     justify_items, place_items, grid_template_rows, grid_template_columns, align_self, justify_self, place_self,
-    justify_content, align_content, place_content,
+    justify_content, align_content, place_content, flex_grow, flex_shrink, flex_basis,
     count
 };
 

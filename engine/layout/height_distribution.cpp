@@ -1,6 +1,7 @@
 // The height pass of a column whose boxes share its height.
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/flex_line.h"
 #include "layout/margin_collapsing.h"
 #include "view/view.h"
 
@@ -34,16 +35,25 @@ public:
         add_own(top, true), add_own(top, false);
         for (int i = 0; i < l_.items.size(); ++i) {
             tool::handle<element> item = l_.items[i];
-            if (takes_part_in_flow(view_, *item)) add(*item);
+            if (takes_part_in_flow(view_, *item)) items_.push(item);
         }
-        add_gap(items_.is_empty() ? nullptr : items_.back().get(), nullptr);
+        if (is_in_flex_mode(box_) && own_.flex_direction == flex_direction::column_reverse)
+            std::reverse(items_.begin(), items_.end());
+        for (const tool::handle<element>& item : items_) compute_vertical_insets(view_, *item, room_);
+        const std::vector<flex_item> heights = is_in_flex_mode(box_) ? share_flexible_heights() : get_height_springs();
+        element* before = nullptr;
+        for (int i = 0; i < items_.size(); ++i)
+            add(*items_[i], std::exchange(before, items_[i].get()), heights[size_t(i)]);
+        add_gap(before, nullptr);
         add_own(bottom, false), add_own(bottom, true);
     }
 
     void place() {
-        int used = std::max(springs_.distribute(client_.height, true), or_zero(l_.min_content_height));
+        int used =
+            std::max(springs_.distribute(client_.height, !is_in_flex_mode(box_)), or_zero(l_.min_content_height));
         store_own(top, springs_.result(0), springs_.result(1));
-        int y = springs_.result(0) + springs_.result(1) + alignment_offset(used), k = 2;
+        const line_gaps gaps = align(used);
+        int y = springs_.result(0) + springs_.result(1) + gaps.before, k = 2;
         extent down;
         for (const tool::handle<element>& item : items_) {
             layout_record& c = item->layout();
@@ -53,7 +63,7 @@ public:
             y += c.margins.top + c.border_widths.top + c.padding.top;
             c.y = y;
             item->set_height(view_, springs_.result(k + 3));
-            y += c.height + c.padding.bottom + c.border_widths.bottom;
+            y += c.height + c.padding.bottom + c.border_widths.bottom + gaps.between;
             down.include(c.margin_box().top, c.margin_box().bottom);
             k += 6;
         }
@@ -79,29 +89,50 @@ private:
         springs_.add(between.pixels, unset_int, between.flex);
     }
 
-    void add(element& item) {
-        compute_vertical_insets(view_, item, room_);
+    std::vector<flex_item> get_height_springs() {
+        std::vector<flex_item> heights;
+        for (const tool::handle<element>& item : items_)
+            heights.push_back({get_used_height(view_, *item, room_), get_used_max_height(view_, *item, room_), 0,
+                               item->used_style().height.flex_weight()});
+        return heights;
+    }
+
+    std::vector<flex_item> share_flexible_heights() {
+        int room = client_.height - l_.inner_insets().vertical();
+        std::vector<flex_box> boxes;
+        element* before = nullptr;
+        for (const tool::handle<element>& item : items_) {
+            boxes.push_back(get_flexible_height(view_, *item, room_));
+            room -= collapse_vertical_margins(view_, box_, before, item.get()).pixels +
+                    item->layout().outer_insets().vertical();
+            before = item.get();
+        }
+        share_line(boxes, room - collapse_vertical_margins(view_, box_, before, nullptr).pixels);
+        std::vector<flex_item> heights;
+        for (const flex_box& b : boxes) heights.push_back({b.size});
+        return heights;
+    }
+
+    void add(element& item, element* before, const flex_item& height) {
         const style& s = item.used_style();
         const layout_record& c = item.layout();
-        add_gap(items_.is_empty() ? nullptr : items_.back().get(), &item);
+        add_gap(before, &item);
         springs_.add(c.border_widths.top, unset_int, s.border_or_zero(top).flex_weight());
         springs_.add(c.padding.top, unset_int, s.padding_or_zero(top).flex_weight());
-        bool has_flex = is_in_flex_mode(box_) && s.flex.is_number();
-        int weight = has_flex ? int(std::max(0.0, s.flex.get_double()) * 1000) : s.height.flex_weight();
-        springs_.add(get_used_height(view_, item, room_), get_used_max_height(view_, item, room_), weight);
+        springs_.add(height.min, height.max, height.flex);
         springs_.add(c.padding.bottom, unset_int, s.padding_or_zero(bottom).flex_weight());
         springs_.add(c.border_widths.bottom, unset_int, s.border_or_zero(bottom).flex_weight());
-        items_.push(tool::handle<element>(&item));
     }
 
     // How far the column moves down in a box that is higher than it.
-    int alignment_offset(int used) const {
+    line_gaps align(int used) const {
+        if (is_in_flex_mode(box_)) return justify_line(box_, springs_.free(), items_.size());
         int free = std::min(springs_.free(), height_ - used);
         if (own_.overflow_y != overflow::visible && own_.overflow_y != overflow::hidden) free = std::max(free, 0);
         switch (own_.get_content_valign()) {
-            case vertical_align::middle: return free / 2;
-            case vertical_align::bottom: return free;
-            default: return 0;
+            case vertical_align::middle: return {free / 2};
+            case vertical_align::bottom: return {free};
+            default: return {};
         }
     }
 

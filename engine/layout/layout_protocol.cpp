@@ -1,5 +1,6 @@
 // How the rest of the engine has an element laid out: by its containers during a pass, and alone.
 #include "dom/element_extras.h"
+#include "layout/box_fitting.h"
 #include "layout/flow_factory.h"
 #include "layout/layout_flow.h"
 #include "layout/positioned_elements.h"
@@ -75,7 +76,7 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
 void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_x()) return;
+    if (s.is_scrollable_x() || layout::is_in_flex_mode(e)) return;
     int code = s.get_content_halign();
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
@@ -86,7 +87,7 @@ void align_across(element& e) {
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_y()) return;
+    if (s.is_scrollable_y() || (layout::is_in_flex_mode(e) && !s.flex_wrap.or_default())) return;
     gool::insets inner = l.inner_insets();
     l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
                                        s.get_content_valign());

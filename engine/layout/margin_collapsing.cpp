@@ -1,6 +1,7 @@
 #include "layout/margin_collapsing.h"
 
 #include "dom/vocabulary.h"
+#include "layout/box_fitting.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -15,6 +16,7 @@ constexpr int top = 1, bottom = 3;
 // What an auto margin between two neighbours counts.
 const size_v auto_gap(length_unit::pt, 12000);
 
+gap add(gap a, gap b) { return {a.pixels + b.pixels, a.flex + b.flex}; }
 gap merge(gap a, gap b) { return {collapse_margins(a.pixels, b.pixels), std::max(a.flex, b.flex)}; }
 
 // Nothing between the edge of the box and its content on this side.
@@ -68,9 +70,23 @@ gap margin_chain(view& v, element& e, int side) {
     return belongs_to_container(e, *child, side, inner) ? merge(own, inner) : own;
 }
 
+// The boxes of a flexible row or column keep their margins and the gap apart; automatic margins take what is left.
+gap add_vertical_margins(view& v, element& container, element* before, element* after) {
+    auto margin_of = [&](element* e, int side) {
+        if (!e) return gap();
+        const size_v& margin = e->used_style(v).margin[side];
+        return gap{to_pixels(v, *e, margin, axis::vertical, 0), margin.is_auto() ? 10 : margin.flex_weight()};
+    };
+    gap between = add(margin_of(before, bottom), margin_of(after, top));
+    const size_v& row_gap = container.used_style().border_spacing_y;
+    if (!before || !after || !row_gap.is_defined()) return between;
+    return add(between, {to_pixels(v, container, row_gap, axis::vertical, 0), row_gap.flex_weight()});
+}
+
 }  // namespace
 
 gap collapse_vertical_margins(view& v, element& container, element* before, element* after) {
+    if (is_in_flex_mode(container)) return add_vertical_margins(v, container, before, after);
     gap between =
         merge(before ? margin_chain(v, *before, bottom) : gap(), after ? margin_chain(v, *after, top) : gap());
     if (!before && after && belongs_to_container(container, *after, top, between)) return {};
@@ -87,12 +103,13 @@ gap collapse_horizontal_margins(view& v, element& container, element* before, el
     auto margin_of = [](element* e, int side) {
         return e ? gap{e->layout().margins[side], e->used_style().margin[side].flex_weight()} : gap();
     };
-    gap between = merge(margin_of(before, 2), margin_of(after, 0));
+    auto join = is_in_flex_mode(container) ? add : merge;
+    gap between = join(margin_of(before, 2), margin_of(after, 0));
     if (const size_v& column_gap = container.used_style().border_spacing_x;
         column_gap.is_defined() && before && after) {
         int width = get_client_size(container).width;
         between =
-            merge(between, {to_pixels(v, container, column_gap, axis::horizontal, width), column_gap.flex_weight()});
+            join(between, {to_pixels(v, container, column_gap, axis::horizontal, width), column_gap.flex_weight()});
     }
     return between;
 }

@@ -39,11 +39,10 @@ void map_box(style& s) {
 }
 
 int flexible_flow(const style& s) {
-    int direction = s.flex_direction.or_default(), wrap = s.flex_wrap.or_default();
-    if (direction == flex_direction::row && wrap == flex_wrap::nowrap) return flow_code::horizontal;
-    if (direction == flex_direction::row && wrap == flex_wrap::wrap) return flow_code::horizontal_wrap;
-    if (direction == flex_direction::column && wrap == flex_wrap::wrap) return flow_code::vertical_wrap;
-    return flow_code::vertical;
+    const bool wraps = s.flex_wrap.or_default() != flex_wrap::nowrap;
+    if (s.flex_direction.or_default() >= flex_direction::column)
+        return wraps ? flow_code::vertical_wrap : flow_code::vertical;
+    return wraps ? flow_code::horizontal_wrap : flow_code::horizontal;
 }
 
 void adjust_for_tag(const element& e, style& s) {

@@ -47,7 +47,8 @@ struct list_style_type {
 };
 struct text_align {
     enum : int {
-        auto_ = 0, start = 1, center = 2, end = 3, stretch = 4, justify = 5, left = 6, right = 7
+        auto_ = 0, start = 1, center = 2, end = 3, stretch = 4, justify = 5, left = 6, right = 7, space_around = 8,
+        space_evenly = 9
     };
 };
 struct vertical_align {

@@ -2,6 +2,7 @@
 #include "css/values/property_rule.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
+#include "style/flex_factors.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -56,6 +57,28 @@ bool apply_flex_flow(style& s, const declared_value& v) {
     bool all = true;
     for (const value& item : v.items) all &= set_keyword(s.flex_direction, item) || set_keyword(s.flex_wrap, item);
     return all;
+}
+
+// One part of "flex", whose others stay.
+template <auto Part>
+property_rule flex_part_rule() {
+    return {[](style& s, const declared_value& v) {
+                flex_factors f = flex_factors::of(s.flex);
+                if constexpr (std::is_same_v<decltype(f.*Part), size_v&>) {
+                    if (!(f.*Part).set_from_value(v.first(), bare_number::pixels)) return false;
+                } else {
+                    if (!v.first().is_number()) return false;
+                    f.*Part = std::max(0.0, v.first().get_double());
+                }
+                s.flex = f.to_value();
+                return true;
+            },
+            nullptr,
+            [](style& s) {
+                flex_factors f = flex_factors::of(s.flex);
+                f.*Part = flex_factors().*Part;
+                s.flex = f.to_value();
+            }};
 }
 
 // Two axes; one value is for both.
@@ -241,6 +264,9 @@ void add_layout_rules(property_rules& rules) {
     add(id::place_content, {apply_keyword_pair<&style::content_vertical_align, &style::content_horizontal_align>});
 
     add(id::flex, value_rule<field<&style::flex>>());
+    add(id::flex_grow, flex_part_rule<&flex_factors::grow>());
+    add(id::flex_shrink, flex_part_rule<&flex_factors::shrink>());
+    add(id::flex_basis, flex_part_rule<&flex_factors::basis>());
     add(id::flex_wrap, keyword_rule<field<&style::flex_wrap>>());
     add(id::flex_direction, keyword_rule<field<&style::flex_direction>>());
     add(id::flex_flow, {apply_flex_flow});

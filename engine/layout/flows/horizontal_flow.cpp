@@ -1,6 +1,7 @@
 // Boxes side by side in one row, from the side where the text begins.
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/flex_line.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
 #include "layout/margin_collapsing.h"
@@ -50,11 +51,9 @@ public:
     }
 };
 
-flex_item width_spring(view& v, const element& row, element& item, int room) {
+flex_item width_spring(view& v, element& item, int room) {
     const style& s = item.used_style();
     int least = get_min_used_width(v, item, room), preferred = get_preferred_width(v, item, room);
-    if (is_in_flex_mode(row) && s.flex.is_number())
-        return {least, preferred, 0, int(std::max(0.0, s.flex.get_double()) * 1000)};
     if (s.width.is_auto() || (!s.width.is_defined() && !s.min_width.is_defined()))
         return {least, is_set(preferred) ? preferred : get_max_content_width(v, item), 0, automatic_weight};
     return {least, preferred, 0, s.width.flex_weight()};
@@ -69,16 +68,23 @@ void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
     compute_horizontal_insets(v, row, {});
     int least = l.inner_insets().horizontal(), most = least;
     tool::handle<element> before;
+    const bool is_flexible = is_in_flex_mode(row);
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         if (!is_in_row(v, *item)) continue;
         compute_horizontal_insets(v, *item, {});
         int extras = collapse_horizontal_margins(v, row, before.get(), item.get()).pixels +
                      item->layout().outer_insets().horizontal();
+        before = item;
+        if (is_flexible) {
+            const flex_box width = get_flexible_width(v, *item, 0);
+            least += extras + (width.shrink > 0 ? width.least : width.wanted());
+            most += extras + std::max(width.wanted(), std::min(width.most, get_max_content_width(v, *item)));
+            continue;
+        }
         int preferred = get_preferred_width(v, *item, 0);
         least += extras + get_min_used_width(v, *item, 0);
         most += extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
-        before = item;
     }
     int last = collapse_horizontal_margins(v, row, before.get(), nullptr).pixels;
     l.min_content_width = least + last;
@@ -91,27 +97,38 @@ namespace {
 class row_pass {
 public:
     row_pass(view& v, element& row, int room)
-        : view_(v), row_(row), l_(row.layout()), room_(room), springs_(v, row, axis::horizontal, l_.items.size()) {
-        const bool from_right = row.used_style().direction == direction::rtl;
-        for (int i = 0; i < l_.items.size(); ++i) items_.push(l_.items[from_right ? l_.items.size() - 1 - i : i]);
+        : view_(v),
+          row_(row),
+          l_(row.layout()),
+          room_(room),
+          from_right_(is_from_right(row)),
+          springs_(v, row, axis::horizontal, l_.items.size()) {
+        for (int i = 0; i < l_.items.size(); ++i) items_.push(l_.items[from_right_ ? l_.items.size() - 1 - i : i]);
     }
 
     void share_width() {
         add_own(0, true), add_own(0, false);
+        tool::array<element*> boxes;
         for (const tool::handle<element>& item : items_) {
             if (!is_in_row(view_, *item)) continue;
             compute_horizontal_insets(view_, *item, {room_, room_});
-            springs_.add(*item, width_spring(view_, row_, *item, room_));
+            boxes.push(item.get());
+        }
+        if (is_in_flex_mode(row_)) {
+            const std::vector<flex_box> widths = share_row(view_, row_, boxes, room_);
+            for (int i = 0; i < boxes.size(); ++i) springs_.add(*boxes[i], {widths[size_t(i)].size});
+        } else {
+            for (element* box : boxes) springs_.add(*box, width_spring(view_, *box, room_));
         }
         springs_.add_last_margin();
         add_own(2, false), add_own(2, true);
         const int left_over = springs_.distribute(room_ + l_.inner_insets().horizontal(), false);
-        if (row_.used_style().direction == direction::rtl) indent_ = std::max(0, left_over);
+        gaps_ = justify_line(row_, left_over, boxes.size());
     }
 
     void place_items() {
         l_.inner_border_widths.left = springs_.take_inset(), l_.inner_padding.left = springs_.take_inset();
-        int x = l_.inner_insets().left + indent_;
+        int x = l_.inner_insets().left + gaps_.before;
         extent across;
         for (const tool::handle<element>& item : items_) {
             if (item->has_box() && item->is_positioned(view_)) meet(*item, x);
@@ -120,8 +137,9 @@ public:
             x += place.before;
             layout_record& c = item->layout();
             c.x = x;
+            compute_vertical_insets(view_, *item, {room_, 0});
             item->set_width(view_, place.size);
-            x += c.width + place.after;
+            x += c.width + place.after + gaps_.between;
             across.include(c.margin_box().left, c.margin_box().right);
             height_.include(view_, row_, *item, room_);
         }
@@ -158,9 +176,10 @@ private:
     element& row_;
     layout_record& l_;
     const int room_;
+    const bool from_right_;
     tool::array<tool::handle<element>> items_;  // from left to right
     line_springs springs_;
-    int indent_ = 0;  // of a row from the right that isn't full
+    line_gaps gaps_;
     row_height height_;
 };
 

@@ -1,6 +1,7 @@
 // Boxes side by side, in rows that end where the width does.
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/flex_line.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
 #include "layout/flows/wrap_lines.h"
@@ -62,6 +63,7 @@ public:
           items_(l_.items),
           lines_(wrap_lines::of(wrap)),
           room_(room),
+          is_flexible_(is_in_flex_mode(wrap)),
           y_(l_.inner_insets().top) {
         lines_.lines.clear();
         if (const size_v& gap = wrap.used_style().border_spacing_y; gap.is_defined())
@@ -94,6 +96,7 @@ private:
     int estimate_width(element& item) {
         const style& s = item.used_style();
         const int insets = item.layout().outer_insets().horizontal();
+        if (is_flexible_) return insets + get_flexible_width(view_, item, room_).wanted();
         int width = s.min_width.is_auto() ? lines_.item_min_width : 0;
         if (s.max_width.is_auto()) width = std::max(width, lines_.item_max_width);
         return width ? width : insets + get_width_in_container(view_, item);
@@ -110,19 +113,27 @@ private:
     }
 
     void finish_line(int first, int last) {
-        const bool from_right = wrap_.used_style().direction == direction::rtl;
+        const bool from_right = is_from_right(wrap_);
         line_springs springs(view_, wrap_, axis::horizontal, last - first + 1);
         tool::array<tool::handle<element>> row;
         for (int i = first; i <= last; ++i) row.push(items_[from_right ? last - (i - first) : i]);
+        tool::array<element*> boxes;
         for (const tool::handle<element>& item : row) {
             if (!is_in_row(view_, *item)) continue;
             compute_horizontal_insets(view_, *item, {room_, room_});
-            springs.add(*item, width_spring(*item));
+            boxes.push(item.get());
+        }
+        if (is_flexible_) {
+            const std::vector<flex_box> widths = share_row(view_, wrap_, boxes, room_);
+            for (int i = 0; i < boxes.size(); ++i) springs.add(*boxes[i], {widths[size_t(i)].size});
+        } else {
+            for (element* box : boxes) springs.add(*box, width_spring(*box));
         }
         springs.add_last_margin();
         const int left_over = springs.distribute(room_, true);
+        const line_gaps gaps = justify_line(wrap_, left_over, boxes.size());
 
-        int x = l_.inner_insets().left + (from_right ? std::max(0, left_over) : 0);
+        int x = l_.inner_insets().left + gaps.before;
         row_height height;
         for (const tool::handle<element>& item : row) {
             leave_positioned(view_, *item, {room_, 0}, {x, y_});
@@ -130,8 +141,9 @@ private:
             const line_springs::place place = springs.take(*item);
             layout_record& c = item->layout();
             c.x = x += place.before;
+            compute_vertical_insets(view_, *item, {room_, 0});
             item->set_width(view_, place.size);
-            x += c.width + place.after;
+            x += c.width + place.after + gaps.between;
             across_.include(c.margin_box().left, c.margin_box().right);
             height.include(view_, wrap_, *item, room_);
         }
@@ -145,6 +157,7 @@ private:
     const tool::array<tool::handle<element>> items_;  // they may change meanwhile
     wrap_lines& lines_;
     const int room_;
+    const bool is_flexible_;
     int y_, row_gap_ = 0;
     extent across_;
 };
@@ -165,7 +178,9 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
                            item->layout().outer_insets().horizontal();
         const int preferred = get_preferred_width(v, *item, 0);
         const int most = extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
-        lines.item_min_width = std::max(lines.item_min_width, extras + get_min_used_width(v, *item, 0));
+        const int least =
+            is_in_flex_mode(wrap) ? get_flexible_width(v, *item, 0).least : get_min_used_width(v, *item, 0);
+        lines.item_min_width = std::max(lines.item_min_width, extras + least);
         lines.item_max_width = std::max(lines.item_max_width, most);
         if (begins_line(*item, before.get())) line = 0;
         line += most;

@@ -18,7 +18,6 @@ int get_alignment_in_row(const element& container, const element& box) {
 }
 
 void row_height::include(view& v, const element& container, element& box, int room) {
-    compute_vertical_insets(v, box, {room, 0});
     const layout_record& l = box.layout();
     const int extras = l.outer_insets().vertical() + l.margins.vertical();
     least_ = std::max(least_, extras + get_min_used_height(v, box, 0));

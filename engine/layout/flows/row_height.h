@@ -13,7 +13,7 @@ int get_alignment_in_row(const element& container, const element& box);
 
 class row_height {
 public:
-    // After the box has got its width.
+    // After the box has got its vertical insets and its width.
     void include(view&, const element& container, element& box, int room);
 
     int least() const { return std::max(ascent_ + descent_, least_); }

@@ -1,0 +1,78 @@
+// Flexible rows and columns share their length as web pages expect it.
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct flex_case {
+    const char *name, *container;
+    std::initializer_list<const char*> items;
+    const char* expected;
+};
+
+void expect_boxes(tool::slice<flex_case> cases, const std::string& container, const std::string& item) {
+    for (const flex_case& c : cases) {
+        std::string markup = "<div style='display:flex;" + container + c.container + "'>";
+        for (const char* style : c.items) markup += "<p style='margin:0;" + item + style + "'></p>";
+        EXPECT_EQ(tests::laid_out_page(markup).boxes(u"p"), c.expected) << c.name;
+    }
+}
+
+TEST(FlexibleRow, SharesItsWidth) {
+    const flex_case cases[] = {
+        {"what is left, above the basis", "", {"flex:1 1 50px", "flex-grow:3;width:50px"}, "0,0 100x10 / 100,0 200x10"},
+        {"from nothing, whatever the width", "", {"flex:1;width:200px", "flex:2"}, "0,0 100x10 / 100,0 200x10"},
+        {"what is missing, by size", "", {"width:200px", "width:400px"}, "0,0 100x10 / 100,0 200x10"},
+        {"except those that keep theirs",
+         "",
+         {"width:200px;flex-shrink:0", "flex:none;width:50px", "width:400px"},
+         "0,0 200x10 / 200,0 50x10 / 250,0 50x10"},
+        {"limits hold",
+         "",
+         {"flex:1;max-width:50px", "flex:1;min-width:200px", "flex:1"},
+         "0,0 50x10 / 50,0 200x10 / 250,0 50x10"},
+        {"part of it, when the shares are less than one", "", {"flex:0.5 1 100px"}, "0,0 200x10"},
+        {"margins and gaps add up",
+         "gap:10px",
+         {"width:20px;margin:0 5px", "width:20px;margin:0 5px"},
+         "5,0 20x10 / 45,0 20x10"},
+        {"automatic margins take the rest",
+         "",
+         {"width:20px", "width:20px;margin-left:auto"},
+         "0,0 20x10 / 280,0 20x10"},
+        {"in rows that wrap", "flex-wrap:wrap", {"flex:1 0 200px", "flex:1 0 200px"}, "0,0 300x10 / 0,10 300x10"},
+    };
+    expect_boxes(cases, "width:300px;", "height:10px;");
+}
+
+TEST(FlexibleRow, PlacesWhatIsSmaller) {
+    const flex_case cases[] = {
+        {"center", "justify-content:center", {"", ""}, "130,0 20x10 / 150,0 20x10"},
+        {"end", "justify-content:flex-end", {"", ""}, "260,0 20x10 / 280,0 20x10"},
+        {"between", "justify-content:space-between", {"", "", ""}, "0,0 20x10 / 140,0 20x10 / 280,0 20x10"},
+        {"around", "justify-content:space-around", {"", ""}, "65,0 20x10 / 215,0 20x10"},
+        {"reversed", "flex-direction:row-reverse", {"", ""}, "280,0 20x10 / 260,0 20x10"},
+        {"down", "height:50px;align-items:center", {"", "align-self:flex-end"}, "0,20 20x10 / 20,40 20x10"},
+    };
+    expect_boxes(cases, "width:300px;", "width:20px;height:10px;");
+}
+
+TEST(FlexibleColumn, SharesItsHeight) {
+    const flex_case cases[] = {
+        {"between bars", "", {"height:10px", "flex:1", "height:20px"}, "0,0 40x10 / 0,10 40x70 / 0,80 40x20"},
+        {"what is missing", "", {"height:100px", "height:100px"}, "0,0 40x50 / 0,50 40x50"},
+        {"in the middle", "justify-content:center", {"height:20px"}, "0,40 40x20"},
+        {"reversed", "flex-direction:column-reverse", {"height:20px", "height:10px"}, "0,80 40x20 / 0,70 40x10"},
+        {"automatic margins", "", {"height:20px", "height:20px;margin-top:auto"}, "0,0 40x20 / 0,80 40x20"},
+    };
+    expect_boxes(cases, "flex-direction:column;width:40px;height:100px;", "");
+
+    // A pane that scrolls takes the room that there is, not that of its content.
+    tests::laid_out_page page(
+        "<div style='display:flex;flex-direction:column;height:100px'><p style='margin:0;flex:1;overflow:auto'>"
+        "<b style='display:block;height:500px'></b></p><i style='height:10px'></i></div>");
+    EXPECT_EQ(page.boxes(u"p"), "0,0 400x90");
+}
+
+}  // namespace
