@@ -142,10 +142,10 @@ int block_column::tallest(element& item) const {
 int block_column::finish() {
     int bottom = y_ + (last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0);
     if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
+    l_.content_extent = {across_.from, down_.from, across_.to, bottom};
     bottom += l_.inner_insets().bottom;
     l_.min_content_height = bottom;
     l_.max_content_height = bottom + extra_;
-    l_.content_extent = {across_.from, down_.from, across_.to, bottom};
     // Floats and lines beside them stand for good: boxes among them don't move any more.
     l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
     return bottom;

@@ -93,6 +93,7 @@ TEST(BlockLayout, ScrollsWhatIsTooWide) {
     const layout_case cases[] = {
         {"the page doesn't grow, the box does by its bar",
          box("") + "<div class=b style='overflow:auto'>" + wide + "</div>", "0,0 400x0 / 0,0 400x27"},
+        {"paddings aren't scrolled", inside("overflow:auto;padding:10px", box("height:10px")), "10,10 380x10"},
         {"without overflow, boxes are as wide as they must be", "<div class=b>" + wide + "</div>", "0,0 600x10"},
     };
     expect_boxes(cases);

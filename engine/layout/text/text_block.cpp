@@ -107,7 +107,9 @@ public:
         tool::auto_state given(l.width, room);
         int height = place_lines(v, e, *flow);
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
-        l.content_extent = {0, 0, room - l.scrollbar_room.horizontal(), height};
+        const gool::insets inner = l.inner_insets();
+        l.content_extent = {inner.left, inner.top, room - l.scrollbar_room.horizontal() - inner.right,
+                            height - inner.bottom};
         l.min_content_height = l.max_content_height = height;
         return height;
     }
