@@ -238,8 +238,10 @@ int get_used_height(view& v, element& e, gool::size container) {
         if (encloses_content(s) && keeps_content_size(e, down)) height = std::max(height, content);
     } else if (!s.height.is_defined() || s.height.is_auto()) {
         if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, height);
-    } else if (s.height.is_flex() && e.float_side(v)) {
-        limit = most;
+    } else if (s.height.is_flex()) {
+        if (e.float_side(v)) limit = most;
+        // A pane that scrolls needs nothing for itself: it takes what its container can spare.
+        if (s.is_scrollable_y()) height = least;
     }
     if (s.min_height.is(length_keyword::max_content))
         least = most;

@@ -67,12 +67,23 @@ TEST(FlexibleColumn, SharesItsHeight) {
         {"automatic margins", "", {"height:20px", "height:20px;margin-top:auto"}, "0,0 40x20 / 0,80 40x20"},
     };
     expect_boxes(cases, "flex-direction:column;width:40px;height:100px;", "");
+}
 
-    // A pane that scrolls takes the room that there is, not that of its content.
-    tests::laid_out_page page(
-        "<div style='display:flex;flex-direction:column;height:100px'><p style='margin:0;flex:1;overflow:auto'>"
-        "<b style='display:block;height:500px'></b></p><i style='height:10px'></i></div>");
-    EXPECT_EQ(page.boxes(u"p"), "0,0 400x90");
+TEST(Panes, ScrollInTheRoomThatThereIs) {
+    const std::string tall = "<b style='display:block;height:500px'></b></p>", bar = "<i style='height:10px'></i>";
+    auto window = [&](std::string_view outer, std::string_view row, std::string_view column, std::string_view pane) {
+        auto div = [](std::string_view style) { return "<div style='" + std::string(style) + "'>"; };
+        const std::string scrolled = "<p style='margin:0;overflow:auto;" + std::string(pane) + "'>" + tall;
+        return div(outer) + bar + div(row) + scrolled + div(column) + bar + scrolled + "</div></div></div>";
+    };
+    const std::string pages[] = {
+        window("flow:vertical;width:200px;height:100px", "flow:horizontal;height:*", "flow:vertical;width:1*;height:*",
+               "width:1*;height:*"),
+        window("display:flex;flex-direction:column;width:200px;height:100px", "display:flex;flex:1;min-height:0",
+               "display:flex;flex-direction:column;flex:1", "flex:1"),
+    };
+    for (const std::string& page : pages)
+        EXPECT_EQ(tests::laid_out_page(page).boxes(u"p"), "0,10 100x90 / 100,20 100x80") << page;
 }
 
 }  // namespace
