@@ -19,19 +19,46 @@ void view::invalidate(gool::rect area) {
 
 gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
 
-// Only what containers on the way up show of it is damaged. Filters may spread a change anywhere.
+namespace {
+
+bool is_turned(const element& e) {
+    for (const element* at = &e; at; at = at->layout_parent()) {
+        if (at->has_style() && at->used_style().transform) return true;
+    }
+    return false;
+}
+
+// Around the area's corners, wherever transforms put them.
+gool::rect find_in_view(view& v, element& e, const gool::rect& area) {
+    gool::rect all;
+    for (int corner = 0; corner < 4; ++corner) {
+        gool::point at = e.local_to_view(
+            v, {corner & 1 ? area.right : area.left, corner & 2 ? area.bottom : area.top});
+        all = all.unite(gool::rect::at(at, {}).inflated(1));
+    }
+    return all;
+}
+
+}  // namespace
+
+// What it touched before, and what it touches now. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected() || !e.has_layout()) return;
     if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
+    const layout_record& l = e.layout();
+    const gool::rect before = l.paint_box_known ? l.paint_box : gool::rect();
     forget_paint_boxes(e);
     e.refresh_layer_cache();
-    if (area.is_empty()) area = get_paint_box(*this, e);
-    area = area.translated(e.position_in_view(*this));
+    if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
+    const bool turned = is_turned(e);
+    area = turned ? find_in_view(*this, e, area) : area.translated(e.position_in_view(*this));
+    // Only what containers on the way up show of it is damaged.
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_style()) continue;
         const style& s = at->used_style();
         if (s.filter || s.backdrop_filter) return invalidate();
-        if (at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));
+        if (!turned && at != &e && s.clips_overflow())
+            area = area.intersect(at->get_padding_box(*this, origin::view));
     }
     if (!area.is_empty()) invalidate(area);
 }

@@ -2,6 +2,7 @@
 // the real one; the file goes when all of them are there.
 #include "dom/document.h"
 #include "layout/layout_record.h"
+#include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
 
@@ -14,7 +15,14 @@ STAND_IN gool::point element::position_in_view(html::view& v) {
     return layout::get_offset_from(v, *this, *v.root()) + gool::point{page.x, page.y};
 }
 STAND_IN gool::point element::view_to_local(html::view& v, gool::point at) { return at - position_in_view(v); }
-STAND_IN gool::point element::local_to_view(html::view& v, gool::point at) { return at + position_in_view(v); }
+STAND_IN gool::point element::local_to_view(html::view& v, gool::point at) {
+    gool::affine_t own;
+    if (has_box() && get_transform(v, *this, {}, own)) {
+        gool::pointf moved = own.map({float(at.x), float(at.y)});
+        at = {int(moved.x), int(moved.y)};
+    }
+    return at + position_in_view(v);
+}
 STAND_IN gool::rect element::get_border_box(html::view& v, origin from) {
     gool::rect box = gool::rect{0, 0, layout().width, layout().height}.inflated(layout().outer_insets());
     return from == origin::self ? box : box.translated(position_in_view(v));

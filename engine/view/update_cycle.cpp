@@ -10,6 +10,8 @@ namespace html {
 // ---- What has changed
 
 void view::request_restyle(element& e) {
+    // Once the style is gone, nobody knows where its transform had put the element.
+    if (e.has_style() && e.used_style().transform) refresh_element(e);
     e.reset_style(this);
     auto& waiting = parts_->updates.restyle;
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);

@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/animated_image.h"
 #include "graphics/drawing_interface.h"
+#include "layout/layout_record.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/scroll_context.h"
@@ -46,12 +47,12 @@ public:
     void hover(bool on) {
         on ? it->set_state(v.get(), element_state::hover) : it->clear_state(v.get(), element_state::hover);
     }
-    // Answers the first pixel.
-    uint32_t draw() {
+    tool::handle<gool::bitmap> draw_all() {
         tool::handle<gool::bitmap> picture = new gool::bitmap({400, 300}, false);
         v->render(*v->application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
-        return picture->pixels()[0];
+        return picture;
     }
+    uint32_t draw() { return draw_all()->pixels()[0]; }  // answers the first pixel
     std::string events() {
         v->update();
         return std::exchange(v->events, {});
@@ -270,6 +271,30 @@ TEST(Animation, EffectsComposeTwoPictures) {
     EXPECT_FALSE(page.it->start_effect_transition(
         *page.v, [](view& v, element& e) { return e.remove_attribute(attr::class_, &v); }));
     EXPECT_EQ(page.draw(), 0xFFFF0000);
+}
+
+TEST(Animation, DamagesAllThatItChanges) {
+    moving_page page(
+        "@keyframes turn { from { transform: rotate(0deg) } to { transform: rotate(90deg) } }"
+        "@keyframes tint { from { color: #F00 } to { color: #00F } }"
+        "span { animation: tint 700ms infinite } i { display: inline-block; width: 40px; height: 40px; background: #FC0;"
+        "animation: turn 600ms infinite }"
+        "#it { transition: transform 400ms, padding 400ms, box-shadow 400ms; background: #EEE; width: 100px }"
+        "#it:hover { transform: translate(100px, 50px) scale(2); padding: 20px; box-shadow: 0 0 20px 10px #00F }",
+        "<p>Text in <span>two <b>colours</b></span></p><div id=it>moves</div><i></i> below");
+    EXPECT_GT(page.v->root()->select_first(u"p")->layout().height, 0);
+    tool::handle<gool::bitmap> before = page.draw_all();
+    for (int64_t time = 0; time < 2000; time += 96) {
+        if (time % 480 == 0) page.hover(time % 960 == 0);
+        page.at(time, id::width);
+        const gool::rect dirty = page.v->dirty_area();
+        tool::handle<gool::bitmap> now = page.draw_all();
+        int missed = 0;
+        for (int i = 0; i < 400 * 300; ++i)
+            missed += before->pixels()[i] != now->pixels()[i] && !dirty.contains(gool::point{i % 400, i / 400});
+        EXPECT_EQ(missed, 0) << "at " << time;
+        before = now;
+    }
 }
 
 class scroll_page : public moving_page {

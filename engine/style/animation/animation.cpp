@@ -45,7 +45,9 @@ void element::update_animated_style(html::view& v) {
 }
 
 void element::set_used_style(html::view& v, tool::handle<const style> s) {
+    if (used_style_->transform) v.refresh_element(*this);  // where it has been
     tool::handle<const style> before = std::exchange(used_style_, std::move(s));
+    if (!state_.has(element_state::ready)) return;  // it gets its first style, and nothing has been made of that yet
     request_style_update(v, *this, *used_style_, *before, style_change_level(*used_style_, *before));
     if (used_style_->inherits_alike(*before)) return;
     for (const tool::handle<node>& child : children()) {
