@@ -245,7 +245,6 @@ public:
     void note_end_position_dependency() const;
     void note_content_dependency() const { flags_ |= content_tested; }
     bool has_position_dependency() const { return flags_ & (position_tested | content_tested); }
-    void snapshot_for_transition(html::view*);
     // style/element_set.cpp
     style_set_holder* get_style_set() const;
     style_set_holder* set_style_set(tool::string name, tool::string url, bool important);

@@ -29,7 +29,6 @@ public:
 
     tool::ustring lang_cache, theme_cache;
     tool::weak_handle<element> positioned_container, popup_owner;
-    tool::handle<const style> reference_style;  // where the first transition starts
     tool::handle<style_prop_map> runtime_style;
     tool::handle<animation> animations;  // the newest first
     bool is_listed_as_animated = false;  // by the view

@@ -110,6 +110,9 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
     }
     if (is_rendered(old) == is_rendered(fresh)) return;
     if (element* above = e.layout_parent()) v.request_full_relayout(*above);
+    bool can_be_seen = is_rendered(fresh) && fresh.visibility.or_default() == visibility::visible;
+    if (e.has_flag(element::wants_visibility_change))
+        v.post_event(event_behavior(&e, &e, behavior_code::visibility_state_change, can_be_seen), true);
 }
 
 void element::on_style_changed(html::view& v, html::document& page) {
@@ -124,6 +127,9 @@ void element::on_style_changed(html::view& v, html::document& page) {
     change_level level = is_first ? change_level::none : style_change_level(*now, *before);
     if (!is_first) request_style_update(v, *this, *now, *before, level);
     start_animations(v, *this, page, now, before, level);
+    for (tool::handle<ctl> b = level == change_level::none ? nullptr : behaviors(); b; b = b->next) {
+        if (b->subscription & ctl::style_change) b->on_style_change(v, *this, int(level));
+    }
     if (!is_document()) state_.set(element_state::ready, true);
 }
 
