@@ -64,6 +64,11 @@ bool view::start_animation(element& e, tool::handle<animation> a, const style& n
     return true;
 }
 
+bool view::start_animation(element& e, tool::handle<animation> a) {
+    const tool::handle<const style> now = (e.used_style(*this), e.used_style_handle());
+    return start_animation(e, std::move(a), *now, *now);
+}
+
 void view::stop_animation(element& e, animation* which) {
     stop_animations_if(e, [which](animation& a) { return !which || &a == which; });
 }

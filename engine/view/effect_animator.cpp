@@ -184,8 +184,7 @@ void view::start_waiting_effects() {
 tool::handle<animation> element::start_effect_transition(html::view& v,
                                                          std::function<bool(html::view&, element&)> change,
                                                          const animated_effect* effect, bool hides) {
-    const tool::handle<const style> now = (used_style(v), used_style_handle());
-    if (!v.animations_enabled() || (!effect && !has_effect(*now))) {
+    if (!v.animations_enabled() || (!effect && !has_effect(used_style(v)))) {
         change(v, *this);
         v.flush_updates();
         return nullptr;
@@ -193,7 +192,7 @@ tool::handle<animation> element::start_effect_transition(html::view& v,
     using state = effect_animator::state;
     tool::handle<animation> worker =
         new effect_animator_worker(hides ? state::hiding : state::showing, effect, std::move(change));
-    return v.start_animation(*this, worker, *now, *now) ? worker : nullptr;
+    return v.start_animation(*this, worker) ? worker : nullptr;
 }
 
 }  // namespace html

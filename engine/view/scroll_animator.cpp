@@ -57,8 +57,7 @@ void scroll_animator::change_axis(view& v, element& e, bool vertical, Change&& c
     tool::handle<scroll_animator> a = find(v, e, is_new);
     if (is_new) a->x_ = a->y_ = {};
     change(*a, vertical ? a->y_ : a->x_);
-    const style& s = e.used_style(v);
-    if (is_new) v.start_animation(e, a, s, s);
+    if (is_new) v.start_animation(e, a);
 }
 
 void scroll_animator::scroll_to_x(view& v, element& e, int x) {

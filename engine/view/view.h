@@ -108,6 +108,7 @@ public:
 
     // ---- view/animations.cpp; times in milliseconds of the frame clock, which tests move by hand
     bool start_animation(element&, tool::handle<animation>, const style& now, const style& before);
+    bool start_animation(element&, tool::handle<animation>);  // with the style as it is
     void stop_animation(element&, animation*);
     void stop_animations_if(element&, const std::function<bool(animation&)>&);
     int64_t frame_time() const;

@@ -190,12 +190,11 @@ public:
 
 TEST(Animation, EndsWithAnEventAndStartsOnlyWithAStep) {
     moving_page page("");
-    const style& s = page.it->used_style(*page.v);
-    EXPECT_FALSE(page.v->start_animation(*page.it, new paced_animation(0), s, s));
+    EXPECT_FALSE(page.v->start_animation(*page.it, new paced_animation(0)));
     EXPECT_EQ(page.events(), "animationend ");
 
     tool::handle<paced_animation> slow = new paced_animation(100), fast = new paced_animation(3);
-    EXPECT_TRUE(page.v->start_animation(*page.it, slow, s, s) && page.v->start_animation(*page.it, fast, s, s));
+    EXPECT_TRUE(page.v->start_animation(*page.it, slow) && page.v->start_animation(*page.it, fast));
     EXPECT_TRUE(page.it->has_state(element_state::animating));
     for (int64_t time = 8; time <= 88; time += 8) page.at(time, id::width);
     EXPECT_EQ(fast->steps, 11);
@@ -277,7 +276,8 @@ TEST(Animation, DamagesAllThatItChanges) {
     moving_page page(
         "@keyframes turn { from { transform: rotate(0deg) } to { transform: rotate(90deg) } }"
         "@keyframes tint { from { color: #F00 } to { color: #00F } }"
-        "span { animation: tint 700ms infinite } i { display: inline-block; width: 40px; height: 40px; background: #FC0;"
+        "span { animation: tint 700ms infinite } i { display: inline-block; width: 40px; height: 40px; background: "
+        "#FC0;"
         "animation: turn 600ms infinite }"
         "#it { transition: transform 400ms, padding 400ms, box-shadow 400ms; background: #EEE; width: 100px }"
         "#it:hover { transform: translate(100px, 50px) scale(2); padding: 20px; box-shadow: 0 0 20px 10px #00F }",

@@ -68,13 +68,10 @@ void play_image(view& v, element& e, const image_layer& layer, bool is_foregroun
     if (frame != plays) return void(image->set_frame(frame == last_frame ? image->frame_count() - 1 : frame - 1, &e));
     tool::type_id kind = is_foreground ? tool::type_of<fore_image_animator>() : tool::type_of<back_image_animator>();
     if (!image->is_animating(&e) || e.find_animator(kind)) return;
-    const style& s = e.used_style(v);
-    tool::handle<animation> player;
     if (is_foreground)
-        player = new fore_image_animator;
+        v.start_animation(e, new fore_image_animator);
     else
-        player = new back_image_animator;
-    v.start_animation(e, player, s, s);
+        v.start_animation(e, new back_image_animator);
 }
 
 }  // namespace html

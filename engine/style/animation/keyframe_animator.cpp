@@ -168,7 +168,7 @@ bool css_std_animate_animator::get_property(const tool::value& key, tool::value&
     if (wanted == u"play") {
         return method([](view& v, element& e, css_std_animate_animator& a) {
             v.stop_animation(e, &a);
-            v.start_animation(e, &a, e.used_style(v), e.used_style(v));
+            v.start_animation(e, &a);
         });
     }
     // Pages pause an animation by its style.
