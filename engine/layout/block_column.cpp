@@ -1,6 +1,7 @@
 #include "layout/block_column.h"
 
 #include "layout/box_fitting.h"
+#include "layout/flows/flex_line.h"
 #include "layout/margin_collapsing.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/text_block.h"
@@ -77,7 +78,8 @@ void block_column::add_in_flow(element& item) {
     int height = child.height;
     if (!unchanged) {
         place_across(item);
-        height = get_used_height(view_, item, room_);
+        height = is_in_flex_mode(box_) ? get_flexible_height(view_, item, room_).wanted()
+                                       : get_used_height(view_, item, room_);
         if (flex_ == 0)
             item.set_height(view_, height);
         else
@@ -116,7 +118,7 @@ void block_column::place_across(element& item) {
         across = {band.left, band.width()};
     }
     if (is_in_flex_mode(box_))
-        stretch_child_horizontally(view_, item, across, cross_alignment(item));
+        fit_into_column(view_, item, across, cross_alignment(item));
     else
         fit_child_horizontally(view_, item, across, item.used_style().get_halign());
 }

@@ -170,8 +170,6 @@ void fit_child_vertically(view& v, element& child, slot room, int alignment, int
         bool stretches =
             alignment == vertical_align::stretch || (!or_zero(alignment) && container && is_in_flex_mode(*container));
         content.flex = stretches ? 1000 : 1;
-        // Its content may have to overflow, or to scroll.
-        if (stretches) content.min = clamp_to_limits(v, child, axis::vertical, 0, base);
         if (!stretches && !is_set(content.max)) content.max = get_max_content_height(v, child);
     }
     box_fit fit = spread_box(v, child, axis::vertical, room.size, content, base, false, with);

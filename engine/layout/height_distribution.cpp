@@ -53,7 +53,7 @@ public:
             std::max(springs_.distribute(client_.height, !is_in_flex_mode(box_)), or_zero(l_.min_content_height));
         store_own(top, springs_.result(0), springs_.result(1));
         const line_gaps gaps = align(used);
-        int y = springs_.result(0) + springs_.result(1) + gaps.before, k = 2;
+        int y = springs_.result(0) + springs_.result(1), k = 2, n = 0;
         extent down;
         for (const tool::handle<element>& item : items_) {
             layout_record& c = item->layout();
@@ -61,9 +61,9 @@ public:
             c.border_widths.top = springs_.result(k + 1), c.border_widths.bottom = springs_.result(k + 5);
             c.padding.top = springs_.result(k + 2), c.padding.bottom = springs_.result(k + 4);
             y += c.margins.top + c.border_widths.top + c.padding.top;
-            c.y = y;
+            c.y = y + gaps.offset(n++);
             item->set_height(view_, springs_.result(k + 3));
-            y += c.height + c.padding.bottom + c.border_widths.bottom + gaps.between;
+            y += c.height + c.padding.bottom + c.border_widths.bottom;
             down.include(c.margin_box().top, c.margin_box().bottom);
             k += 6;
         }
@@ -130,8 +130,8 @@ private:
         int free = std::min(springs_.free(), height_ - used);
         if (own_.overflow_y != overflow::visible && own_.overflow_y != overflow::hidden) free = std::max(free, 0);
         switch (own_.get_content_valign()) {
-            case vertical_align::middle: return {free / 2};
-            case vertical_align::bottom: return {free};
+            case vertical_align::middle: return {double(free / 2)};
+            case vertical_align::bottom: return {double(free)};
             default: return {};
         }
     }

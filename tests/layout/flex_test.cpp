@@ -53,6 +53,11 @@ TEST(FlexibleRow, PlacesWhatIsSmaller) {
         {"between", "justify-content:space-between", {"", "", ""}, "0,0 20x10 / 140,0 20x10 / 280,0 20x10"},
         {"around", "justify-content:space-around", {"", ""}, "65,0 20x10 / 215,0 20x10"},
         {"reversed", "flex-direction:row-reverse", {"", ""}, "280,0 20x10 / 260,0 20x10"},
+        {"rows that wrap take the same of the height",
+         "flex-wrap:wrap;height:60px;width:20px;align-items:end",
+         {"", ""},
+         "0,20 20x10 / 0,50 20x10"},
+        {"down, by margins", "height:50px", {"margin:auto 0", "margin-top:auto"}, "0,20 20x10 / 20,40 20x10"},
         {"down", "height:50px;align-items:center", {"", "align-self:flex-end"}, "0,20 20x10 / 20,40 20x10"},
     };
     expect_boxes(cases, "width:300px;", "width:20px;height:10px;");
@@ -64,6 +69,7 @@ TEST(FlexibleColumn, SharesItsHeight) {
         {"what is missing", "", {"height:100px", "height:100px"}, "0,0 40x50 / 0,50 40x50"},
         {"in the middle", "justify-content:center", {"height:20px"}, "0,40 40x20"},
         {"reversed", "flex-direction:column-reverse", {"height:20px", "height:10px"}, "0,80 40x20 / 0,70 40x10"},
+        {"across", "align-items:flex-end", {"height:9px;width:50%;max-width:30px"}, "20,0 20x9"},
         {"automatic margins", "", {"height:20px", "height:20px;margin-top:auto"}, "0,0 40x20 / 0,80 40x20"},
     };
     expect_boxes(cases, "flex-direction:column;width:40px;height:100px;", "");

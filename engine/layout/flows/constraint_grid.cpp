@@ -153,56 +153,73 @@ void lay_out_in_column(view& v, element& child, slot column) {
     child.set_width(v, std::max(0, column.size - insets.horizontal()));
 }
 
-int grid_flow::layout_width(view& v, element& e, int) const {
-    layout_record& l = e.layout();
-    compute_intrinsic_widths(v, e);
-    tool::handle<constraint_grid> grid(constraint_grid::of(e));
-    compute_horizontal_insets(v, e, get_container_size(v, e));
-    const gool::insets inner = l.inner_insets();
-    const int room = get_client_box(v, e).width() - inner.horizontal();
-    compute_vertical_insets(v, e, {room, 0});
-    measure_columns(v, e, *grid, room);
-    grid->columns.solve(room);
-
-    const tool::array<tool::handle<element>> items = l.items;
-    for (const tool::handle<element>& item : items) {
-        if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {inner.left, inner.top});
-    }
-    grid->rows.clear_sizes();
-    const grid_spacing gap = gap_of(v, e, axis::vertical, 0);
-    std::vector<line_box> lines(size_t(grid->rows.count()));
+// Answers how far they reach across.
+extent lay_out_cells(view& v, constraint_grid& grid, int left, int room) {
     extent across;
-    across.include(inner.left, inner.left + grid->columns.total());
-    for (const grid_cell& c : grid->cells) {
-        const slot column = {inner.left + grid->columns[c.first_column].position,
-                             grid->columns.extent(c.first_column, c.last_column)};
+    across.include(left, left + grid.columns.total());
+    for (const grid_cell& c : grid.cells) {
+        if (!c.box->has_box()) continue;
         compute_vertical_insets(v, *c.box, {room, 0});
+        const slot column = {left + grid.columns[c.first_column].position,
+                             grid.columns.extent(c.first_column, c.last_column)};
         lay_out_in_column(v, *c.box, column);
-        across.include(c.box->layout().margin_box().left, c.box->layout().margin_box().right);
-        if (c.first_row != c.last_row) continue;
+        const gool::rect box = c.box->layout().margin_box();
+        across.include(box.left, box.right);
+    }
+    return across;
+}
+
+bool stands_on_baseline(view& v, element& child) {
+    return child.is_inline_level(v) &&
+           child.used_style().vertical_align.or_default(vertical_align::baseline) == vertical_align::baseline;
+}
+
+void measure_rows(view& v, const element& e, constraint_grid& grid, int room) {
+    grid.rows.clear_sizes();
+    const grid_spacing gap = gap_of(v, e, axis::vertical, 0);
+    std::vector<line_box> lines(size_t(grid.rows.count()));
+    for (const grid_cell& c : grid.cells) {
+        if (c.first_row != c.last_row || !c.box->has_box()) continue;
         grid_need need = need_of(v, *c.box, axis::vertical, 0);
-        const int alignment = c.box->used_style().vertical_align.or_default(vertical_align::baseline);
-        if (c.box->is_inline_level(v) && alignment == vertical_align::baseline) {
+        if (stands_on_baseline(v, *c.box)) {
             c.box->set_height(v, get_used_height(v, *c.box, {room, 0}));
             const line_box own = get_line_box(v, *c.box);
             line_box& line = lines[size_t(c.first_row)];
             line = {std::max(line.ascent, own.ascent), std::max(line.descent, own.descent)};
             need.min = std::max(need.min, line.ascent + line.descent);
         }
-        grid->rows.add(c.first_row, need, gap);
+        grid.rows.add(c.first_row, need, gap);
     }
-    for (const grid_cell& c : grid->cells) {
-        if (c.first_row == c.last_row) continue;
+    for (const grid_cell& c : grid.cells) {
+        if (c.first_row == c.last_row || !c.box->has_box()) continue;
         grid_need need = need_of(v, *c.box, axis::vertical, 0);
         need.flex = std::max(need.flex, 1);
-        grid->rows.add(c.first_row, c.last_row, need);
+        grid.rows.add(c.first_row, c.last_row, need);
     }
-    grid->baselines.clear();
-    for (const line_box& line : lines) grid->baselines.push_back(line.ascent ? line.ascent : unset_int);
+    grid.baselines.clear();
+    for (const line_box& line : lines) grid.baselines.push_back(line.ascent ? line.ascent : unset_int);
     const tool::value& rows = e.used_style().grid->flow_rows;
-    if (rows.is_array()) template_reader(v, e, grid->rows, axis::vertical).apply(rows);
+    if (rows.is_array()) template_reader(v, e, grid.rows, axis::vertical).apply(rows);
+}
 
+int grid_flow::layout_width(view& v, element& e, int) const {
+    layout_record& l = e.layout();
+    compute_intrinsic_widths(v, e);
+    tool::handle<constraint_grid> grid(constraint_grid::of(e));
+    compute_horizontal_insets(v, e, get_container_size(v, e));
+    const int room = get_client_box(v, e).width() - l.inner_insets().horizontal();
+    compute_vertical_insets(v, e, {room, 0});
+    const gool::insets inner = l.inner_insets();
+    const tool::array<tool::handle<element>> items = l.items;
+    for (const tool::handle<element>& item : items) {
+        if (item->has_box() && item->is_positioned(v)) meet_positioned(v, *item, {inner.left, inner.top});
+    }
+
+    measure_columns(v, e, *grid, room);
+    grid->columns.solve(room);
+    const extent across = lay_out_cells(v, *grid, inner.left, room);
     l.content_extent = {across.from, 0, across.to, 0};
+    measure_rows(v, e, *grid, room);
     const int least = grid->rows.min_total();
     l.min_content_height = inner.vertical() + least;
     l.max_content_height = inner.vertical() + std::max(least, grid->rows.pref_total());
@@ -221,6 +238,7 @@ int grid_flow::layout_height(view& v, element& e, int height) const {
     extent down;
     down.include(top, top + grid->rows.total());
     for (const grid_cell& c : grid->cells) {
+        if (!c.box->has_box()) continue;
         const slot row = {top + grid->rows[c.first_row].position, grid->rows.extent(c.first_row, c.last_row)};
         layout_record& child = c.box->layout();
         if (c.box->is_inline_level(v)) {

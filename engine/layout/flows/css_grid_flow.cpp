@@ -2,6 +2,7 @@
 #include "layout/block_flow.h"
 #include "layout/box_fitting.h"
 #include "layout/flows/css_grid.h"
+#include "layout/flows/flex_line.h"
 #include "layout/flows/row_height.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
@@ -66,11 +67,11 @@ void lay_out_across(view& v, element& e, css_grid& grid, int room) {
         if (item->has_box() && item->is_positioned(v))
             meet_positioned(v, *item, {l.inner_insets().left, l.inner_insets().top});
         const track_range columns = size_t(i) < grid.areas.size() ? grid.areas[size_t(i)].columns : track_range();
-        if (columns.size() <= 0) continue;
+        if (columns.size() <= 0 || !item->has_box()) continue;
         const slot room_of_item = {l.inner_insets().left + grid.columns.start_of(columns),
                                    grid.columns.size_of(columns)};
         compute_vertical_insets(v, *item, {room, 0});
-        stretch_child_horizontally(v, *item, room_of_item, halign_in_grid(e, *item));
+        fit_into_column(v, *item, room_of_item, halign_in_grid(e, *item));
         const gool::rect box = item->layout().margin_box();
         across.include(box.left, box.right);
     }
@@ -115,7 +116,7 @@ int css_grid_flow::layout_height(view& v, element& e, int height) const {
         const track_range rows = grid->areas[size_t(i)].rows;
         if (rows.size() <= 0 || !item->has_box()) continue;
         const slot room_of_item = {l.inner_insets().top + grid->rows.start_of(rows), grid->rows.size_of(rows)};
-        fit_child_vertically(v, *item, room_of_item, valign_in_grid(e, *item));
+        fit_into_row(v, *item, room_of_item, valign_in_grid(e, *item));
         down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;

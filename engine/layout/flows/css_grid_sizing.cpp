@@ -89,7 +89,7 @@ private:
         const layout_record& l = item.layout();
         const int extras = l.outer_insets().vertical() + l.margins.vertical();
         const int preferred = get_preferred_height(view_, item, 0);
-        return {get_min_used_height(view_, item, 0) + extras,
+        return {get_used_height(view_, item, {}) + extras,
                 (is_set(preferred) ? or_zero(preferred) : get_max_content_height(view_, item)) + extras};
     }
 

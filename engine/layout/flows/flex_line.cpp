@@ -1,12 +1,16 @@
 #include "layout/flows/flex_line.h"
 
-#include "layout/box_fitting.h"
+#include "layout/baselines.h"
+#include "layout/layout_flow.h"
 #include "layout/margin_collapsing.h"
 #include "layout/used_sizes.h"
 #include "style/flex_factors.h"
 #include "view/view.h"
 
 namespace html::layout {
+
+using gool::is_set;
+using gool::or_zero;
 
 namespace {
 
@@ -23,60 +27,60 @@ int natural_width(view& v, element& box, const size_v& basis, int room) {
     return gool::is_set(own) ? own : get_max_content_width(v, box);
 }
 
+int natural_height(view& v, element& box, const size_v& basis, int room) {
+    const size_v& height = box.used_style().height;
+    const size_v& size = basis.is_undefined_or_auto() ? height : basis;
+    if (size.is_definite_length() || (size.is_percent() && room)) return to_pixels(v, box, size, axis::vertical, room);
+    const int own = get_behavior_size(v, box, axis::vertical);
+    return is_set(own) ? own : get_min_content_height(v, box) + get_horizontal_bar_height(v, box);
+}
+
+// Springs of the size weigh what they would in another flow.
+flex_box make_flex_box(view& v, element& box, axis a, int basis, int content, int room) {
+    const style& s = box.used_style();
+    const flex_factors factors = flex_factors::of(s.flex);
+    const bool is_spring = declared_size(s, a).is_flex() && !s.flex.is_defined();
+    const gool::insets inner = box.layout().inner_insets();
+    flex_box b;
+    b.insets = inner[start_side(a)] + inner[end_side(a)];
+    b.basis = std::max(is_spring ? 0 : basis, b.insets);
+    b.grow = is_spring ? declared_size(s, a).flex_weight() / 1000.0 : factors.grow;
+    b.shrink = factors.shrink;
+    // No box is smaller than its content, unless it scrolls or is told to be.
+    const int overflow_code = (a == axis::horizontal ? s.overflow_x : s.overflow_y).or_default();
+    const bool may_be_small = declared_min(s, a).is_defined() || overflow_code > overflow::visible;
+    b.least = clamp_to_limits(v, box, a, may_be_small ? 0 : content, room);
+    b.most = clamp_to_limits(v, box, a, unlimited, room);
+    return b;
+}
+
 }  // namespace
 
 flex_box get_flexible_width(view& v, element& box, int room) {
     const style& s = box.used_style();
-    const flex_factors factors = flex_factors::of(s.flex);
-    flex_box b;
-    b.grow = factors.grow, b.shrink = factors.shrink;
-    if (s.width.is_flex() && !s.flex.is_defined())
-        b.grow = s.width.flex_weight() / 1000.0;
-    else
-        b.basis = natural_width(v, box, factors.basis, room);
-    // No box is narrower than a word in it, unless it scrolls or is told to be.
-    int content = 0;
-    if (!s.min_width.is_defined() && s.overflow_x.or_default() <= overflow::visible) {
-        content = get_min_content_width(v, box);
-        if (!s.width.is_undefined_or_auto() && !s.width.is_flex())
-            content = std::min(content, get_declared_width(v, box));
-    }
-    b.least = clamp_to_limits(v, box, axis::horizontal, content, room);
-    b.most = clamp_to_limits(v, box, axis::horizontal, unlimited, room);
-    return b;
+    int content = get_min_content_width(v, box);
+    if (!s.width.is_undefined_or_auto() && !s.width.is_flex()) content = std::min(content, get_declared_width(v, box));
+    const int basis = natural_width(v, box, flex_factors::of(s.flex).basis, room);
+    return make_flex_box(v, box, axis::horizontal, basis, content, room);
 }
 
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
     const style& s = box.used_style();
-    const flex_factors factors = flex_factors::of(s.flex);
-    const int natural = get_used_height(v, box, room);
-    flex_box b;
-    b.grow = factors.grow, b.shrink = factors.shrink;
-    if (s.height.is_flex() && !s.flex.is_defined())
-        b.grow = s.height.flex_weight() / 1000.0;
-    else if (factors.basis.is_definite_length() || (factors.basis.is_percent() && room.height))
-        b.basis = to_pixels(v, box, factors.basis, axis::vertical, room.height);
-    else
-        b.basis = natural;
-    int content = 0;
-    if (!s.min_height.is_defined() && s.overflow_y.or_default() <= overflow::visible) {
-        content = get_min_content_height(v, box);
-        if (s.height.is_definite_length()) content = std::min(content, natural);
-    }
-    b.least = clamp_to_limits(v, box, axis::vertical, content, room.height);
-    b.most = clamp_to_limits(v, box, axis::vertical, unlimited, room.height);
-    return b;
+    int content = get_min_content_height(v, box);
+    if (s.height.is_definite_length()) content = std::min(content, to_pixels(v, box, s.height, axis::vertical, 0));
+    const int basis = natural_height(v, box, flex_factors::of(s.flex).basis, room.height);
+    return make_flex_box(v, box, axis::vertical, basis, content, room.height);
 }
 
 void share_line(std::span<flex_box> boxes, int room) {
     int64_t wanted = 0;
     for (flex_box& b : boxes) b.size = b.wanted(), b.is_final = false, wanted += b.size;
     const bool grows = wanted < room;
-    auto weight_of = [&](const flex_box& b) { return grows ? b.grow : b.shrink * b.basis; };
+    auto weight_of = [&](const flex_box& b) { return grows ? b.grow : b.shrink * (b.basis - b.insets); };
     for (flex_box& b : boxes) b.is_final = weight_of(b) <= 0 || (grows ? b.basis > b.size : b.basis < b.size);
 
     // Whoever would leave its limits stays at them, and the others share anew.
-    for (;;) {
+    for (double free_at_first = NAN;;) {
         double free = room, weights = 0, factors = 0;
         for (const flex_box& b : boxes) {
             free -= b.is_final ? b.size : b.basis;
@@ -84,7 +88,8 @@ void share_line(std::span<flex_box> boxes, int room) {
         }
         if (weights <= 0) return;
         // Less than one whole share takes only its part.
-        free *= std::min(factors, 1.0);
+        if (std::isnan(free_at_first)) free_at_first = free;
+        if (factors < 1 && std::abs(free_at_first * factors) < std::abs(free)) free = free_at_first * factors;
         double beyond = 0;
         auto share_of = [&](const flex_box& b) { return b.basis + free * weight_of(b) / weights; };
         auto limited = [](const flex_box& b, double size) {
@@ -113,14 +118,73 @@ void share_line(std::span<flex_box> boxes, int room) {
 std::vector<flex_box> share_row(view& v, element& container, const tool::array<element*>& boxes, int room) {
     std::vector<flex_box> widths;
     element* before = nullptr;
+    const int whole = room;
     for (element* box : boxes) {
-        widths.push_back(get_flexible_width(v, *box, room));
+        widths.push_back(get_flexible_width(v, *box, whole));
         room -=
             collapse_horizontal_margins(v, container, before, box).pixels + box->layout().outer_insets().horizontal();
         before = box;
     }
     share_line(widths, room - collapse_horizontal_margins(v, container, before, nullptr).pixels);
     return widths;
+}
+
+void fit_into_row(view& v, element& box, slot room, int alignment, int row_baseline) {
+    const style& s = box.used_style(v);
+    layout_record& l = box.layout();
+    const element* row = box.layout_parent();
+    const bool has_springs = row && !is_in_flex_mode(*row) && row->flow().code() != flow_code::w3grid;
+    if (has_springs) return fit_child_vertically(v, box, room, alignment, row_baseline);
+    // A row as high as its content gives its boxes nothing to take a percentage of.
+    const bool is_open = !row || row->used_style().has_content_height();
+    const gool::size base = {0, is_open ? 0 : get_client_size(*row).height};
+    auto takes_rest = [&](int side) { return s.margin[side].is_auto() || s.margin[side].is_flex(); };
+    const bool above = takes_rest(start_side(axis::vertical)), below = takes_rest(end_side(axis::vertical));
+    const int free = room.size - l.outer_insets().vertical() - l.margins.vertical();
+
+    const bool is_aligned = or_zero(alignment) && alignment != vertical_align::stretch;
+    const bool fills = s.height.is_flex() || (s.height.is_undefined_or_auto() && !is_aligned && !above && !below);
+    box.set_height(v,
+                   fills ? clamp_to_limits(v, box, axis::vertical, free, base.height) : get_used_height(v, box, base));
+
+    const int left = free - l.height;
+    l.y = room.start + l.margins.top + l.outer_insets().top;
+    if (above || below)
+        l.y += !above ? 0 : std::max(0, below ? left / 2 : left);
+    else if (alignment == vertical_align::middle)
+        l.y += left / 2;
+    else if (alignment == vertical_align::bottom)
+        l.y += left;
+    else if (alignment == vertical_align::baseline && is_set(row_baseline))
+        l.y += row_baseline - get_line_box(v, box).ascent;
+}
+
+void fit_into_column(view& v, element& box, slot room, int alignment) {
+    const style& s = box.used_style(v);
+    if (s.width.is_flex()) return stretch_child_horizontally(v, box, room, alignment);
+    layout_record& l = box.layout();
+    compute_horizontal_insets(v, box, {room.size, 0});
+    const bool before = s.margin[start_side(axis::horizontal)].is_flex();
+    const bool after = s.margin[end_side(axis::horizontal)].is_flex();
+    const int free = room.size - l.outer_insets().horizontal() - l.margins.horizontal();
+
+    int width = free;
+    if (!s.width.is_undefined_or_auto())
+        width = s.width.is_intrinsic_keyword() ? get_declared_width(v, box)
+                                               : to_pixels(v, box, s.width, axis::horizontal, room.size);
+    else if (before || after || (or_zero(alignment) && alignment != text_align::stretch))
+        width = std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
+    width = clamp_to_limits(v, box, axis::horizontal, width, room.size);
+
+    const int left = free - width;
+    l.x = room.start + l.margins.left + l.outer_insets().left;
+    if (before || after)
+        l.x += !before ? 0 : std::max(0, after ? left / 2 : left);
+    else if (alignment == text_align::center)
+        l.x += left / 2;
+    else if (alignment == text_align::right)
+        l.x += left;
+    box.set_width(v, width);
 }
 
 bool is_flexible_column(const element& container) {
@@ -137,18 +201,20 @@ line_gaps justify_line(const element& container, int left_over, int count) {
     const bool is_column = is_flexible_column(container);
     const bool is_reversed =
         is_column ? container.used_style().flex_direction == flex_direction::column_reverse : is_from_right(container);
-    const int at_start = is_reversed ? left_over : 0;
+    const double at_start = is_reversed ? left_over : 0;
     // Other rows are aligned as a whole.
-    if (!is_in_flex_mode(container)) return {std::max(0, at_start), 0};
+    if (!is_in_flex_mode(container)) return {std::max(0.0, at_start), 0};
     const int code = container.used_style().content_horizontal_align.or_default();
-    if (code == text_align::center) return {left_over / 2, 0};
+    if (code == text_align::center) return {left_over / 2.0, 0};
     if (code == text_align::end) return {left_over - at_start, 0};
     if (code == text_align::left && !is_column) return {0, 0};
-    if (code == text_align::right && !is_column) return {left_over, 0};
+    if (code == text_align::right && !is_column) return {double(left_over), 0};
+    // What overflows should stay within reach.
+    if (left_over <= 0 && (code == text_align::space_around || code == text_align::space_evenly)) return {};
     if (left_over <= 0 || count == 0) return {at_start, 0};
-    if (code == text_align::justify && count > 1) return {0, left_over / (count - 1)};
-    if (code == text_align::space_around) return {left_over / count / 2, left_over / count};
-    if (code == text_align::space_evenly) return {left_over / (count + 1), left_over / (count + 1)};
+    if (code == text_align::justify && count > 1) return {0, double(left_over) / (count - 1)};
+    if (code == text_align::space_around) return {left_over / 2.0 / count, double(left_over) / count};
+    if (code == text_align::space_evenly) return {double(left_over) / (count + 1), double(left_over) / (count + 1)};
     return {at_start, 0};
 }
 

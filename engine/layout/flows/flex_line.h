@@ -3,7 +3,9 @@
 
 #include "dom/element.h"
 #include "layout/axis.h"
+#include "layout/box_fitting.h"
 
+#include <cmath>
 #include <span>
 #include <vector>
 
@@ -12,6 +14,7 @@ namespace html::layout {
 struct flex_box {
     int basis = 0;  // where the sharing begins
     int least = 0, most = INT32_MAX;
+    int insets = 0;  // within the basis; they don't shrink
     double grow = 0, shrink = 1;
     int size = 0;
     bool is_final = false;
@@ -28,13 +31,20 @@ void share_line(std::span<flex_box>, int room);
 // The same for all boxes of a row, whose insets are known; what stands between them takes its part of the room.
 std::vector<flex_box> share_row(view&, element& container, const tool::array<element*>& boxes, int room);
 
+// Places a box in the height of its row: it fills it, unless its style says more. Grids do the same with their cells.
+void fit_into_row(view&, element& box, slot room, int alignment, int row_baseline = gool::unset_int);
+// The same across; "justify-self" of a cell is "align-self" of a box in a column.
+void fit_into_column(view&, element& box, slot room, int alignment);
+
 // By the direction of the text, unless a flexible row is reversed.
 bool is_from_right(const element& row);
 bool is_flexible_column(const element& container);
 
 // Where "justify-content" puts what the boxes leave.
 struct line_gaps {
-    int before = 0, between = 0;
+    double before = 0, between = 0;
+    // How far the n-th box is moved.
+    int offset(int n) const { return int(std::floor(before + between * n + 0.5)); }
 };
 line_gaps justify_line(const element& container, int left_over, int box_count);
 

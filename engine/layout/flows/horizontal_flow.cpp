@@ -128,18 +128,18 @@ public:
 
     void place_items() {
         l_.inner_border_widths.left = springs_.take_inset(), l_.inner_padding.left = springs_.take_inset();
-        int x = l_.inner_insets().left + gaps_.before;
+        int x = l_.inner_insets().left, n = 0;
         extent across;
         for (const tool::handle<element>& item : items_) {
-            if (item->has_box() && item->is_positioned(view_)) meet(*item, x);
+            if (item->has_box() && item->is_positioned(view_)) meet(*item, x + gaps_.offset(n));
             if (!is_in_row(view_, *item)) continue;
             const line_springs::place place = springs_.take(*item);
             x += place.before;
             layout_record& c = item->layout();
-            c.x = x;
+            c.x = x + gaps_.offset(n++);
             compute_vertical_insets(view_, *item, {room_, 0});
             item->set_width(view_, place.size);
-            x += c.width + place.after + gaps_.between;
+            x += c.width + place.after;
             across.include(c.margin_box().left, c.margin_box().right);
             height_.include(view_, row_, *item, room_);
         }
@@ -207,8 +207,7 @@ int horizontal_flow::layout_height(view& v, element& row, int height) const {
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         if (!is_in_row(v, *item)) continue;
-        fit_child_vertically(v, *item, {l.inner_insets().top, room}, get_alignment_in_row(row, *item),
-                             l.baseline_offset);
+        fit_into_row(v, *item, {l.inner_insets().top, room}, get_alignment_in_row(row, *item), l.baseline_offset);
         down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;

@@ -130,20 +130,21 @@ private:
             for (element* box : boxes) springs.add(*box, width_spring(*box));
         }
         springs.add_last_margin();
-        const int left_over = springs.distribute(room_, true);
+        const int left_over = springs.distribute(room_, !is_flexible_);
         const line_gaps gaps = justify_line(wrap_, left_over, boxes.size());
 
-        int x = l_.inner_insets().left + gaps.before;
+        int x = l_.inner_insets().left, n = 0;
         row_height height;
         for (const tool::handle<element>& item : row) {
-            leave_positioned(view_, *item, {room_, 0}, {x, y_});
+            leave_positioned(view_, *item, {room_, 0}, {x + gaps.offset(n), y_});
             if (!is_in_row(view_, *item)) continue;
             const line_springs::place place = springs.take(*item);
             layout_record& c = item->layout();
-            c.x = x += place.before;
+            x += place.before;
+            c.x = x + gaps.offset(n++);
             compute_vertical_insets(view_, *item, {room_, 0});
             item->set_width(view_, place.size);
-            x += c.width + place.after + gaps.between;
+            x += c.width + place.after;
             across_.include(c.margin_box().left, c.margin_box().right);
             height.include(view_, wrap_, *item, room_);
         }
@@ -223,17 +224,23 @@ int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) cons
         springs.add(line.min_height, unset_int, line.weight);
     }
     springs.distribute(room, true);
+    // Rows of flexible boxes take the same of what is left.
+    const int align = wrap.used_style().content_vertical_align.or_default();
+    const bool fills = is_in_flex_mode(wrap) && (!align || align == vertical_align::stretch);
+    int free = fills ? std::max(0, springs.free()) : 0, rows_left = int(lines.size());
 
     int y = l.inner_insets().top, at = 0;
     extent down;
     for (wrap_line& line : lines) {
         line.y = y += springs.result(at++);
-        line.height = springs.result(at++);
+        const int share = free / rows_left--;
+        free -= share;
+        line.height = springs.result(at++) + share;
         y += line.height;
         for (int i = line.first; i <= line.last; ++i) {
             tool::handle<element> item = l.items[i];
             if (!is_in_row(v, *item)) continue;
-            fit_child_vertically(v, *item, {line.y, line.height}, get_alignment_in_row(wrap, *item), line.baseline);
+            fit_into_row(v, *item, {line.y, line.height}, get_alignment_in_row(wrap, *item), line.baseline);
             down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
         }
     }

@@ -1,6 +1,7 @@
 #include "layout/flows/row_height.h"
 
 #include "layout/baselines.h"
+#include "layout/box_fitting.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -20,7 +21,8 @@ int get_alignment_in_row(const element& container, const element& box) {
 void row_height::include(view& v, const element& container, element& box, int room) {
     const layout_record& l = box.layout();
     const int extras = l.outer_insets().vertical() + l.margins.vertical();
-    least_ = std::max(least_, extras + get_min_used_height(v, box, 0));
+    const int needed = is_in_flex_mode(container) ? get_used_height(v, box, {room, 0}) : get_min_used_height(v, box, 0);
+    least_ = std::max(least_, extras + needed);
     most_ = std::max(most_, extras + gool::or_zero(get_preferred_height(v, box, 0)));
     weight_ = std::max(weight_, box.used_style().height.flex_weight());
     if (get_alignment_in_row(container, box) != vertical_align::baseline) return;

@@ -58,13 +58,15 @@ public:
     element* get_cell(const element&, int, int) const override { return nullptr; }
 };
 
+constexpr int most_columns = 10000;
+
 // As many as have room for the widest item.
 std::vector<waterfall_column> make_columns(view& v, element& e, int room) {
     const layout_record& l = e.layout();
     const size_v& gap = e.used_style().border_spacing_x;
     const int gap_width = to_pixels(v, e, gap, axis::horizontal, room);
     const int least = or_zero(l.min_content_width) - l.inner_insets().horizontal();
-    const int count = least > 0 ? std::max(1, (room + gap_width) / (gap_width + least)) : 1;
+    const int count = least > 0 ? std::clamp((room + gap_width) / (gap_width + least), 1, most_columns) : 1;
     flex_distributor springs;
     springs.reserve(2 * count);
     for (int i = 0; i < count; ++i) {
