@@ -55,6 +55,8 @@ public:
     virtual void attribute_changed(view&, element&, int /*attribute*/) const {}
     // Whose box shows the element, and is painted anew when it changes.
     virtual element& painted_with(view&, element& e) const { return e; }
+    // The picture that the content is, if it is one.
+    virtual gool::image* get_picture(const element&) const { return nullptr; }
     // Whether the content shows the image, which has just arrived or failed.
     virtual bool image_changed(view&, element&, const gool::image_ref&) const { return false; }
 

@@ -81,10 +81,21 @@ void complete(html::view& view) {
         view.dispatch().wait(100);
 }
 
-tool::array<tool::byte> make_png(html::view& view, gool::size size) {
+tool::handle<gool::bitmap> draw(html::view& view, gool::size size) {
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, false);
     view.render(*view.application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
-    return gool::encode_png(*picture);
+    return picture;
+}
+
+// Frame by frame, as in a window. A picture that moves begins when it is drawn.
+void play_until(html::view& view, int end, gool::size size) {
+    constexpr int frame = 16;
+    draw(view, size);
+    for (int time = 0; time < end; time += frame) {
+        view.set_frame_time(time);
+        view.update();
+    }
+    view.set_frame_time(end);
 }
 
 }  // namespace
@@ -114,8 +125,10 @@ int main(int count, char** words) {
             tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(wanted.input).string())))))
         return fail("render_page: %s can't be read\n", wanted.input);
     complete(*view);
-    if (wanted.frame_time >= 0) view->set_frame_time(wanted.frame_time);
-    complete(*view);
+    if (wanted.frame_time >= 0) {
+        play_until(*view, wanted.frame_time, wanted.size);
+        complete(*view);
+    }
     for (auto [option, path] : wanted.options) {
         if (!(std::ofstream(path, std::ios::binary) << option->run(*view).view()).flush())
             return fail("render_page: %s can't be written\n", path);
@@ -125,7 +138,7 @@ int main(int count, char** words) {
         return 0;
     }
 
-    tool::array<tool::byte> picture = paper ? make_pdf(*paper) : make_png(*view, wanted.size);
+    tool::array<tool::byte> picture = paper ? make_pdf(*paper) : gool::encode_png(*draw(*view, wanted.size));
     std::ofstream file(wanted.output, std::ios::binary);
     if (!file.write(reinterpret_cast<const char*>(picture.data()), picture.size()).flush())
         return fail("render_page: %s can't be written\n", wanted.output);

@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
+#include "style/animation/image_animator.h"
 #include "view/view.h"
 
 namespace html {
@@ -107,10 +108,14 @@ public:
         return true;
     }
 
-    void draw_content(view&, element& e, gool::graphics& g, gool::point origin) const override {
+    gool::image* get_picture(const element& e) const override { return image_of(e); }
+
+    void draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const override {
         gool::image* image = image_of(e);
         const gool::rect box = clip_area(e, clip::content_box).translated(origin);
-        if (image && !box.is_empty()) g.draw_image(*image, box.to_rectf());
+        if (!image || box.is_empty()) return;
+        play_image(v, e, *image, true);
+        g.draw_image(*image, box.to_rectf());
     }
 
     bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {

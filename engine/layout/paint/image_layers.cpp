@@ -203,7 +203,7 @@ void paint_image_layer(view& v, element& e, gool::graphics& g, const image_layer
                        const gool::rect& box) {
     tool::handle<gool::image> image = find_image(v, e, layer, index, place);
     if (!image || box.is_empty()) return;
-    if (index == 0) play_image(v, e, layer, place == image_place::foreground);
+    if (index == 0 && layer.image.image()) play_image(v, e, *layer.image.image(), place == image_place::foreground);
     gool::rectf covered = layer_painter(v, e, g, layer, box, *image).paint();
     if (place == image_place::foreground) {
         // Tree lines meet it.

@@ -1,6 +1,7 @@
 #include "style/animation/image_animator.h"
 
 #include "dom/element_extras.h"
+#include "layout/layout_flow.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
 
@@ -11,21 +12,38 @@ namespace {
 // What a style may say in place of a frame, which are counted from 1.
 constexpr int plays = 0, last_frame = -1, stands_still = -2;
 
-int frame_of(const image_layer* layer) { return layer ? layer->image_frame.or_default(plays) : plays; }
+const image_layer* find_layer(const style& s, bool is_foreground) {
+    const image_layers& layers = is_foreground ? s.foreground_layers : s.background_layers;
+    return layers.is_empty() ? nullptr : &layers[0];
+}
+
+int find_frame(const style& s, bool is_foreground) {
+    const image_layer* layer = find_layer(s, is_foreground);
+    return layer ? layer->image_frame.or_default(plays) : plays;
+}
+
+gool::image* find_image(view& v, element& e, bool is_foreground) {
+    for (ctl* b = is_foreground ? e.behaviors() : nullptr; b; b = b->next.get()) {
+        if (tool::handle<gool::image> own = b->get_image(v, e)) return own.get();
+    }
+    if (gool::image* content = is_foreground ? e.flow().get_picture(e) : nullptr) return content;
+    const image_layer* layer = find_layer(e.used_style(v), is_foreground);
+    return layer ? layer->image.image() : nullptr;
+}
 
 }  // namespace
 
 int image_animator::start(view& v, element& e, const style&, const style&) {
     element_ = &e;
-    image_ = tool::as<gool::animated_image>(current_image(v, e));
+    image_ = tool::as<gool::animated_image>(find_image(v, e, is_foreground_));
     if (!image_) return 0;
     e.extras().resources.push(this);
     return image_->step(&e);
 }
 
 int image_animator::step(view& v, element& e, int64_t) {
-    if (!e.is_visible_up_to(v) || current_image(v, e) != image_.get()) return 0;
-    int next_frame = frame_of(layer(e.used_style(v))) == plays ? image_->step(&e) : 0;
+    if (!e.is_visible_up_to(v) || find_image(v, e, is_foreground_) != image_.get()) return 0;
+    int next_frame = find_frame(e.used_style(v), is_foreground_) == plays ? image_->step(&e) : 0;
     keeps_frame_ = !next_frame;
     v.refresh_element(e);
     return next_frame;
@@ -41,29 +59,10 @@ void image_animator::notify_finished(view& v, element& e) {
 // The element leaves its view.
 void image_animator::detach(void*) { image_->forget(element_); }
 
-gool::image* fore_image_animator::current_image(view& v, element& e) const {
-    for (ctl* b = e.behaviors(); b; b = b->next.get()) {
-        if (tool::handle<gool::image> own = b->get_image(v, e)) return own.get();
-    }
-    const image_layer* shown = layer(e.used_style(v));
-    return shown ? shown->image.image() : nullptr;
-}
-gool::image* back_image_animator::current_image(view& v, element& e) const {
-    const image_layer* shown = layer(e.used_style(v));
-    return shown ? shown->image.image() : nullptr;
-}
-
-const image_layer* fore_image_animator::layer(const style& s) const {
-    return s.foreground_layers.is_empty() ? nullptr : &s.foreground_layers[0];
-}
-const image_layer* back_image_animator::layer(const style& s) const {
-    return s.background_layers.is_empty() ? nullptr : &s.background_layers[0];
-}
-
-void play_image(view& v, element& e, const image_layer& layer, bool is_foreground) {
-    auto* image = tool::as<gool::animated_image>(layer.image.image());
+void play_image(view& v, element& e, gool::image& shown, bool is_foreground) {
+    auto* image = tool::as<gool::animated_image>(&shown);
     if (!image) return;
-    const int frame = frame_of(&layer);
+    const int frame = find_frame(e.used_style(v), is_foreground);
     if (frame == stands_still) return;
     if (frame != plays) return void(image->set_frame(frame == last_frame ? image->frame_count() - 1 : frame - 1, &e));
     tool::type_id kind = is_foreground ? tool::type_of<fore_image_animator>() : tool::type_of<back_image_animator>();

@@ -6,8 +6,6 @@
 
 namespace html {
 
-struct image_layer;
-
 // The picture keeps what each element shows of it. When the last round is over, its last frame stays.
 class image_animator : public tool::resource_x<image_animator, animation> {
 public:
@@ -21,10 +19,10 @@ public:
     void detach(void* view) override;
 
 protected:
-    virtual gool::image* current_image(view&, element&) const = 0;
-    virtual const image_layer* layer(const style&) const = 0;
+    explicit image_animator(bool is_foreground) : is_foreground_(is_foreground) {}
 
 private:
+    const bool is_foreground_;
     tool::handle<gool::animated_image> image_;
     element* element_ = nullptr;  // for the picture, which only compares it
     bool keeps_frame_ = false;
@@ -32,23 +30,17 @@ private:
 
 class fore_image_animator final : public tool::resource_x<fore_image_animator, image_animator> {
 public:
+    fore_image_animator() : resource_x(true) {}
     std::string_view class_name() const override { return "html.fore_image_animator"; }
-
-protected:
-    gool::image* current_image(view&, element&) const override;
-    const image_layer* layer(const style&) const override;
 };
 
 class back_image_animator final : public tool::resource_x<back_image_animator, image_animator> {
 public:
+    back_image_animator() : resource_x(false) {}
     std::string_view class_name() const override { return "html.back_image_animator"; }
-
-protected:
-    gool::image* current_image(view&, element&) const override;
-    const image_layer* layer(const style&) const override;
 };
 
-// To be called before a layer is painted: brings the picture to the frame that the style asks for, or lets it play.
-void play_image(view&, element&, const image_layer&, bool is_foreground);
+// To be called before an element's picture is painted: brings it to the frame that the style asks for, or lets it play.
+void play_image(view&, element&, gool::image&, bool is_foreground);
 
 }  // namespace html
