@@ -9,8 +9,6 @@
 #include "style/style_codes.h"
 #include "view/view.h"
 
-#include <numeric>
-
 namespace html {
 
 namespace {
@@ -162,6 +160,7 @@ bool css_std_animate_animator::get_property(const tool::value& key, tool::value&
         return method([](view& v, element& e, css_std_animate_animator& a) { v.stop_animation(e, &a); });
     if (wanted == u"commitStyles")
         return method([](view& v, element& e, css_std_animate_animator& a) {
+            e.used_style(v);
             a.step(v, e, v.frame_time());
             e.update_animated_style(v);
         });
