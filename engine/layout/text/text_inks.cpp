@@ -27,15 +27,17 @@ gool::color color_of(const style& s, text_inks::role what, int index) {
 
 }  // namespace
 
-int text_inks::add(tool::handle<const element> owner, tool::handle<const style> built, role what, int index) {
-    return inks_.push({std::move(owner), std::move(built), what, index});
+int text_inks::add(element* owner, tool::handle<const style> built, role what, int index) {
+    return inks_.push({owner, std::move(built), what, index});
 }
 
 tool::array<uint32_t> text_inks::colors() const {
     tool::array<uint32_t> colors;
     colors.reserve(inks_.size());
-    for (const ink& i : inks_)
-        colors.push(uint32_t(color_of(i.owner ? i.owner->used_style() : *i.built, i.what, i.index).to_argb()));
+    for (const ink& i : inks_) {
+        const element* owner = i.owner.get();
+        colors.push(uint32_t(color_of(owner ? owner->used_style() : *i.built, i.what, i.index).to_argb()));
+    }
     return colors;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/array.h"
+#include "foundation/weak_handle.h"
 #include "style/computed_style.h"
 
 namespace html {
@@ -10,14 +11,14 @@ class text_inks {
 public:
     enum class role : uint8_t { text, background, decoration, shadow };
 
-    int add(tool::handle<const element> owner, tool::handle<const style> built, role, int index = 0);
+    int add(element* owner, tool::handle<const style> built, role, int index = 0);
     // 0xAARRGGBB for each number.
     tool::array<uint32_t> colors() const;
     void clear() { inks_.clear(); }
 
 private:
     struct ink {
-        tool::handle<const element> owner;  // null for text under marks, whose style stays as it was built
+        tool::weak_handle<element> owner;  // none for text under marks, whose style stays as it was built
         tool::handle<const style> built;
         role what;
         int index;  // of a shadow in its chain
