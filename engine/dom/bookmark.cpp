@@ -31,12 +31,6 @@ bool operator==(const bookmark& a, const bookmark& b) {
 
 namespace {
 
-int depth_of(const node* n) {
-    int depth = 0;
-    while ((n = n->parent())) ++depth;
-    return depth;
-}
-
 // A place on the way up: what it is in the node, and whether it was inside one of the node's children.
 struct climber {
     const node* at;
@@ -59,7 +53,7 @@ int bookmark::compare(const bookmark& a, const bookmark& b) {
     if (!a.node || !b.node) return bool(a.node) - bool(b.node);
     climber x(a), y(b);
     if (x.at != y.at) {
-        int down = depth_of(x.at) - depth_of(y.at);
+        int down = x.at->depth() - y.at->depth();
         for (; down > 0; --down) x.climb();
         for (; down < 0; ++down) y.climb();
         while (x.at != y.at) x.climb(), y.climb();

@@ -87,6 +87,36 @@ bool node::is_descendant_of(const node& ancestor, bool or_self) const {
     return false;
 }
 
+int node::depth() const {
+    int depth = 0;
+    for (const element* e = parent(); e; e = e->parent()) ++depth;
+    return depth;
+}
+
+namespace {
+
+element* common_element(const node& a, const node& b, element* (node::*up)() const) {
+    auto depth_of = [up](const node* n) {
+        int depth = 0;
+        while ((n = (n->*up)())) ++depth;
+        return depth;
+    };
+    const node *x = &a, *y = &b;
+    int down = depth_of(x) - depth_of(y);
+    for (; down > 0; --down) x = (x->*up)();
+    for (; down < 0; ++down) y = (y->*up)();
+    while (x != y) x = (x->*up)(), y = (y->*up)();
+    if (x && !x->is_element()) x = (x->*up)();
+    return x ? const_cast<node*>(x)->as_element() : nullptr;
+}
+
+}  // namespace
+
+element* node::common_ancestor(const node& a, const node& b) { return common_element(a, b, &node::parent); }
+element* node::common_layout_ancestor(const node& a, const node& b) {
+    return common_element(a, b, &node::layout_parent);
+}
+
 document* node::get_document() const {
     const element* e = layout_parent();
     while (e && !e->is_document()) e = e->layout_parent();

@@ -53,6 +53,10 @@ public:
     bool is_connected() const;  // up to the root
     bool is_descendant_of(const node& ancestor, bool or_self = false) const;
     bool contains(const node* other) const { return other && other->is_descendant_of(*this); }
+    int depth() const;  // how many elements are above it
+    // The deepest element around both, or one of them; null when they stand in different trees.
+    static element* common_ancestor(const node& a, const node& b);
+    static element* common_layout_ancestor(const node& a, const node& b);  // by those who lay them out
     virtual html::document* get_document() const;  // the page that the node belongs to
     virtual html::view* view() const;
 

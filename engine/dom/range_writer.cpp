@@ -11,12 +11,6 @@ namespace {
 // The way from an ancestor down to a position: the index of each child passed, then the place in the last node.
 using way = std::vector<int>;
 
-element* common_ancestor(const node& a, const node& b) {
-    element* top = a.is_element() ? const_cast<element*>(a.as_element()) : a.parent();
-    while (top && !b.is_descendant_of(*top, true)) top = top->parent();
-    return top;
-}
-
 way way_down(const element& top, const bookmark& to) {
     way steps = {to.linear()};
     for (const node* n = to.node.get(); n != &top; n = n->parent()) steps.insert(steps.begin(), n->index());
@@ -161,7 +155,7 @@ private:
 void write_range(ostream& out, const bookmark& start, const bookmark& end, const element* fragment_root) {
     if (!start.is_valid() || !end.is_valid()) return;
     if (bookmark::compare(start, end) > 0) return write_range(out, end, start, fragment_root);
-    const element* top = common_ancestor(*start.node, *end.node);
+    const element* top = node::common_ancestor(*start.node, *end.node);
     if (!top) return;
     way from = way_down(*top, start), to = way_down(*top, end);
     limits all{from.data(), from.data() + from.size(), to.data(), to.data() + to.size()};
@@ -192,7 +186,7 @@ void write_cells(ostream& out, tool::slice<tool::handle<element>> cells) {
 tool::ustring range_text(view& v, const bookmark& start, const bookmark& end) {
     if (!start.is_valid() || !end.is_valid()) return {};
     if (bookmark::compare(start, end) > 0) return range_text(v, end, start);
-    const element* top = common_ancestor(*start.node, *end.node);
+    const element* top = node::common_ancestor(*start.node, *end.node);
     if (!top) return {};
     way from = way_down(*top, start), to = way_down(*top, end);
     text_writer writer(v);

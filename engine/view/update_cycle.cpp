@@ -114,24 +114,6 @@ void view::flush_updates() { commit_updates(); }
 
 // ---- The steps of an update
 
-namespace {
-
-int depth_of(const element& e) {
-    int depth = 0;
-    for (const element* above = e.parent(); above; above = above->parent()) ++depth;
-    return depth;
-}
-
-element* common_ancestor(element* a, element* b) {
-    int depth_a = depth_of(*a), depth_b = depth_of(*b);
-    for (; depth_a > depth_b; --depth_a) a = a->parent();
-    for (; depth_b > depth_a; --depth_b) b = b->parent();
-    while (a != b) a = a->parent(), b = b->parent();
-    return a;
-}
-
-}  // namespace
-
 // Each element between a change and the nearest ancestor of all changes is told itself, the deepest first; that
 // ancestor sends the event to everybody.
 void view::report_content_changes() {
@@ -139,7 +121,7 @@ void view::report_content_changes() {
     element* top = nullptr;
     for (const auto& change : changes) {
         element* e = change.value.element.get();
-        if (e && e->view() == this) top = top ? common_ancestor(top, e) : e;
+        if (e && e->view() == this) top = top ? node::common_ancestor(*top, *e) : e;
     }
     if (!top) return;
     struct total {
@@ -152,7 +134,7 @@ void view::report_content_changes() {
         tool::handle<element> e = change.value.element.lock();
         if (!e || e->view() != this) continue;
         all_reasons |= change.value.reasons;
-        for (int depth = depth_of(*e); e != top; e = e->parent(), --depth) {
+        for (int depth = e->depth(); e != top; e = e->parent(), --depth) {
             total& t = totals[e->uid()];
             t = {e, t.reasons | change.value.reasons, depth};
         }

@@ -58,7 +58,8 @@ gool::rect get_range_box(view& v, const bookmark& a, const bookmark& b) {
 }
 
 gool::rect node::view_box(html::view& v) const {
-    const element* above = parent();
+    const element *above = parent(), *e = as_element();
+    if (e && e->is_block()) return const_cast<element*>(e)->get_border_box(v, origin::view);
     return above && above->is_visible_up_to(v) ? get_range_box(v, start_position(), end_position()) : gool::rect();
 }
 
