@@ -43,7 +43,11 @@ float baseline_shift_of(view& v, const element& block, const element& e) {
     float shift = 0;
     for (const element* above = &e; above && above != &block; above = above->parent()) {
         const size_v& own = above->used_style().baseline_shift;
-        if (own.is_defined() && above->parent()) shift -= to_px(v, *above->parent(), own);
+        const element* parent = above->parent();
+        if (!own.is_defined() || !parent) continue;
+        // Percentages are those of the font around it.
+        const int size = int(font_size_of(v, *parent, parent->used_style()) + 0.5f);
+        shift -= pixels(v, *parent, own, size, size).y();
     }
     return shift;
 }
