@@ -111,7 +111,10 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
     const style& s = child.used_style();
     int most = get_preferred_width(v, child, base);
     if (!is_set(most) && by_content) most = get_max_content_width(v, child);
-    // A preferred width counts the larger of "width" and "max-width"; the box may still not exceed the latter.
+    // A preferred width counts the larger of "width" and "max-width". The box keeps the first and may not exceed the
+    // second.
+    if (!s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword())
+        most = clamp_to_limits(v, child, axis::horizontal, get_declared_width(v, child), base);
     if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
     int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)
                 : s.max_width.is(length_keyword::max_content)

@@ -47,6 +47,7 @@ TEST(BlockLayout, SharesRoomAmongSprings) {
         {"across", inside("flow:horizontal;width:300px", box("width:1*;height:5px") + box("width:2*;height:5px")),
          "0,0 100x5 / 100,0 200x5"},
         {"margins on both sides", inside("width:300px", box("width:100px;height:5px;margin:0 *")), "100,0 100x5"},
+        {"a width isn't one", inside("width:300px", box("width:100px;max-width:200px;height:5px")), "0,0 100x5"},
         {"automatic ones too", inside("width:300px", box("max-width:100px;height:5px;margin:0 auto")), "100,0 100x5"},
     };
     expect_boxes(cases);
