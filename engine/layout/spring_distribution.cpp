@@ -67,9 +67,11 @@ int flex_distributor::distribute(int available, bool fill) {
 // Whoever would leave its bounds is frozen at them, and the others share the rest anew.
 void flex_distributor::share(int64_t total_flex) {
     std::vector<int>& flexible = room_->flexible;
-    while (!flexible.empty()) {
+    // Those at the front are the usual ones to go, and there may be thousands.
+    auto first = flexible.begin();
+    while (first != flexible.end()) {
         int64_t weight_left = total_flex, free_left = free_;
-        auto out_of_bounds = std::find_if(flexible.begin(), flexible.end(), [&](int index) {
+        auto out_of_bounds = std::find_if(first, flexible.end(), [&](int index) {
             flex_item& item = items_[size_t(index)];
             int64_t share = free_left * item.flex / weight_left;
             bool above = item.max != gool::unset_int && share >= gool::or_zero(item.max);
@@ -88,7 +90,8 @@ void flex_distributor::share(int64_t total_flex) {
         }
         free_ -= items_[size_t(*out_of_bounds)].result;
         total_flex -= items_[size_t(*out_of_bounds)].flex;
-        flexible.erase(out_of_bounds);
+        std::move_backward(first, out_of_bounds, out_of_bounds + 1);
+        ++first;
     }
 }
 

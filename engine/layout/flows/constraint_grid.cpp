@@ -292,8 +292,12 @@ bool grid_flow::get_extent(const element& e, axis a, int track, int& start, int&
     return true;
 }
 
+// The space after a column belongs to it, that before a row to the row.
 int grid_flow::track_at(const element& e, axis a, int position) {
-    for (int i = 0, start, end; get_extent(e, a, i, start, end); ++i) {
+    const grid_tracks& tracks = tracks_of(e, a);
+    position -= inset_before(e, a);
+    for (int i = 0; i < tracks.count(); ++i) {
+        const int end = a == axis::horizontal ? tracks[i + 1].position : tracks[i].position + tracks[i].size;
         if (position < end) return i;
     }
     return -1;
