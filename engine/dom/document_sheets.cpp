@@ -113,7 +113,14 @@ void document::sheet_arrived(request& r) {
         parse_arrived_sheet(styles(), *this, r);
         is_news = true;
     }
-    if (is_news && load_state == progress::loaded) restyle_all();
+    html::view* v = view();
+    if (!is_news || load_state != progress::loaded || !v) return;
+    // What a late sheet brings is how the page has always been meant: nobody sees it come about.
+    restyle_all();
+    const bool was_ready = stored_state().has(element_state::ready);
+    set_stored_state(element_state::ready, false);
+    resolve_subtree_styles(*v);
+    set_stored_state(element_state::ready, was_ready);
 }
 
 void document::wait_for_sheets() {

@@ -6,6 +6,7 @@
 #include "graphics/animated_image.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_record.h"
+#include "net/request.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/scroll_context.h"
@@ -116,6 +117,16 @@ TEST(Animation, FindsTheWayBetweenTwoValues) {
         EXPECT_EQ(page.at(0, row.property), row.start) << row.from << " to " << row.to;
         EXPECT_EQ(page.at(500, row.property), row.half) << row.from << " to " << row.to;
     }
+}
+
+TEST(Animation, LateSheetsMoveNothing) {
+    moving_page page("#it { transition: width 1s linear }");
+    tool::handle<request> sheet = new request("test:late.css", request::data_type::style);
+    const std::string text = "#it { width: 300px }";
+    sheet->append_data({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
+    sheet->succeeded();
+    page.v->root()->data_arrived(*page.v, *sheet);
+    EXPECT_EQ(page.at(0, id::width), "300px");
 }
 
 TEST(Animation, KeyframesMakeSegments) {
