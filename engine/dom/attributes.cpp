@@ -134,7 +134,8 @@ bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t 
 
 bool element::remove_attribute(int id, html::view* v) {
     tool::ustring before = get_attribute(id);
-    if (!attributes_.remove(id)) return false;
+    // The text of a style attribute may have become the element's declarations.
+    if (!attributes_.remove(id) && !(id == attr::style && runtime_style())) return false;
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, {});

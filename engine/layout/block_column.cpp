@@ -67,16 +67,20 @@ void block_column::add_in_flow(element& item) {
 
     const bool unchanged = is_unchanged(item);
     const int y_before = y_;
-    if (!unchanged || !last_is_unchanged_) {
+    if (!unchanged || !last_is_unchanged_ || !last_) {
         compute_vertical_insets(view_, item, {});
         child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
+        child.placed.after = last_.get();
     }
     y_ += child.placed.space_before;
     if (int sides = s.clear.or_default()) y_ = std::max(y_, floats_.clear(sides));
     child.y = y_ + child.border_widths.top + child.padding.top;
 
     int height = child.height;
-    if (!unchanged) {
+    if (unchanged) {
+        // Of the last height pass, it may have another height.
+        if (s.height.depends_on_context()) height = get_used_height(view_, item, room_);
+    } else {
         place_across(item);
         height = is_in_flex_mode(box_) ? get_flexible_height(view_, item, room_).wanted()
                                        : get_used_height(view_, item, room_);
@@ -84,7 +88,7 @@ void block_column::add_in_flow(element& item) {
             item.set_height(view_, height);
         else
             child.height = height;
-        child.placed.room = room_;
+        child.placed.room = floats_.has_floats() ? gool::size{-1, -1} : room_;
     }
     if (is_blank_text(view_, item)) {
         child.y = y_ = y_before;
@@ -102,8 +106,9 @@ void block_column::add_in_flow(element& item) {
 // What lies beside floats, or shares the height with others, is always placed anew.
 bool block_column::is_unchanged(const element& item) const {
     const layout_record& child = item.layout();
-    return same_style_ && child.placed.room == room_ && flex_ == 0 && !floats_.has_floats() && !child.kept &&
-           child.has_intrinsic_widths() && child.has_intrinsic_heights() && item.is_layout_valid();
+    return same_style_ && child.placed.room == room_ && child.placed.after == last_.get() && flex_ == 0 &&
+           !floats_.has_floats() && !child.kept && child.has_intrinsic_widths() && child.has_intrinsic_heights() &&
+           item.is_layout_valid();
 }
 
 void block_column::place_across(element& item) {

@@ -54,7 +54,8 @@ int layout_builder::box_kind() {
     const bool is_around_content = element_.tag == tag::pseudo_before || element_.tag == tag::pseudo_after;
     if (is_around_content && !s.content.is_defined()) return display::none;
     const element* above = element_.layout_parent();
-    bool in_text = above && above->used_style().flow.or_default() == flow::default_ && !above->is_table_row();
+    int flow_above = above ? above->used_style().flow.or_default() : flow::vertical;
+    bool in_text = (flow_above == flow::default_ || flow_above == flow::text) && !above->is_table_row();
     return is_popup || !in_text ? display::block : display::none;
 }
 
@@ -63,14 +64,18 @@ bool layout_builder::is_in_table() const {
     if (!above) return false;
     const style& s = above->used_style();
     int f = s.flow.or_default();
-    return s.display == display::table || s.display == display::inline_table || f == flow::table ||
-           f == flow::table_fixed;
+    if (f == flow::default_) return s.display == display::table || s.display == display::inline_table;
+    return f == flow::table || f == flow::table_fixed;
 }
 
 int layout_builder::decide_flow(int kind) {
     int declared = element_.used_style().flow.or_default();
-    const element* above = element_.layout_parent();
-    auto row_or_column = [&] { return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical; };
+    auto row_or_column = [&] {
+        // A table gives rows without a group one, when it is built.
+        if (element* above = element_.layout_parent()) above->ensure_layout(view_);
+        const element* group = element_.layout_parent();
+        return group && group->is_table_body() ? flow_code::table_row : flow_code::vertical;
+    };
     switch (declared) {
         case flow_code::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
         case flow_code::table_row: return row_or_column();
@@ -193,7 +198,6 @@ void layout_builder::append_item(tool::handle<element> item) {
 void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         item->layout().item_index = -1;
-        item->layout().placed = {};
         // What a part of a table is depends on where it stands.
         if (layout::is_table_part(*item)) item->drop_layout();
         if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;

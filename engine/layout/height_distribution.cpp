@@ -64,7 +64,7 @@ public:
             c.y = y + gaps.offset(n++);
             item->set_height(view_, springs_.result(k + 3));
             y += c.height + c.padding.bottom + c.border_widths.bottom;
-            down.include(c.margin_box().top, c.margin_box().bottom);
+            down.include(c.margin_box().top, std::max(c.margin_box().bottom, overflow_of(*item)));
             k += 6;
         }
         l_.content_extent.top = down.from, l_.content_extent.bottom = down.to;
@@ -72,6 +72,12 @@ public:
     }
 
 private:
+    // How far down an item's content reaches that has become higher than it, by percentages of its height.
+    static int overflow_of(const element& item) {
+        const layout_record& c = item.layout();
+        return item.used_style().overflow_y.or_default() > overflow::visible ? 0 : c.y + c.content_extent.bottom;
+    }
+
     void add_own(int side, bool border) {
         bool is_inside = border ? own_.sizing_includes_border(side) : own_.sizing_includes_padding(side);
         size_v length;

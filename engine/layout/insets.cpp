@@ -20,8 +20,8 @@ int upper_bound(view& v, const element& e, const size_v& length, axis a, int bas
 
 // The content of a table with collapsed borders begins half-way under its own, where the cells' borders lie.
 bool has_content_under_border(const style& s) {
-    const bool is_table = s.display == display::table || s.display == display::inline_table ||
-                          s.flow == flow::table || s.flow == flow::table_fixed;
+    const bool is_table = s.display == display::table || s.display == display::inline_table || s.flow == flow::table ||
+                          s.flow == flow::table_fixed;
     return is_table && s.border_collapse == border_collapse::collapse;
 }
 

@@ -62,6 +62,7 @@ public:
     // What its container has placed it by, and need not do again while that is the same.
     struct {
         gool::size room = {-1, -1};
+        const element* after = nullptr;  // its neighbour then; only compared
         int space_before = 0;
     } placed;
     // What it asks of its container's width; unset after changes.

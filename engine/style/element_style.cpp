@@ -1,5 +1,6 @@
 // When an element's style is resolved, and what drops it. Nobody computes a style ahead: a change drops it, and the
 // next question resolves it.
+#include "layout/layout_record.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
@@ -69,7 +70,11 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (previous_style_ != style::empty() && previous_style_ != computed_style_) {
         bool flow_changed = computed_style_->flow.or_default() != previous_style_->flow.or_default() ||
                             !(computed_style_->flow_object == previous_style_->flow_object);
-        if (flow_changed || computed_style_->display.or_default() != previous_style_->display.or_default()) drop_layout(&v);
+        if (flow_changed || computed_style_->display.or_default() != previous_style_->display.or_default()) {
+            // Its flow decides whether its boxes share their margins with what they hold.
+            for (const tool::handle<element>& item : layout_->items) item->drop_intrinsic_sizes();
+            drop_layout(&v);
+        }
         if (children_depend_on(*this, *computed_style_, *previous_style_)) {
             set_flag(box_inherited, false);
             for (const tool::handle<node>& child : children()) {

@@ -16,6 +16,12 @@ bool is_rendered(const style& s) {
     return s.display.or_default() != display::none && s.visibility != visibility::none;
 }
 
+// Whether a container puts the element among its boxes, into a line of text, or nowhere.
+bool has_other_place(const style& a, const style& b) {
+    return is_rendered(a) != is_rendered(b) || a.display.or_default() != b.display.or_default() ||
+           a.position.or_default() != b.position.or_default() || a.get_float() != b.get_float();
+}
+
 // What moves boxes or text without a size, a position or a font of its own being another one.
 bool arrangement_differs(const style& a, const style& b) {
     using fields::equal;
@@ -108,8 +114,11 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
     case change_level::relayout: v.request_relayout(e); break;
     case change_level::full_relayout: v.request_full_relayout(e); break;
     }
+    if (!has_other_place(old, fresh)) return;
+    element* above = e.layout_parent();
+    while (above && above->is_synthetic() && above->layout_parent()) above = above->layout_parent();
+    if (above) v.request_full_relayout(*above);
     if (is_rendered(old) == is_rendered(fresh)) return;
-    if (element* above = e.layout_parent()) v.request_full_relayout(*above);
     bool can_be_seen = is_rendered(fresh) && fresh.visibility.or_default() == visibility::visible;
     if (e.has_flag(element::wants_visibility_change))
         v.post_event(event_behavior(&e, &e, behavior_code::visibility_state_change, can_be_seen), true);

@@ -36,6 +36,11 @@ void view::request_relayout(element& e) {
 void view::request_full_relayout(element& e) {
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
+    // What an inline element holds is a part of its container's text.
+    for (element* at = &e; at && at->is_inline_level(*this);) {
+        at = at->layout_container();
+        if (at) at->drop_layout(this);
+    }
 }
 
 void view::request_repaint(element& e) {

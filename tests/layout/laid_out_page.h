@@ -23,10 +23,11 @@ public:
     html::element* find(tool::wchars selector) { return view->root()->select_first(selector); }
 
     // Border boxes in the page's coordinates: "0,0 10x20 / 10,0 …".
-    std::string boxes(tool::wchars selector) {
+    std::string boxes(tool::wchars selector, bool only_shown = false) {
         view->update();
         std::string all;
         for (const tool::handle<html::element>& e : view->root()->select_all(selector)) {
+            if (only_shown && !(e->has_box() && e->is_visible_up_to(*view))) continue;
             const gool::insets outer = e->layout().outer_insets();
             const gool::point at = position_of(*e);
             const gool::size size = e->layout().border_box().size();

@@ -154,6 +154,13 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         least += column.min_width, most += column.max_width;
     }
     for (const tool::handle<element>& group : groups) {
+        for (const table_row& row : table_grid::of(*group)->rows) {
+            if (row.element->is_table_row() || table_row_is_skipped(v, row.element.get())) continue;
+            const width_range range = get_width_range(v, *row.element);
+            least = std::max(least, range.least), most = std::max(most, range.most);
+        }
+    }
+    for (const tool::handle<element>& group : groups) {
         compute_horizontal_insets(v, *group, {});
         layout_record& g = group->layout();
         shared->group_insets = std::max(shared->group_insets, (g.outer_insets() + g.margins).horizontal());

@@ -4,6 +4,7 @@
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
 #include "layout/paint/paint_box.h"
+#include "layout/positioned_elements.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -187,6 +188,8 @@ private:
 
     void place_row(const table_row& row) {
         element& e = *row.element;
+        if (e.is_positioned(view_)) meet_positioned(view_, e, {l_.inner_insets().left, row.y});
+        if (e.is_out_of_flow(view_)) return;
         e.set_layout_position(l_.inner_insets().left, row.y);
         if (is_skipped(row)) e.set_width(view_, room_.width);
         e.set_height(view_, row.height);

@@ -80,7 +80,9 @@ gool::rect find_box(view& v, element& e) {
         auto add = [&](element& child, gool::point extra) {
             if (child.has_box()) box = box.unite(get_placed_paint_box(v, child).translated(extra - l.content_offset));
         };
-        for (const tool::handle<element>& item : l.items) {
+        // A style that is resolved here may take the items apart.
+        for (int i = 0; i < l.items.size(); ++i) {
+            const tool::handle<element> item = l.items[i];
             if (!item->is_positioned(v) && !item->float_side(v)) add(*item, {});
         }
         if (l.floats) {

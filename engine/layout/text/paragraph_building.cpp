@@ -100,6 +100,10 @@ private:
             begin({&e});
             add(u'\n', e, 0);
         } else if (e.is_inline(view_) && !e.float_side(view_)) {
+            if (e.has_box()) {  // it was one of its own before
+                e.drop_layout(&view_);
+                e.ensure_layout(view_);
+            }
             walk(e, layout::content_of(e));
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {

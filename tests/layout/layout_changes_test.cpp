@@ -1,0 +1,45 @@
+// A page that changes must look as if it had always been so.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tests::laid_out_page;
+
+TEST(LayoutChanges, LeaveNothingBehind) {
+    const std::string page =
+        "<div><p>one</p><p id=a>two <b>three</b></p><div id=b><p>four</p>five</div></div>"
+        "<table><tr><td id=c>six<td>seven<tr><td>eight<td>nine</table>";
+    const struct {
+        std::string id, style;
+    } changes[] = {{"a", "display:inline"}, {"a", "display:none"},       {"a", "float:left"}, {"b", "display:flex"},
+                   {"b", "flow:vertical"},  {"b", "position:absolute"},  {"b", "height:90%"}, {"c", "display:none"},
+                   {"c", "width:200px"},    {"a", "visibility:collapse"}};
+    for (const auto& change : changes) {
+        const std::string attribute = "id=" + change.id;
+        std::string styled = page;
+        styled.replace(styled.find(attribute), attribute.size(), attribute + " style='" + change.style + "'");
+        laid_out_page plain(page), fresh(styled);
+        const std::string before = plain.boxes(u"*", true), expected = fresh.boxes(u"*", true);
+        html::element* e = plain.view->root()->find_by_id(tool::utf8::to_wide_string(tool::chars(change.id)));
+        e->set_attribute(html::attr::style, tool::utf8::to_wide_string(tool::chars(change.style)), plain.view.get());
+        EXPECT_EQ(plain.boxes(u"*", true), expected) << change.id << " " << change.style;
+        e->remove_attribute(html::attr::style, plain.view.get());
+        EXPECT_EQ(plain.boxes(u"*", true), before) << change.id << " without " << change.style;
+    }
+}
+
+TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
+    laid_out_page page("<p>one <span><b>two</b></span>"),
+        fresh("<p>one <span><b><i style='display:block'>new</i>two</b></span>");
+    tool::handle<html::element> block = new html::element(html::tag::i);
+    block->set_attribute(html::attr::style, u"display:block");
+    block->append_child(new html::text(u"new"));
+    page.find(u"b")->insert_child(0, block, page.view.get());
+    EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
+}
+
+}  // namespace
