@@ -119,6 +119,18 @@ TEST(Animation, FindsTheWayBetweenTwoValues) {
     }
 }
 
+TEST(Animation, InheritedValuesMoveOnce) {
+    moving_page page("div, b, i { transition: color 1s linear } #it { color: #000 } #it:hover { color: #FFF }",
+                     "<div id=it>text <b>bold <i>slanted</i></b></div>");
+    element& below = *page.v->root()->select_first(u"i");
+    page.hover(true);
+    for (int64_t time : {0, 200, 500, 1000}) {
+        const std::string color = page.at(time, id::color);
+        EXPECT_EQ(below.used_style(*page.v).color, page.it->used_style(*page.v).color) << color;
+        EXPECT_FALSE(below.animations());
+    }
+}
+
 TEST(Animation, LateSheetsMoveNothing) {
     moving_page page("#it { transition: width 1s linear }");
     tool::handle<request> sheet = new request("test:late.css", request::data_type::style);

@@ -112,9 +112,11 @@ private:
 
 void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const tool::handle<const style> keep = used_style(v).is_hidden() ? nullptr : used_style_handle();
-    if (!keep || !keep->opacity.or_opaque() || keep->visibility.or_default() != visibility::visible) return;
+    if (!keep) return;
     ensure_layout(v);
+    // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
+    if (!keep->opacity.or_opaque() || keep->visibility.or_default() != visibility::visible) return;
     tool::auto_state current_element(g.current_element, this);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 

@@ -50,8 +50,13 @@ void element::set_used_style(html::view& v, tool::handle<const style> s) {
     if (!state_.has(element_state::ready)) return;  // it gets its first style, and nothing has been made of that yet
     request_style_update(v, *this, *used_style_, *before, style_change_level(*used_style_, *before));
     if (used_style_->inherits_alike(*before)) return;
-    for (const tool::handle<node>& child : children()) {
-        if (element* e = child->as_element(); e && e->has_style()) v.request_restyle(*e);
+    // At once, while it shows that the change comes from an animation.
+    for (int i = 0; i < child_list_.size(); ++i) {
+        tool::handle<node> child = child_list_[i];
+        element* e = child->as_element();
+        if (!e || !e->has_style()) continue;
+        e->reset_style(&v);
+        e->resolve_subtree_styles(v);
     }
 }
 

@@ -1,0 +1,70 @@
+#include "style/animation/animation_start.h"
+
+#include "style/animation/keyframe_animator.h"
+#include "style/animation/transition_animator.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+bool has_transitions(const style& s) { return s.transitions && s.transitions->items.size() > 0; }
+// A hidden element begins anew when it shows.
+bool has_keyframes(const style& s) { return s.has_animation() && s.is_displayed(); }
+
+// What comes down from a moving ancestor arrives bit by bit already.
+bool follows_ancestor(const element& e, const style& now, const style& before) {
+    const element* moving = e.layout_parent();
+    while (moving && !moving->used_style().animated) moving = moving->layout_parent();
+    if (!moving) return false;
+    const style& above = e.layout_parent()->used_style();
+    return std::none_of(now.transitions->items.begin(), now.transitions->items.end(), [&](const auto& item) {
+        using id = css_property_id;
+        constexpr id inherited[] = {id::color, id::font_size, id::line_height, id::letter_spacing, id::text_indent};
+        bool may_come_down = std::find(std::begin(inherited), std::end(inherited), id(item.key)) != std::end(inherited);
+        auto differs = [&](const style& other) { return property_motion(int(item.key), other, now).is_moving(); };
+        return differs(before) && (!may_come_down || differs(above));
+    });
+}
+
+void start_transition(view& v, element& e, const tool::handle<const style>& now, tool::handle<const style> before) {
+    auto* running = tool::as<css_std_property_animator>(e.find_animator(tool::type_of<css_std_property_animator>()));
+    if (!has_transitions(*now)) {
+        if (running) v.stop_animation(e, running);
+        return;
+    }
+    if (!now->transitions->differs(*before, *now) || (running && running->retarget(*now, *before))) return;
+    if (follows_ancestor(e, *now, *before)) return;
+    if (running) {
+        // The new one goes on from where this one is.
+        tool::handle<style> halfway = style::make_private(before.get());
+        running->apply(v, e, *halfway);
+        before = halfway;
+        v.stop_animation(e, running);
+    }
+    v.start_animation(e, new css_std_property_animator(before, now), *now, *before);
+}
+
+void start_keyframes(view& v, element& e, const style& now, const style& before) {
+    bool had_keyframes = has_keyframes(before), has_some = has_keyframes(now);
+    if (had_keyframes && has_some && now.animation->animation_name == before.animation->animation_name) return;
+    if (animation* running = e.find_animator(tool::type_of<css_std_animate_animator>()); running && had_keyframes)
+        v.stop_animation(e, running);
+    if (has_some) v.start_animation(e, new css_std_animate_animator, now, before);
+}
+
+}  // namespace
+
+void start_animations(view& v, element& e, document& page, const tool::handle<const style>& now,
+                      const tool::handle<const style>& before, change_level level) {
+    if (!v.animations_enabled() || e.has_flag(element::attaching_behaviors)) return;
+    bool is_first = before == style::empty();
+    if (!is_first) {
+        if (!page.stored_state().has(element_state::ready)) return;
+        if (now->transition_effect && level == change_level::restyle) return v.start_effect(e, *now, *before);
+        start_transition(v, e, now, before);
+    }
+    start_keyframes(v, e, *now, *before);
+}
+
+}  // namespace html
