@@ -146,6 +146,13 @@ int block_column::tallest(element& item) const {
     return is_set(limit) ? std::min(limit, content) : content;
 }
 
+void block_column::keep_heights() {
+    for (int i = 0; i < l_.items.size(); ++i) {
+        tool::handle<element> item = l_.items[i];
+        if (takes_part_in_flow(view_, *item)) item->set_height(view_, item->layout().height);
+    }
+}
+
 int block_column::finish() {
     int bottom = y_ + (last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0);
     if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
@@ -155,6 +162,7 @@ int block_column::finish() {
     l_.max_content_height = bottom + extra_;
     // Floats and lines beside them stand for good: boxes among them don't move any more.
     l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
+    if (flex_ && !l_.needs_distribution) keep_heights();
     return bottom;
 }
 

@@ -24,6 +24,7 @@ private:
     void place_across(element&);
     int cross_alignment(const element&) const;
     int tallest(element&) const;
+    void keep_heights();  // where flexible boxes get no other ones
 
     view& view_;
     element& box_;

@@ -70,12 +70,8 @@ bool layout_builder::is_in_table() const {
 
 int layout_builder::decide_flow(int kind) {
     int declared = element_.used_style().flow.or_default();
-    auto row_or_column = [&] {
-        // A table gives rows without a group one, when it is built.
-        if (element* above = element_.layout_parent()) above->ensure_layout(view_);
-        const element* group = element_.layout_parent();
-        return group && group->is_table_body() ? flow_code::table_row : flow_code::vertical;
-    };
+    const element* above = element_.layout_parent();
+    auto row_or_column = [&] { return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical; };
     switch (declared) {
         case flow_code::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
         case flow_code::table_row: return row_or_column();
@@ -144,7 +140,11 @@ bool layout_builder::joins_run(node& n, bool with_inline_elements) {
 
 void layout_builder::append_elements(const tool::array<tool::handle<node>>& nodes) {
     for (const tool::handle<node>& n : nodes) {
-        if (element* e = n->as_element()) append_item(tool::handle<element>(e));
+        element* e = n->as_element();
+        if (!e) continue;
+        // A row that somebody has asked for its layout before there was a group around it.
+        if (e->has_layout() && element_.is_table_body() && !e->is_table_row()) e->drop_layout(&view_);
+        append_item(tool::handle<element>(e));
     }
 }
 
