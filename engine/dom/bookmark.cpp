@@ -2,8 +2,6 @@
 
 #include "dom/element.h"
 
-#include <climits>
-
 namespace html {
 
 bookmark::bookmark(const html::node* n, int pos, bool after)
@@ -40,8 +38,6 @@ struct climber {
     explicit climber(const bookmark& b) : at(b.node.get()), place(2 * gool::or_zero(b.pos) + b.after) {}
     void climb() {
         place = 2 * at->index();
-        const element* e = at->as_element();
-        if (place < 0 && e && e->tag == tag::pseudo_after) place = INT_MAX;  // behind all children
         at = at->parent();
         was_deeper = true;
     }

@@ -46,7 +46,9 @@ std::string text_of(const std::vector<bookmark>& way) {
 }
 
 TEST(Caret, PassesTheSamePlacesBothWays) {
-    page p(R"(<h1>A <b>b</b></h1><script>x</script> <p>one <span style="display:inline-block">in<br>so</span>, 2
+    // Nobody can stand in what is hidden or generated.
+    page p(R"(<style>i::before, td::after { content: "~"; display: inline-block }</style>
+        <h1>A <b>b</b></h1><script>x</script> <p>one <span style="display:inline-block">in<br>so</span>, 2
         <i>a</i><select><option>o</select></p><table><tr><td>t<td>u</table><hr><ul><li>x<li>y</ul><pre>k
 
 l
@@ -54,7 +56,7 @@ l
     std::vector<bookmark> there = p.walk(p.end(caret_move::start), caret_move::forward);
     EXPECT_EQ(
         text_of(there),
-        "^A A^  ^ b^ ^o o^ n^ e^  ^ ^i i^ n^ ^s s^ o^ ^, ,^  ^ 2^ \n^ a^ p^ ^t t^ ^u u^ ^hr hr^ ^x x^ ^y y^ ^k k^ "
+        "^A A^  ^ b^ ^o o^ n^ e^  ^ ^i i^ n^ ^s s^ o^ ^, ,^  ^ 2^ \n^ ^a a^ p^ ^t t^ ^u u^ ^hr hr^ ^x x^ ^y y^ ^k k^ "
         "^\n ^l l^");
     std::vector<bookmark> back = p.walk(there.back(), caret_move::backward);
     EXPECT_EQ(text_of({back.rbegin(), back.rend()}), text_of(there));

@@ -31,7 +31,7 @@ tool::array<gool::rect> get_range_boxes(view&, element& block, const bookmark& f
 // lines that the point or what comes after it on that side belongs to.
 enum class towards { any = 0, bottom = 1, top = -1 };
 bookmark find_position(view&, element&, gool::point, towards = towards::any);
-// A caret passes these without looking in: pictures, controls, and what is disabled or hidden.
+// A caret passes these without looking in: pictures, controls, and what is generated, disabled or hidden.
 bool is_crossed_whole(view&, const element&);
 // The element whose lines have the position; null outside of texts.
 element* find_text_around(view&, const bookmark&);

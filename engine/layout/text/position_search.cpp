@@ -8,15 +8,12 @@
 #include "view/view.h"
 
 #include <climits>
+#include <span>
 #include <vector>
 
 namespace html {
 
 namespace {
-
-bool is_on_side(int top, int bottom, int y, towards side) {
-    return side == towards::any || (side == towards::bottom ? bottom > y : top <= y);
-}
 
 gool::point place_of(view& v, const element& e) {
     return gool::point{e.layout().x, e.layout().y} + layout::get_relative_offset(v, e);
@@ -47,8 +44,8 @@ bookmark find_in_text(view& v, const text_places& places, gool::point p, towards
         }
     }
     const bool in_right_half = float(p.x) > glyph.box.centerX();
-    if (in_right_half == glyph.is_rtl || places.unit(glyph.start) == '\n') return places.name(glyph.start);
-    return places.name(std::min(glyph.end, line->end), true);
+    if (in_right_half == glyph.is_rtl || places.unit(glyph.start) == '\n') return places.name_in(*line, glyph.start);
+    return places.name_in(*line, std::min(glyph.end, line->end), true);
 }
 
 bookmark find_in_floats(view& v, const floats_ctx& floats, gool::point p, towards side) {
@@ -59,24 +56,72 @@ bookmark find_in_floats(view& v, const floats_ctx& floats, gool::point p, toward
     return {};
 }
 
-// Of the items on that side, the nearest with a place for a caret.
-bookmark find_in_items(view& v, const element& e, gool::point p, towards side) {
-    std::vector<std::pair<int64_t, int>> nearest;  // by distance, and of equal ones the first
-    const tool::array<tool::handle<element>>& items = e.layout().items;
-    for (int i = 0; i < items.size(); ++i) {
-        element* item = items[i].get();
-        if (!item->has_box() || item->is_out_of_flow(v) || item->float_side(v) || !item->is_visible(v)) continue;
-        const gool::rect box = item->layout().border_box();
-        if (!is_on_side(box.top, box.bottom, p.y, side)) continue;
-        const int64_t dx = std::max({box.left - p.x, 0, p.x - box.right});
-        const int64_t dy = std::max({box.top - p.y, 0, p.y - box.bottom});
-        // Below each other, only the height tells items apart, however far to the side they are.
-        nearest.push_back({e.flow().is_ordered_by_y() ? dy : dx * dx + dy * dy, i});
+struct candidate {
+    gool::rect box;
+    element* item;
+    int64_t distance = 0;
+};
+using candidates = std::vector<candidate>;
+
+candidates find_candidates(view& v, const element& e) {
+    candidates all;
+    for (const tool::handle<element>& item : e.layout().items) {
+        if (item->has_box() && !item->is_out_of_flow(v) && !item->float_side(v) && item->is_visible(v))
+            all.push_back({item->layout().border_box(), item.get()});
     }
-    std::sort(nearest.begin(), nearest.end());
-    for (auto [distance, i] : nearest) {
-        if (bookmark found = find_position(v, *items[i], p - place_of(v, *items[i]), side); found.is_valid())
-            return found;
+    return all;
+}
+
+bool is_nearer(const candidate& a, const candidate& b) { return a.distance < b.distance; }
+
+int64_t distance_across(const gool::rect& box, int x) { return std::max({box.left - x, 0, x - box.right}); }
+
+bookmark find_in_nearest(view& v, const element& e, gool::point p) {
+    candidates all = find_candidates(v, e);
+    for (candidate& c : all) {
+        const int64_t dx = distance_across(c.box, p.x), dy = std::max({c.box.top - p.y, 0, p.y - c.box.bottom});
+        // Below each other, only the height tells items apart, however far to the side they are.
+        c.distance = e.flow().is_ordered_by_y() ? dy : dx * dx + dy * dy;
+    }
+    std::sort(all.begin(), all.end(), is_nearer);
+    for (const candidate& c : all) {
+        if (bookmark found = find_position(v, *c.item, p - place_of(v, *c.item)); found.is_valid()) return found;
+    }
+    return {};
+}
+
+// Of items beside each other, in the one that is the nearest to the side. Those beside an item whose lines are all on
+// the other side are left out with it.
+bookmark find_in_row(view& v, std::span<candidate> row, gool::point p, towards side) {
+    for (candidate& c : row) c.distance = distance_across(c.box, p.x);
+    std::sort(row.begin(), row.end(), is_nearer);
+    int top = INT_MIN, bottom = INT_MAX;
+    for (const candidate& c : row) {
+        if (c.box.top < top || c.box.bottom > bottom) continue;
+        const gool::point inside = p - place_of(v, *c.item);
+        if (bookmark found = find_position(v, *c.item, inside, side); found.is_valid()) return found;
+        if (!find_position(v, *c.item, inside).is_valid()) continue;
+        if (side == towards::bottom) top = std::max(top, c.box.bottom);
+        if (side == towards::top) bottom = std::min(bottom, c.box.top);
+    }
+    return {};
+}
+
+// Row by row. Items are in one row when their heights overlap.
+bookmark find_on_side(view& v, const element& e, gool::point p, towards side) {
+    candidates all = find_candidates(v, e);
+    const bool down = side == towards::bottom;
+    std::sort(all.begin(), all.end(), [down](const candidate& a, const candidate& b) {
+        return down ? a.box.top < b.box.top : a.box.bottom > b.box.bottom;
+    });
+    for (size_t from = 0, to = 0; from < all.size(); from = to) {
+        int top = all[from].box.top, bottom = all[from].box.bottom;
+        for (to = from + 1; to < all.size() && all[to].box.top < bottom && all[to].box.bottom > top; ++to) {
+            top = std::min(top, all[to].box.top);
+            bottom = std::max(bottom, all[to].box.bottom);
+        }
+        if (down ? bottom <= p.y : top > p.y) continue;
+        if (bookmark found = find_in_row(v, {all.data() + from, to - from}, p, side); found.is_valid()) return found;
     }
     return {};
 }
@@ -84,7 +129,7 @@ bookmark find_in_items(view& v, const element& e, gool::point p, towards side) {
 }  // namespace
 
 bool is_crossed_whole(view& v, const element& e) {
-    return e.is_atomic() || e.is_svg_root() || e.is_disabled() || e.is_hidden(v);
+    return e.is_atomic() || e.is_svg_root() || e.pseudo_kind() || e.is_disabled() || e.is_hidden(v);
 }
 
 element* find_text_around(view& v, const bookmark& at) {
@@ -96,13 +141,14 @@ element* find_text_around(view& v, const bookmark& at) {
 bookmark find_position(view& v, element& e, gool::point p, towards side) {
     if (is_crossed_whole(v, e)) {
         const bookmark edge(&e, 0, p.x >= e.layout().width / 2);
-        return is_on_side(0, e.layout().height, p.y, side) && e.is_caret_stop(edge, false) ? edge : bookmark();
+        const bool is_there = side == towards::any || (side == towards::bottom ? e.layout().height > p.y : p.y >= 0);
+        return is_there && e.is_caret_stop(edge, false) ? edge : bookmark();
     }
     p = p + e.layout().content_offset;
     if (e.layout().floats) {
         if (bookmark found = find_in_floats(v, *e.layout().floats, p, side); found.is_valid()) return found;
     }
-    if (!e.is_text_block()) return find_in_items(v, e, p, side);
+    if (!e.is_text_block()) return side == towards::any ? find_in_nearest(v, e, p) : find_on_side(v, e, p, side);
     const text_places places(v, e);
     return places.is_none() ? bookmark() : find_in_text(v, places, p, side);
 }

@@ -4,10 +4,7 @@ namespace html {
 
 namespace {
 
-bookmark start_of(const text_run& run) {
-    return run.source->is_element() ? run.source->position_in_parent(false)
-                                    : bookmark(run.source.get(), run.node_offset);
-}
+bookmark start_of(const text_run& run) { return {run.source.get(), run.node_offset}; }
 
 bool is_generated(const node& source) {
     return source.index() < 0 || (source.parent() && source.parent()->pseudo_kind());
@@ -28,24 +25,45 @@ text_places::text_places(view& v, element& block) {
     last_ = flow->is_empty_placeholder ? 0 : flow->characters.length();
 }
 
+// The first that begins behind a position. Generated content has no place in the order.
+const text_run* text_places::find_run_behind(const bookmark& at) const {
+    const text_run *from = flow_->runs.begin(), *to = flow_->runs.end();
+    while (from != to) {
+        const text_run *middle = from + (to - from) / 2, *run = middle;
+        while (run != to && is_generated(*run->source)) ++run;
+        if (run != to && bookmark::compare(start_of(*run), at) <= 0)
+            from = run + 1;
+        else
+            to = middle;
+    }
+    while (from != flow_->runs.end() && is_generated(*from->source)) ++from;
+    return from;
+}
+
 int text_places::of(const bookmark& at, bool* shows) const {
     if (shows) *shows = flow_->is_empty_placeholder;
     if (!last_) return 0;
     const bookmark place = at.normalized();
     const tool::array<text_run>& runs = flow_->runs;
-    const text_run* next = std::partition_point(
-        runs.begin(), runs.end(), [&](const text_run& run) { return bookmark::compare(start_of(run), place) <= 0; });
-    if (next == runs.begin()) return 0;
-    const text_run& run = next[-1];
-    if (run.source == place.node) {
+    const text_run* next = find_run_behind(place);
+    // The places beside an element in the text are those of its parent.
+    auto is_beside = [&](const text_run* run, bool behind) {
+        return run->source->is_element() && run->source->position_in_parent(behind).normalized() == place;
+    };
+    if (shows) *shows = next != runs.end() && is_beside(next, false);
+    const text_run* last = next;
+    do {
+        if (last == runs.begin()) return 0;
+        --last;
+    } while (is_generated(*last->source));
+    const text_run& run = *last;
+    if (run.source == place.node && run.source->is_text()) {
         const int offset = place.linear() - run.node_offset;
         if (shows) *shows = offset <= run.length;
         return run.text_start + std::min(offset, run.length);
     }
-    if (!run.source->is_element()) return run.text_end();
-    const bool is_before = start_of(run) == place || (run.source == at.node && run.source->is_at_start(at));
-    if (shows) *shows = is_before || run.source->position_in_parent(true).normalized() == place;
-    return is_before ? run.text_start : run.text_end();
+    if (shows) *shows |= is_beside(&run, true);
+    return run.source == at.node && run.source->is_at_start(at) ? run.text_start : run.text_end();
 }
 
 bool text_places::starts_line(int place) const {
@@ -75,12 +93,18 @@ bookmark text_places::name(int place, bool ends_line) const {
     return {before->source.get(), before->node_offset + place - 1 - before->text_start, true};
 }
 
+bookmark text_places::name_in(const placed_line& line, int place, bool ends_line) const {
+    bookmark found = name(place, ends_line);
+    for (int at = place; !found.is_valid() && step(at, false) && at >= line.start;) found = name(at);
+    for (int at = place; !found.is_valid() && step(at, true) && at <= line.end;) found = name(at);
+    return found;
+}
+
 bookmark text_places::name_by_next(int place) const {
     const text_run* next = nameable(place);
     if (!next) return {};
-    bookmark name = start_of(*next);
-    if (!next->source->is_element()) name.pos += place - next->text_start;
-    return name;
+    if (next->source->is_element()) return next->source->position_in_parent(false);
+    return {next->source.get(), next->node_offset + place - next->text_start};
 }
 
 bool text_places::step(int& place, bool forwards) const {

@@ -20,6 +20,7 @@ public:
     // One name, wherever a caret comes from; none where it can't stand: inside a character, in generated text, beside a
     // float, behind the line break that ends the text. Where a line ends, it is the start of the next one if not told.
     bookmark name(int place, bool ends_line = false) const;
+    bookmark name_in(const placed_line&, int place, bool ends_line = false) const;  // or the nearest one of the line
     bookmark name_by_next(int place) const;  // as the place before what follows it
     // Over one character. False at the end.
     bool step(int& place, bool forwards) const;
@@ -37,6 +38,7 @@ public:
     shaped_text& text() const { return *text_; }
 
 private:
+    const text_run* find_run_behind(const bookmark&) const;
     bool starts_line(int place) const;
     const text_run* nameable(int unit) const;
 
