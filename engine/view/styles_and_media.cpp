@@ -44,7 +44,7 @@ void view::fonts_changed() {
     if (!page) return;
     page->styles().release_fonts();
     auto drop = [this](element& e, auto&& again) -> void {
-        if (!e.has_layout()) return;
+        if (!e.has_style()) return;
         e.each_child([&](node& child) {
             if (element* below = child.as_element()) again(*below, again);
             return false;
