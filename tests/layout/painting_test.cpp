@@ -74,6 +74,19 @@ TEST(Painting, TurnsBoxesWithTheirText) {
     EXPECT_TRUE(has_text);
 }
 
+TEST(Painting, FadesElementsInLines) {
+    const std::string text = "<p style='margin:0;font:20px/20px monospace'><span style='color:#000;opacity:";
+    auto darkest = [&](const char* opacity) {
+        picture page(text + opacity + "'>&#x2588;&#x2588;</span>");
+        uint32_t least = white;
+        for (int y = 0; y < 20; ++y) least = std::min(least, page.at(10, y));
+        return least & 0xFF;
+    };
+    EXPECT_EQ(darkest("0"), 255u);
+    EXPECT_NEAR(int(darkest("0.5")), 127, 3);
+    EXPECT_EQ(darkest("1"), 0u);
+}
+
 TEST(Painting, NumbersListItems) {
     EXPECT_EQ(html::to_roman(1994), u"mcmxciv");
     EXPECT_EQ(html::to_roman(-3), u"");

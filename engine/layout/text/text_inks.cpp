@@ -2,6 +2,7 @@
 
 #include "dom/element.h"
 #include "style/effects/shadow.h"
+#include "style/style_codes.h"
 
 namespace html {
 
@@ -25,6 +26,14 @@ gool::color color_of(const style& s, text_inks::role what, int index) {
     return (color.is_current() ? text : color).to_color();
 }
 
+// Elements in a line have no picture of their own that could be made transparent: their text is. Out of 255.
+int opacity_in_line(const element* e) {
+    int opacity = 255;
+    for (; e && e->used_style().display == display::inline_; e = e->parent())
+        opacity = opacity * e->used_style().opacity.or_opaque() / 255;
+    return opacity;
+}
+
 }  // namespace
 
 int text_inks::add(element* owner, tool::handle<const style> built, role what, int index) {
@@ -36,7 +45,8 @@ tool::array<uint32_t> text_inks::colors() const {
     colors.reserve(inks_.size());
     for (const ink& i : inks_) {
         const element* owner = i.owner.get();
-        colors.push(uint32_t(color_of(owner ? owner->used_style() : *i.built, i.what, i.index).to_argb()));
+        const gool::color color = color_of(owner ? owner->used_style() : *i.built, i.what, i.index);
+        colors.push(uint32_t(color.with_opacity(opacity_in_line(owner)).to_argb()));
     }
     return colors;
 }
