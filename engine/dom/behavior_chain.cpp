@@ -1,9 +1,141 @@
-// The behaviors of an element: attached by name, asked in order.
+// The behaviors of an element: attached by name, asked in order. Any of them may leave the chain while it is walked.
 #include "dom/element_extras.h"
-#include "view/events/behavior.h"
+#include "foundation/debug_output.h"
+#include "foundation/text_convert.h"
+#include "view/view.h"
 
 namespace html {
 
 ctl* element::behaviors() const { return extras_ ? extras_->behaviors.get() : nullptr; }
+
+namespace {
+
+template <class Test>
+ctl* find_in_chain(const element& e, Test&& test) {
+    for (ctl* c = e.behaviors(); c; c = c->next.get()) {
+        if (test(*c)) return c;
+    }
+    return nullptr;
+}
+
+void unlink(element& e, ctl& leaving) {
+    tool::handle<ctl>* link = &e.extras().behaviors;
+    while (*link && *link != &leaving) link = &(*link)->next;
+    if (*link) *link = tool::handle<ctl>(leaving.next);
+}
+
+}  // namespace
+
+ctl* element::find_behavior(tool::chars name) const {
+    return find_in_chain(*this, [&](const ctl& c) { return c.name() == name; });
+}
+
+ctl* element::find_behavior_by_type(int type) const {
+    return find_in_chain(*this, [&](const ctl& c) { return c.control_type() == type; });
+}
+
+// ---- Attaching
+
+// The newest comes first, so that the last one of a list is asked first. Those of the host follow a built-in one.
+bool element::attach_behavior_by_name(html::view& v, tool::chars name) {
+    tool::handle<element> keep(this);
+    tool::handle<ctl> made = v.create_behavior(*this, name);
+    if (!made) return false;
+    tool::handle<ctl>& first = extras().behaviors;
+    tool::handle<ctl>& link = made->is_secondary() && first && !first->is_secondary() ? first->next : first;
+    made->next = link;
+    link = made;
+    if (made->attached(v, *this)) return true;
+    detach_behavior(&v, *made);
+    if (is_visible(v))
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "Creation of behavior %s was rejected by <%S> element. Wrong DOM model.\n", made->name(),
+                     signature());
+    return false;
+}
+
+bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
+    tool::handle<ctl>* link = &extras().behaviors;
+    for (; *link; link = &(*link)->next) {
+        if (*link == behavior) return true;
+    }
+    behavior->next = nullptr;
+    *link = behavior;
+    return behavior->attached(v, *this);
+}
+
+// ---- Detaching
+
+void element::detach_behavior(html::view* v, ctl& behavior) {
+    if (!find_in_chain(*this, [&](const ctl& c) { return &c == &behavior; })) return;
+    tool::handle<ctl> keep(&behavior);
+    unlink(*this, behavior);
+    behavior.detached(v, *this);
+}
+
+void element::detach_behavior_by_name(html::view* v, tool::chars name) {
+    ctl* found = find_in_chain(*this, [&](const ctl& c) { return c.name() == name && !c.is_sticky(); });
+    if (found) detach_behavior(v, *found);
+}
+
+void element::detach_all_behaviors(html::view* v) {
+    if (!behaviors()) return;
+    tool::handle<element> keep(this);
+    for (tool::handle<ctl> c = std::move(extras().behaviors); c;) {
+        tool::handle<ctl> next = std::move(c->next);
+        c->detached(v, *this);
+        c = next;
+    }
+}
+
+// ---- What the style names
+
+// Behaviors whose names begin with a space are the engine's own; styles don't touch them.
+void element::reconcile_behaviors(html::view& v, tool::chars, tool::chars new_names) {
+    using name_list = tool::array<tool::string>;
+    tool::handle<element> keep(this);
+    name_list present, wanted;
+    for (ctl* c = behaviors(); c; c = c->next.get()) {
+        tool::string name = c->name();
+        if (!name.is_empty() && name[0] != ' ') present.push(name);
+    }
+    if (uid() && new_names != tool::chars("none")) {
+        tool::tokens<char> words(new_names, " ");
+        for (tool::chars word; words.next(word);) {
+            if (!word.is_empty() && !wanted.contains(word)) wanted.push(word);
+        }
+    }
+    // A player can't give its surface to others: all begin anew around it.
+    const bool begins_anew = !wanted.is_empty() && present.contains("video");
+    name_list kept;
+    for (const tool::string& name : present) {
+        if (!begins_anew && wanted.contains(name))
+            kept.push(name);
+        else
+            detach_behavior_by_name(&v, name);
+    }
+    for (const tool::string& name : wanted) {
+        if (!kept.contains(name)) attach_behavior_by_name(v, name);
+    }
+}
+
+// ---- Calls
+
+bool element::get_property(const tool::value& key, tool::value& out) {
+    ctl* found = key.is_string() ? find_behavior(tool::utf8::from_wchars(key.get_chars())) : nullptr;
+    if (found) out = tool::value::make_object(found);
+    return found;
+}
+
+bool element::call_behavior_method(html::view& v, method_call& call) {
+    for (tool::handle<ctl> c = behaviors(); c;) {
+        tool::handle<ctl> next = c->next;
+        if (c->subscription & ctl::method_calls && c->on_method_call(v, *this, call)) return true;
+        c = next;
+    }
+    constexpr int focus = 0;
+    if (call.id == focus && is_focusable(v)) v.set_focus(this, 0);
+    return false;
+}
 
 }  // namespace html

@@ -210,9 +210,6 @@ public:
     bool is_positioned(html::view&) const;
     int float_side(html::view&) const;  // 0 none, 1 left, 2 right; mirrored with the text
     bool is_visible_up_to(html::view&, const element* stop = nullptr) const;
-    element* containing_block(html::view&) const;
-    element* positioned_container(html::view&);
-    element* offset_parent(html::view&) const;
 
     // ---- style/element_style.cpp. The used style is the computed one, or a copy that animations rewrite.
     const style& used_style() const { return *used_style_; }  // as it stands; empty until it is asked for
@@ -281,7 +278,7 @@ public:
     void set_layout_position(int x, int y);
     void set_content_size(html::view&, int width, int height);
 
-    // ---- dom/box_geometry.cpp
+    // ---- layout/box_geometry.cpp. Elements in a line of text have the coordinates of who lays it out.
     gool::rect get_content_box(html::view&, origin = origin::self);
     gool::rect get_padding_box(html::view&, origin = origin::self);
     gool::rect get_border_box(html::view&, origin = origin::self);
@@ -289,12 +286,17 @@ public:
     gool::rect get_outline_box(html::view&, origin = origin::self);
     gool::rect get_ink_box(html::view&, origin = origin::self);
     gool::rect get_refresh_box(html::view&, origin = origin::self);
-    gool::point position_in_document(html::view&);
+    // ---- layout/positions.cpp, layout/hit_testing.cpp
+    element* containing_block(html::view&);
+    element* positioned_container(html::view&);  // whoever lays it out when it is positioned
+    element* offset_parent(html::view&);
+    gool::point position_in_document(html::view&);  // of the content box, before any transform
     gool::point position_in_root(html::view&);
     gool::point position_in_view(html::view&);
     gool::point offset_to(html::view&, element& other);
     gool::point view_to_local(html::view&, gool::point);
     gool::point local_to_view(html::view&, gool::point);
+    // The deepest one. With mode 1, elements that are disabled don't count.
     element* element_at_point(html::view&, gool::point local, int mode = 0);
 
     // ---- layout/paint/element_painting.cpp
@@ -385,6 +387,7 @@ private:
 
     enum content_change { content_added = 1, content_removed = 2 };
 
+    void replace_text(tool::wchars, html::view*);
     void place_children(int position, tool::slice<tool::handle<node>>);
     void settle();
     void children_changed(html::view*, content_change, int from);

@@ -2,8 +2,13 @@
 
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/box_shape.h"
+#include "layout/paint/paint_box.h"
+#include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
+#include "style/style_codes.h"
+#include "view/scroll_context.h"
 #include "view/view.h"
 
 #include <climits>
@@ -18,44 +23,72 @@ bool is_in_flow(view& v, element& item) {
            !item.float_side(v);
 }
 
-gool::rect hit_box(view& v, element& item) {
-    gool::rect box = item.layout().border_box();
-    const style& s = item.used_style();
-    if (!s.interaction.is_set()) return box;
-    for (axis a : {axis::horizontal, axis::vertical}) {
-        int before = to_pixels(v, item, s.interaction->hit_margin[size_t(start_side(a))], a, 0);
-        int after = to_pixels(v, item, s.interaction->hit_margin[size_t(end_side(a))], a, 0);
-        box =
-            box.inflated(a == axis::horizontal ? gool::insets{before, 0, after, 0} : gool::insets{0, before, 0, after});
-    }
-    return box;
-}
-
 int64_t squared_distance(const gool::rect& box, gool::point p) {
     int64_t dx = std::max({box.left - p.x, 0, p.x - box.right}), dy = std::max({box.top - p.y, 0, p.y - box.bottom});
     return dx * dx + dy * dy;
 }
 
-element* hit_positioned(view& v, element& container, gool::point p, int mode) {
+// Later boxes cover earlier ones, and those below 0 lie under the flow.
+element* hit_positioned(view& v, element& container, gool::point p, int mode, bool below) {
+    if (!container.layout().out_of_flow) return nullptr;
     tool::array<out_of_flow_list::entry> entries = container.layout().out_of_flow->in_painting_order(v, container);
     for (int i = entries.size() - 1; i >= 0; --i) {
         element& box = *entries[i].box;
-        if (box.used_style(v).z_index.or_default() < 0 || !box.is_connected() || !box.is_visible(v)) continue;
-        if (element* found = box.element_at_point(v, p - entries[i].offset, mode)) return found;
+        if ((box.used_style(v).z_index.or_default() < 0) != below || !box.is_connected() || box.is_shown_as_popup())
+            continue;
+        if (element* found = find_in_child(v, box, entries[i].offset, p, mode)) return found;
     }
     return nullptr;
 }
 
 element* hit_floats(view& v, const floats_ctx& floats, gool::point p, int mode) {
-    for (const floats_ctx::placed_float& f : floats.floats()) {
-        if (!f.area.contains(p) || !f.box->is_visible(v) || f.box->is_positioned(v)) continue;
-        if (element* found = f.box->element_at_point(v, p - gool::point{f.box->layout().x, f.box->layout().y}, mode))
-            return found;
+    for (int i = int(floats.floats().size()); i-- > 0;) {
+        element& box = *floats.floats()[size_t(i)].box;
+        if (box.is_positioned(v)) continue;
+        if (element* found = find_in_child(v, box, {box.layout().x, box.layout().y}, p, mode)) return found;
     }
     return nullptr;
 }
 
+// The inside of a box with round corners, or with a shape of its own; its outline and its hit margins count as well.
+bool covers(view& v, element& e, gool::point p) {
+    if (!e.get_outline_box(v).contains(p)) return false;
+    tool::handle<gool::path> shape = box_shape(v, e, e.get_border_box(v));
+    return !shape || shape->fill_contains(float(p.x) + 0.5f, float(p.y) + 0.5f);
+}
+
+bool is_on_scrollbar(const element& e, gool::point p) {
+    const scroll_ctx* scroll = e.layout().scroll.get();
+    if (!scroll) return false;
+    auto holds = [p](const tool::handle<scrollbar>& bar) {
+        return bar && !bar->is_overlay() && bar->box().contains(p);
+    };
+    return holds(scroll->vertical) || holds(scroll->horizontal);
+}
+
+// What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
+bool lets_mouse_through(const element* found, const element& top) {
+    for (const element* e = found; e; e = e->layout_parent()) {
+        if (e->used_style().pointer_events.is_set()) return e->used_style().pointer_events == pointer_events::none;
+        if (e == &top) break;
+    }
+    return false;
+}
+
 }  // namespace
+
+element* find_in_child(view& v, element& child, gool::point at, gool::point p, int mode) {
+    if (!child.has_box()) return nullptr;
+    if (gool::affine_t matrix, back; get_transform(v, child, at, matrix)) {
+        if (!matrix.invert(back)) return nullptr;
+        const gool::pointf mapped = back.map({float(p.x), float(p.y)});
+        p = {int(mapped.x), int(mapped.y)};
+    }
+    p = p - at;
+    return get_paint_box(v, child).contains(p) || child.get_outline_box(v).contains(p)
+               ? child.element_at_point(v, p, mode)
+               : nullptr;
+}
 
 int first_item_below(view& v, const element& e, int y) {
     const tool::array<tool::handle<element>>& items = e.layout().items;
@@ -70,6 +103,19 @@ int first_item_below(view& v, const element& e, int y) {
             to = middle;
     }
     return from;
+}
+
+int get_overhang(view& v, element& container) {
+    int& overhang = container.layout().overhang;
+    if (overhang >= 0) return overhang;
+    overhang = 0;
+    for (const tool::handle<element>& item : container.layout().items) {
+        if (!item->has_box() || item->is_positioned(v) || item->float_side(v)) continue;
+        const gool::rect box = get_placed_paint_box(v, *item);
+        const layout_record& l = item->layout();
+        overhang = std::max({overhang, l.y - box.top, box.bottom - l.y - l.height});
+    }
+    return overhang;
 }
 
 element* find_nearest_item(view& v, element& e, gool::point p) {
@@ -92,7 +138,7 @@ gool::rect get_children_clip(view& v, element& e) {
         case clip_box::padding_box: clip = content.inflated(l.padding); break;
         case clip_box::border_box: clip = content.inflated(l.outer_insets()); break;
         case clip_box::margin_box: clip = content.inflated(l.outer_insets() + l.margins); break;
-        case clip_box::hit_margin_box: clip = hit_box(v, e).translated(-l.x, -l.y); break;
+        case clip_box::hit_margin_box: clip = e.get_outline_box(v); break;
         default: clip = get_client_box(v, e);
     }
     if (e.is_view_root()) return clip;
@@ -109,29 +155,42 @@ gool::rect get_children_clip(view& v, element& e) {
 using namespace layout;
 
 element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mode) const {
-    const layout_record& l = e.layout();
+    layout_record& l = e.layout();
     p = p + l.content_offset;
-    if (l.out_of_flow) {
-        if (element* found = hit_positioned(v, e, p, mode)) return found;
-    }
+    if (element* found = hit_positioned(v, e, p, mode, false)) return found;
     if (l.floats) {
         if (element* found = hit_floats(v, *l.floats, p, mode)) return found;
     }
     const tool::array<tool::handle<element>>& items = l.items;
-    int first = is_ordered_by_y() ? first_item_below(v, e, p.y) : 0, last = items.size();
-    if (is_ordered_by_y()) {
+    const bool is_ordered = is_ordered_by_y();
+    const int overhang = is_ordered ? get_overhang(v, e) : 0;
+    const int first = is_ordered ? first_item_below(v, e, p.y - overhang) : 0;
+    int last = items.size();
+    if (is_ordered) {
         for (last = first; last < items.size(); ++last) {
-            if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top > p.y) break;
+            if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top - overhang > p.y) break;
         }
     }
-    // Later boxes cover earlier ones.
     for (int i = last - 1; i >= first; --i) {
         element& item = *items[i];
-        if (!is_in_flow(v, item) || !hit_box(v, item).contains(p)) continue;
-        if (element* found = item.element_at_point(v, p - gool::point{item.layout().x, item.layout().y}, mode))
-            return found;
+        if (!is_in_flow(v, item)) continue;
+        if (element* found = find_in_child(v, item, {item.layout().x, item.layout().y}, p, mode)) return found;
     }
-    return nullptr;
+    return hit_positioned(v, e, p, mode, true);
+}
+
+// What overflows an element can be hit outside of it, unless it is cut off.
+element* element::element_at_point(html::view& v, gool::point p, int mode) {
+    constexpr int enabled_only = 1;
+    if (!is_visible(v) || (mode == enabled_only && is_disabled())) return nullptr;
+    ensure_layout(v);
+    if (!has_box()) return nullptr;
+    const bool is_inside = covers(v, *this, p);
+    if (!is_inside && used_style().clips_overflow()) return nullptr;
+    element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
+    if (!found && is_inside) found = this;
+    const bool is_through = used_style().pointer_events == pointer_events::none && lets_mouse_through(found, *this);
+    return is_through ? nullptr : found;
 }
 
 }  // namespace html

@@ -5,6 +5,10 @@
 
 namespace html::layout {
 
+// What lies under the point of a child, or of what overflows it. The child's content box stands at `at`, in the same
+// coordinates as the point; its transform is undone.
+element* find_in_child(view&, element& child, gool::point at, gool::point, int mode);
+
 // The layout child nearest to a point in the element's coordinates; null without any.
 element* find_nearest_item(view&, element&, gool::point);
 
@@ -13,5 +17,8 @@ gool::rect get_children_clip(view&, element&);
 
 // For flows whose items come in order of their tops: the index of the first that reaches y or below it.
 int first_item_below(view&, const element&, int y);
+// How far the items reach beyond their boxes with shadows and with what overflows them: those of an ordered flow are
+// searched for within this distance.
+int get_overhang(view&, element&);
 
 }  // namespace html::layout

@@ -121,25 +121,44 @@ gool::point get_relative_offset(view& v, const element& e) {
     return {offset(s.left, s.right, axis::horizontal), offset(s.top, s.bottom, axis::vertical)};
 }
 
+namespace {
+
+// Where the flow has put it. Floats stand where their formatting root has them.
+place get_flow_place(view& v, element& e) {
+    const layout_record& l = e.layout();
+    element* container = e.layout_parent();
+    if (e.float_side(v)) {
+        while (container && !is_formatting_root(v, *container) && container->layout_parent())
+            container = container->layout_parent();
+    }
+    return {container, gool::point{l.x, l.y} + get_relative_offset(v, e)};
+}
+
+gool::point scrolled_by(const element* container) {
+    return container ? container->layout().content_offset : gool::point();
+}
+
+}  // namespace
+
+place get_place(view& v, element& e) {
+    if (e.is_shown_as_popup()) return {nullptr, v.popup_position(e) + gool::point{e.layout().x, e.layout().y}};
+    place found = get_flow_place(v, e);
+    if (e.is_out_of_flow(v)) {
+        found.container = e.positioned_container(v);
+        if (found.container && found.container->layout().out_of_flow)
+            found.at = found.container->layout().out_of_flow->offset_of(e);
+    }
+    found.at = found.at - scrolled_by(found.container);
+    return found;
+}
+
 gool::point get_offset_from(view& v, element& e, const element& ancestor) {
-    gool::point sum;
-    for (element* box = &e; box && box != &ancestor;) {
-        const layout_record& l = box->layout();
-        element* next = box->layout_parent();
-        if (box != &e && box->is_out_of_flow(v)) {
-            element* container = box->positioned_container(v);
-            if (container && container->layout().out_of_flow)
-                sum = sum + container->layout().out_of_flow->offset_of(*box);
-            next = container;
-        } else {
-            sum = sum + gool::point{l.x, l.y} + get_relative_offset(v, *box);
-            // Floats stand where their formatting root has put them.
-            if (box->float_side(v)) {
-                while (next && !is_formatting_root(v, *next) && next->layout_parent()) next = next->layout_parent();
-            }
-        }
-        if (next) sum = sum - next->layout().content_offset;
-        box = next;
+    if (&e == &ancestor) return {};
+    place next = get_flow_place(v, e);
+    gool::point sum = next.at - scrolled_by(next.container);
+    while (next.container && next.container != &ancestor) {
+        next = get_place(v, *next.container);
+        sum = sum + next.at;
     }
     return sum;
 }

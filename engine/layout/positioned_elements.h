@@ -41,7 +41,14 @@ void lay_out_positioned(view&, element& container);
 
 // By "left" and "top", or else "right" and "bottom"; nothing for other elements.
 gool::point get_relative_offset(view&, const element&);
-// From the content box of the ancestor; through relative offsets and scrolled or aligned content.
+// Whose content an element stands in, and where its own content box begins there, scrolled or aligned as the content
+// is. Nobody's for a view's root.
+struct place {
+    element* container;
+    gool::point at;
+};
+place get_place(view&, element&);
+// From the content box of the ancestor, for what is positioned from where the flow has put it.
 gool::point get_offset_from(view&, element&, const element& ancestor);
 
 // Sizes a view's root, or an element in a popup window, for the room that it has.

@@ -2,6 +2,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
 #include "layout/flows/table_structure.h"
+#include "layout/hit_testing.h"
 #include "layout/margin_collapsing.h"
 #include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
@@ -272,7 +273,7 @@ element* table_body_flow::find_element_at(view& v, element& group, gool::point p
                 const layout_record& l = c.cell->layout();
                 const gool::point in_row = p - gool::point{row.element->layout().x, row.y};
                 if (!l.border_box().contains(in_row)) continue;
-                if (element* found = c.cell->element_at_point(v, in_row - gool::point{l.x, l.y}, mode)) return found;
+                if (element* found = layout::find_in_child(v, *c.cell, {l.x, l.y}, in_row, mode)) return found;
             }
         }
     }

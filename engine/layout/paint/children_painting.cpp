@@ -36,19 +36,6 @@ bool is_in_flow(view& v, element& item) {
     return item.has_box() && !item.is_shown_as_popup() && !item.is_positioned(v) && !item.float_side(v);
 }
 
-// Items reach beyond their boxes: shadows, and what overflows them. Those of an ordered flow are searched for within
-// this distance.
-int find_overhang(view& v, element& container) {
-    int overhang = 0;
-    for (const tool::handle<element>& item : container.layout().items) {
-        if (!is_in_flow(v, *item)) continue;
-        const gool::rect box = get_placed_paint_box(v, *item);
-        const layout_record& l = item->layout();
-        overhang = std::max({overhang, l.y - box.top, box.bottom - l.y - l.height});
-    }
-    return overhang;
-}
-
 }  // namespace
 
 void paint_contained(view& v, element& container, gool::graphics& g, gool::point origin,
@@ -83,13 +70,13 @@ void layout_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point
     layout_record& l = e.layout();
     const gool::rect visible = g.clip_box;
     const bool is_ordered = is_ordered_by_y();
-    if (is_ordered && l.overhang < 0) l.overhang = find_overhang(v, e);
-    int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - l.overhang) : 0;
+    const int overhang = is_ordered ? layout::get_overhang(v, e) : 0;
+    int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - overhang) : 0;
     for (; i < l.items.size(); ++i) {
         element& item = *l.items[i];
         if (!is_in_flow(v, item)) continue;
         const gool::point place = at + gool::point{item.layout().x, item.layout().y};
-        if (is_ordered && place.y - l.overhang > visible.bottom) break;
+        if (is_ordered && place.y - overhang > visible.bottom) break;
         paint_child(v, item, g, place, visible);
     }
 }

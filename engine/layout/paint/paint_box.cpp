@@ -42,21 +42,10 @@ private:
     }
 };
 
-gool::rect with_shadows(view& v, element& e, const shadow_def* chain, const gool::rect& box) {
-    gool::rect all = box;
-    for (const shadow_def* shadow = chain; shadow && !shadow->is_none(); shadow = shadow->next.get()) {
-        if (shadow->inset) continue;
-        auto px = [&](const size_v& length) { return pixels(v, e, length, box.width(), box.height()).get_px_x(); };
-        const int reach = std::max(0, px(shadow->blur) + px(shadow->spread)) + 1;
-        all = all.unite(box.inflated(reach).translated(px(shadow->x), px(shadow->y)));
-    }
-    return all;
-}
-
 gool::rect own_box(view& v, element& e) {
     const style& s = e.used_style(v);
     const gool::rect border = border_box(e);
-    gool::rect box = with_shadows(v, e, s.box_shadow.get(), border);
+    gool::rect box = include_shadows(v, e, s.box_shadow.get(), border);
     if (has_outline(s)) {
         // A glow fades over half as much again.
         const int width = 3 * pixels(v, e, s.outline_width).get_px_x() / 2;
@@ -66,7 +55,7 @@ gool::rect own_box(view& v, element& e) {
     if (e.is_text_block() || s.display == display::list_item) {
         // Letters reach beyond their lines, and markers stand beside them.
         const int em = pixels(v, e, s.font_size).get_px_y();
-        gool::rect text = with_shadows(v, e, s.text_shadow.get(), border.unite(e.layout().content_extent));
+        gool::rect text = include_shadows(v, e, s.text_shadow.get(), border.unite(e.layout().content_extent));
         box = box.unite(text.inflated(s.display == display::list_item ? 3 * em : em));
     }
     return box;
@@ -104,6 +93,17 @@ gool::rect find_box(view& v, element& e) {
 }
 
 }  // namespace
+
+gool::rect include_shadows(view& v, const element& e, const shadow_def* chain, const gool::rect& box) {
+    gool::rect all = box;
+    for (const shadow_def* shadow = chain; shadow && !shadow->is_none(); shadow = shadow->next.get()) {
+        if (shadow->inset) continue;
+        auto px = [&](const size_v& length) { return pixels(v, e, length, box.width(), box.height()).get_px_x(); };
+        const int reach = std::max(0, px(shadow->blur) + px(shadow->spread)) + 1;
+        all = all.unite(box.inflated(reach).translated(px(shadow->x), px(shadow->y)));
+    }
+    return all;
+}
 
 const gool::rect& get_paint_box(view& v, element& e) {
     layout_record& l = e.layout();

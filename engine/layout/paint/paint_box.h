@@ -9,6 +9,8 @@ namespace html {
 const gool::rect& get_paint_box(view&, element&);
 // The same in the coordinates that the element is placed in, moved and turned by its transform.
 gool::rect get_placed_paint_box(view&, element&);
+// A box with the shadows that it throws outwards.
+gool::rect include_shadows(view&, const element&, const class shadow_def* chain, const gool::rect& box);
 // Of the element and of all that contain it.
 void forget_paint_boxes(element&);
 

@@ -1,4 +1,5 @@
 // Where an element's text begins and ends, for what is placed beside it, and what lies under a point of it.
+#include "layout/hit_testing.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
@@ -32,7 +33,7 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;
     if (element* object = run->source->as_element(); object && object->has_box())
-        return object->element_at_point(v, p - gool::point{object->layout().x, object->layout().y}, mode);
+        return layout::find_in_child(v, *object, {object->layout().x, object->layout().y}, p, mode);
     element* around = run->source->layout_parent();
     return around != &block && around->is_inline(v) && around->is_visible(v) ? around : nullptr;
 }

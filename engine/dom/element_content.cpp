@@ -1,0 +1,147 @@
+// What an element holds: its value, its text, its markup, and what it is to people. Behaviors are asked first.
+#include "dom/element_extras.h"
+#include "dom/markup.h"
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// Asks the behaviors in order, until one answers true. Each may leave the chain meanwhile.
+template <class Ask>
+bool any_behavior(const element& e, Ask&& ask) {
+    for (tool::handle<ctl> c = e.behaviors(); c;) {
+        tool::handle<ctl> next = c->next;
+        if (ask(*c)) return true;
+        c = next;
+    }
+    return false;
+}
+
+// ---- The value that attributes declare
+
+bool read_integer(tool::wchars text, tool::value& out) {
+    int n = 0;
+    bool is_one = tool::parse_int(text, n) && text.is_empty();
+    if (is_one) out = n;
+    return is_one;
+}
+
+bool read_float(tool::wchars text, tool::value& out) {
+    double n = 0;
+    bool is_one = tool::parse_double(text, n) && text.is_empty();
+    if (is_one) out = n;
+    return is_one;
+}
+
+// As its "as" attribute wants it; text that can't be read so stays text.
+tool::value typed_value(const element& e, const attribute_item& item) {
+    if (item.form != attribute_item::plain) return tool::value::parse_as(item.value, item.form);
+    const tool::ustring& wanted = e.get_attribute(attr::as);
+    tool::value v = item.value;
+    if (wanted.is_empty() || wanted == u"string") return v;
+    if (wanted == u"integer" || wanted == u"numeric") {
+        if (read_integer(item.value, v) || wanted == u"integer") return v;
+    }
+    if (wanted == u"float" || wanted == u"numeric") return read_float(item.value, v), v;
+    tool::value parsed = tool::value::parse(item.value);
+    return parsed.is_defined() ? parsed : v;
+}
+
+bool is_option(const element& e) { return e.tag == tag::option || e.get_attribute(attr::role) == u"option"; }
+
+}  // namespace
+
+int element::role() const {
+    int role = 0;
+    if (any_behavior(*this, [&](ctl& c) { return (role = c.control_type()) != ctl::no_role; })) return role;
+    constexpr int tooltip = 33, hidden_input = 34;
+    if (state_.has(element_state::popup) && get_attribute(attr::role) == u"tooltip") return tooltip;
+    if ((tag == tag::input || tag == tag::widget) && get_attribute(attr::type) == u"hidden") return hidden_input;
+    return 0;
+}
+
+bool element::get_value(html::view* v, tool::value& out, bool no_text) {
+    tool::handle<element> keep(this);
+    if (v) {
+        used_style(*v);  // brings the behaviors
+        if (any_behavior(*this, [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
+        if (tag == tag::input) return out = get_attribute(attr::value), true;
+    }
+    if (const attribute_item* item = attributes_.find(attr::value)) return out = typed_value(*this, *item), true;
+    if (!get_attribute(attr::key).is_empty()) return out = get_attribute(attr::key), true;
+    if (no_text) return false;
+    out = get_text_content();
+    return true;
+}
+
+bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
+    tool::handle<element> keep(this);
+    if (v) {
+        used_style(*v);
+        if (any_behavior(*this, [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
+    }
+    if (tag == tag::input || is_option(*this)) {
+        attributes_.set(attr::value, value.to_string());
+        return true;
+    }
+    if (no_text) return false;
+    replace_text(value.to_string(), v);
+    return true;
+}
+
+// ---- Text and markup
+
+tool::ustring element::get_text_content() const {
+    tool::ustring text;
+    auto* self = const_cast<element*>(this);
+    if (any_behavior(*this, [&](ctl& c) { return c.get_text(*self, text); })) return text;
+    if (child_count() == 1 && children().front()->is_text()) return tool::ustring(children().front()->chars());
+    tool::array<char16_t> all;
+    collect_text(all, view(), true);
+    return tool::ustring(all.to_slice());
+}
+
+void element::replace_text(tool::wchars characters, html::view* v) {
+    tool::handle<node> fresh = new text(characters);
+    clear(v);
+    append_child(fresh, v);
+}
+
+bool element::set_text(tool::wchars characters, html::view* v) {
+    tool::handle<element> keep(this);
+    if (v && any_behavior(*this, [&](ctl& c) { return c.set_text(*v, *this, characters); })) return true;
+    replace_text(characters, v);
+    return true;
+}
+
+bool element::set_markup(html::view& v, tool::bytes markup) {
+    tool::handle<element> keep(this);
+    if (any_behavior(*this, [&](ctl& c) { return c.set_html(v, *this, markup); })) return true;
+    return v.set_element_html(*this, markup, {});
+}
+
+// ---- Loads on behalf of the element, or of something inside it
+
+// From the root down: whoever is above may answer first.
+bool element::offer_request(html::view& v, request& r) {
+    tool::handle<element> keep(this);
+    if (tool::handle<element> above = parent()) above->offer_request(v, r);
+    return any_behavior(*this, [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
+}
+
+// From the element up. Markup that nobody takes becomes its content.
+bool element::data_arrived(html::view& v, request& r) {
+    tool::handle<element> keep(this);
+    any_behavior(*this, [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
+    if (r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && !r.is_consumed()) {
+        r.set_consumed();
+        v.set_element_html(*this, r.data_bytes(), r.get_final_url());
+    }
+    tool::handle<element> above = parent();
+    return above && above->data_arrived(v, r);
+}
+
+}  // namespace html

@@ -1,0 +1,89 @@
+// Where elements are: in each other, in their page, and in their view, which alone sees transforms.
+#include "dom/document.h"
+#include "layout/floats.h"
+#include "layout/layout_flow.h"
+#include "layout/paint/transform_painting.h"
+#include "layout/positioned_elements.h"
+#include "view/view.h"
+
+namespace html {
+
+using layout::get_place;
+using layout::place;
+
+// ---- Containers
+
+element* element::containing_block(html::view& v) {
+    element* above = layout_parent();
+    if (!above || is_view_root()) return nullptr;
+    if (is_shown_as_popup()) return v.root();
+    if (is_out_of_flow(v)) return positioned_container(v);
+    const bool floats = float_side(v);
+    while (above->layout_parent() &&
+           (!above->has_box() || above->is_table_row() || (floats && !layout::is_formatting_root(v, *above))))
+        above = above->layout_parent();
+    return above;
+}
+
+element* element::offset_parent(html::view& v) {
+    element* above = containing_block(v);
+    while (above && !above->is_document() && !above->is_positioned(v) && !above->is_table_cell())
+        above = above->containing_block(v);
+    return above;
+}
+
+// ---- Positions of the content box
+
+namespace {
+
+gool::point sum_up(view& v, element& e, const element* top) {
+    gool::point sum;
+    for (element* at = &e; at && at != top;) {
+        place where = get_place(v, *at);
+        sum = sum + where.at;
+        at = where.container;
+    }
+    return sum;
+}
+
+}  // namespace
+
+gool::point element::position_in_document(html::view& v) { return sum_up(v, *this, get_document()); }
+gool::point element::position_in_root(html::view& v) { return sum_up(v, *this, v.root()); }
+gool::point element::position_in_view(html::view& v) { return sum_up(v, *this, nullptr); }
+
+gool::point element::offset_to(html::view& v, element& other) {
+    return &other == this ? gool::point() : position_in_view(v) - other.position_in_view(v);
+}
+
+// ---- Points
+
+namespace {
+
+gool::affine_t get_view_transform(view& v, element& e) {
+    gool::affine_t all, own;
+    for (element* at = &e; at;) {
+        if (at->has_box() && get_transform(v, *at, {}, own)) all.multiply(own);
+        place where = get_place(v, *at);
+        all.multiply(gool::affine_t::translation(float(where.at.x), float(where.at.y)));
+        at = where.container;
+    }
+    return all;
+}
+
+gool::point map(const gool::affine_t& matrix, gool::point p) {
+    gool::pointf mapped = matrix.map({float(p.x), float(p.y)});
+    return {int(mapped.x), int(mapped.y)};
+}
+
+}  // namespace
+
+gool::point element::view_to_local(html::view& v, gool::point p) {
+    gool::affine_t back;
+    // What is flattened to a line shows no point at all.
+    return get_view_transform(v, *this).invert(back) ? map(back, p) : p - position_in_view(v);
+}
+
+gool::point element::local_to_view(html::view& v, gool::point p) { return map(get_view_transform(v, *this), p); }
+
+}  // namespace html
