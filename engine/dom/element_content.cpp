@@ -128,7 +128,7 @@ bool element::set_markup(html::view& v, tool::bytes markup) {
 // From the root down: whoever is above may answer first.
 bool element::offer_request(html::view& v, request& r) {
     tool::handle<element> keep(this);
-    if (tool::handle<element> above = parent()) above->offer_request(v, r);
+    if (tool::handle<element> above = layout_parent()) above->offer_request(v, r);
     return any_behavior(*this, [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
 }
 
@@ -140,7 +140,7 @@ bool element::data_arrived(html::view& v, request& r) {
         r.set_consumed();
         v.set_element_html(*this, r.data_bytes(), r.get_final_url());
     }
-    tool::handle<element> above = parent();
+    tool::handle<element> above = layout_parent();
     return above && above->data_arrived(v, r);
 }
 

@@ -36,7 +36,7 @@ element* hit_positioned(view& v, element& container, gool::point p, int mode, bo
         element& box = *entries[i].box;
         if ((box.used_style(v).z_index.or_default() < 0) != below || !box.is_connected() || box.is_shown_as_popup())
             continue;
-        if (element* found = find_in_child(v, box, entries[i].offset, p, mode)) return found;
+        if (element* found = find_in_child(v, box, entries[i].get_place(container), p, mode)) return found;
     }
     return nullptr;
 }

@@ -23,11 +23,15 @@ void out_of_flow_list::clear() {
     entries_.clear();
 }
 
-gool::point out_of_flow_list::offset_of(const element& box) const {
+const out_of_flow_list::entry* out_of_flow_list::find(const element& box) const {
     for (const entry& e : entries_) {
-        if (e.box == &box) return e.offset;
+        if (e.box == &box) return &e;
     }
-    return {};
+    return nullptr;
+}
+
+gool::point out_of_flow_list::entry::get_place(const element& container) const {
+    return box->used_style().position == position::fixed ? offset + container.layout().content_offset : offset;
 }
 
 namespace {
@@ -145,8 +149,9 @@ place get_place(view& v, element& e) {
     place found = get_flow_place(v, e);
     if (e.is_out_of_flow(v)) {
         found.container = e.positioned_container(v);
-        if (found.container && found.container->layout().out_of_flow)
-            found.at = found.container->layout().out_of_flow->offset_of(e);
+        const out_of_flow_list* list = found.container ? found.container->layout().out_of_flow.get() : nullptr;
+        if (const out_of_flow_list::entry* entry = list ? list->find(e) : nullptr)
+            found.at = entry->get_place(*found.container);
     }
     found.at = found.at - scrolled_by(found.container);
     return found;
@@ -226,7 +231,7 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
 
 gool::point lay_out_one(view& v, element& container, element& e) {
     e.ensure_layout(v);
-    gool::point where = get_offset_from(v, e, container);
+    gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
     if (!e.is_out_of_flow(v)) return where;
 
     gool::rect room = get_client_box(v, container).inflated(container.layout().padding);

@@ -12,13 +12,15 @@ public:
     struct entry {
         tool::handle<element> box;
         gool::point offset;  // of its content box, from that of the container
+        // In the container's content: fixed elements stay where they are when it is scrolled.
+        gool::point get_place(const element& container) const;
     };
 
     void add(element&);
     void remove(const element&);
     void clear();
     bool is_empty() const { return entries_.is_empty(); }
-    gool::point offset_of(const element&) const;
+    const entry* find(const element&) const;
 
     // In the order of painting: by z-index, then as they stand in the document.
     const tool::array<entry>& in_painting_order(view&, element& container);

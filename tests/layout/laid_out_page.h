@@ -2,7 +2,7 @@
 #pragma once
 
 #include "foundation/text_format.h"
-#include "layout/positioned_elements.h"
+#include "layout/layout_record.h"
 #include "view/view.h"
 
 #include <string>
@@ -22,14 +22,14 @@ public:
 
     html::element* find(tool::wchars selector) { return view->root()->select_first(selector); }
 
-    // Border boxes in the page's coordinates: "0,0 10x20 / 10,0 …".
+    // Border boxes in the view's coordinates: "0,0 10x20 / 10,0 …".
     std::string boxes(tool::wchars selector, bool only_shown = false) {
         view->update();
         std::string all;
         for (const tool::handle<html::element>& e : view->root()->select_all(selector)) {
             if (only_shown && !(e->has_box() && e->is_visible_up_to(*view))) continue;
             const gool::insets outer = e->layout().outer_insets();
-            const gool::point at = position_of(*e);
+            const gool::point at = e->position_in_view(*view);
             const gool::size size = e->layout().border_box().size();
             if (!all.empty()) all += " / ";
             all += tool::format("%d,%d %dx%d", at.x - outer.left, at.y - outer.top, size.width, size.height).c_str();
@@ -38,15 +38,6 @@ public:
     }
 
     tool::handle<html::view> view = new html::view;
-
-private:
-    gool::point position_of(html::element& e) {
-        html::element* container = e.is_out_of_flow(*view) ? e.positioned_container(*view) : nullptr;
-        if (!container || !container->layout().out_of_flow)
-            return html::layout::get_offset_from(*view, e, *view->root());
-        return container->layout().out_of_flow->offset_of(e) +
-               html::layout::get_offset_from(*view, *container, *view->root());
-    }
 };
 
 }  // namespace tests

@@ -28,7 +28,7 @@ void paint_positioned(view& v, element& container, gool::graphics& g, gool::poin
     for (const out_of_flow_list::entry& entry : entries) {
         if ((entry.box->used_style(v).z_index.or_default() < 0) != below || entry.box->is_shown_as_popup()) continue;
         if (entry.box->has_box() && entry.box->is_connected())
-            paint_child(v, *entry.box, g, at + entry.offset, visible);
+            paint_child(v, *entry.box, g, at + entry.get_place(container), visible);
     }
 }
 

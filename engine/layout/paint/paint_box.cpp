@@ -80,7 +80,7 @@ gool::rect find_box(view& v, element& e) {
         if (l.out_of_flow) {
             for (const out_of_flow_list::entry& entry : l.out_of_flow->in_painting_order(v, e)) {
                 const layout_record& c = entry.box->layout();
-                add(*entry.box, entry.offset - gool::point{c.x, c.y});
+                add(*entry.box, entry.get_place(e) - gool::point{c.x, c.y});
             }
         }
     }

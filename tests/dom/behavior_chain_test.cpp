@@ -1,0 +1,119 @@
+// Behaviors on elements: which ones a style gives, in which order they are asked, and what elements do without them.
+#include "tests/layout/laid_out_page.h"
+#include "view/events/behavior.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::ctl;
+using html::element;
+
+std::string journal;
+
+class recorder : public ctl {
+public:
+    recorder(tool::string name, bool secondary) : name_(name), secondary_(secondary) {}
+    tool::string name() const override { return name_; }
+    bool is_secondary() const override { return secondary_; }
+    bool attached(html::view&, element& e) override { return note("+"), e.tag != html::tag::span; }
+    void detached(html::view*, element&) override { note("-"); }
+    bool get_value(html::view&, element&, tool::value& v) override { return name_ == "V" && (v = 5, true); }
+
+private:
+    void note(const char* what) { journal += what + std::string(name_.c_str()) + " "; }
+    const tool::string name_;
+    const bool secondary_;
+};
+
+class recorder_factory : public html::ctl_factory {
+public:
+    using ctl_factory::ctl_factory;
+    tool::handle<ctl> create(element&) override { return new recorder(name, name == "H"); }
+};
+
+std::string chain_of(const element& e) {
+    std::string names;
+    for (ctl* c = e.behaviors(); c; c = c->next.get()) names += c->name().c_str();
+    return names;
+}
+
+class Behaviors : public testing::Test {
+protected:
+    void SetUp() override {
+        for (const char* name : {"A", "B", "H", "V"}) html::register_ctl_factory(new recorder_factory(name));
+        journal.clear();
+    }
+};
+
+TEST_F(Behaviors, FollowTheStyle) {
+    tests::laid_out_page page("<div id=e style='behavior:A B'></div>");
+    element& e = *page.find(u"#e");
+    EXPECT_EQ(journal, "+A +B ");
+    EXPECT_EQ(chain_of(e), "BA") << "the last one is asked first";
+    const struct {
+        const char16_t* style;
+        const char *journal, *chain;
+    } rows[] = {
+        {u"behavior:A H", "-B +H ", "AH"},
+        {u"behavior:A H;color:red", "", "AH"},
+        {u"behavior:none", "-A -H ", ""},
+        {u"behavior:B nobody", "+B ", "B"},
+        {u"", "-B ", ""},
+    };
+    for (const auto& row : rows) {
+        journal.clear();
+        e.set_attribute(html::attr::style, row.style, page.view.get());
+        page.view->update();
+        EXPECT_EQ(journal, row.journal) << tool::ustring(row.style).length();
+        EXPECT_EQ(chain_of(e), row.chain);
+    }
+}
+
+TEST_F(Behaviors, LeaveElementsThatTheyRefuseAndThoseThatGo) {
+    tests::laid_out_page page("<span id=no style='behavior:A'>x</span><div id=e style='behavior:A'></div>");
+    EXPECT_EQ(journal, "+A -A +A ");
+    EXPECT_FALSE(page.find(u"#no")->behaviors());
+    tool::handle<element> e = page.find(u"#e");
+    tool::handle<ctl> same = e->behaviors();
+    EXPECT_TRUE(e->attach_behavior(*page.view, same)) << "it is there already";
+    EXPECT_EQ(chain_of(*e), "A");
+    journal.clear();
+    e->remove(true, page.view.get());
+    EXPECT_EQ(journal, "-A ");
+}
+
+TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
+    const struct {
+        const char *markup, *expected;
+    } rows[] = {
+        {"<input id=e value=7 as=integer>", "7"},
+        {"<div id=e value=+7 as=integer>x</div>", "7"},
+        {"<div id=e value=7px as=integer>x</div>", "\"7px\""},
+        {"<div id=e value=1.5 as=numeric>x</div>", "1.5"},
+        {"<div id=e value=7>x</div>", "\"7\""},
+        {"<div id=e key=k>x</div>", "\"k\""},
+        {"<div id=e>one<br>two</div>", "\"one\r\ntwo\""},
+        {"<div id=e value=7 style='behavior:V'>x</div>", "5"},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page(row.markup);
+        tool::value v;
+        html::view* asks = std::string_view(row.markup).starts_with("<input") ? nullptr : page.view.get();
+        EXPECT_TRUE(page.find(u"#e")->get_value(asks, v));
+        std::string text = v.to_string_utf8().c_str();
+        EXPECT_EQ(v.is_string() ? "\"" + text + "\"" : text, row.expected) << row.markup;
+    }
+    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i>");
+    element &e = *page.find(u"#e"), &input = *page.find(u"#i");
+    e.set_value(page.view.get(), 12);
+    EXPECT_EQ(e.get_text_content(), u"12");
+    EXPECT_EQ(e.child_count(), 1);
+    input.set_value(page.view.get(), 12);
+    EXPECT_EQ(input.get_attribute(html::attr::value), u"12");
+    const std::string markup = "<i>new</i>";
+    e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
+    EXPECT_TRUE(page.find(u"#e > i"));
+}
+
+}  // namespace

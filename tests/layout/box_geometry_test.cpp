@@ -1,0 +1,141 @@
+// Where an element is, how large its boxes are, and what lies under a point.
+#include "tests/layout/laid_out_page.h"
+#include "view/scroll_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::element;
+using html::origin;
+using tests::laid_out_page;
+
+std::string text_of(const gool::rect& r) {
+    return tool::format("%d,%d %d,%d", r.left, r.top, r.right, r.bottom).c_str();
+}
+
+TEST(BoxGeometry, PutsBoxesAroundEachOther) {
+    laid_out_page page("<div id=e style='margin:-5px 0 0 20px;border:1px solid;padding:2px;width:100px;height:50px'>");
+    element& e = *page.find(u"#e");
+    html::view& v = *page.view;
+    EXPECT_EQ(text_of(e.get_content_box(v)), "0,0 100,50");
+    EXPECT_EQ(text_of(e.get_border_box(v)), "-3,-3 103,53");
+    EXPECT_EQ(text_of(e.get_margin_box(v)), "-23,2 103,53");
+    EXPECT_EQ(e.get_outline_box(v), e.get_border_box(v));
+    EXPECT_EQ(e.get_ink_box(v), e.get_border_box(v));
+    EXPECT_EQ(e.get_refresh_box(v).top, -8) << "what stands above may be covered";
+    EXPECT_EQ(e.get_border_box(v, origin::view).left, 20);
+}
+
+TEST(BoxGeometry, KeepsRoomForOutlinesAndShadows) {
+    const struct {
+        const char *style, *outline, *ink;
+    } rows[] = {
+        {"outline:2px solid", "-6,-6 106,56", "-35,-35 135,85"},
+        {"outline:2px solid;outline-offset:3px", "-9,-9 109,59", "-38,-38 138,88"},
+        {"hit-margin:4px", "-4,-4 104,54", "0,0 100,50"},
+        {"box-shadow:-20px 10px 5px 2px", "0,0 100,50", "-28,0 100,68"},
+        {"box-shadow:10px 10px", "0,0 100,50", "0,0 111,61"},
+        {"box-shadow:10px 10px inset", "0,0 100,50", "0,0 100,50"},
+    };
+    for (const auto& row : rows) {
+        laid_out_page page("<div id=e style='width:100px;height:50px;" + std::string(row.style) + "'>");
+        EXPECT_EQ(text_of(page.find(u"#e")->get_outline_box(*page.view)), row.outline) << row.style;
+        EXPECT_EQ(text_of(page.find(u"#e")->get_ink_box(*page.view)), row.ink) << row.style;
+    }
+}
+
+TEST(BoxGeometry, FindsElementsInScrolledAndAlignedContent) {
+    laid_out_page page(R"(<div id=outer style="height:100px;overflow:auto">
+        <div style="height:50px"></div>
+        <div id=relative style="position:relative;left:5px;height:200px">
+            <div id=absolute style="position:absolute;left:10px;top:20px;width:10px;height:10px"></div>
+            <p style="margin:0">one <b id=word>word</b></p></div></div>
+        <div id=fixed style="position:fixed;left:200px;top:150px;width:10px;height:10px"></div>
+        <div style="height:1000px"></div>)");
+    html::view& v = *page.view;
+    auto at = [&](tool::wchars id) { return page.find(id)->get_border_box(v, origin::view).origin(); };
+    EXPECT_EQ(at(u"#relative"), (gool::point{5, 50}));
+    EXPECT_EQ(at(u"#absolute"), (gool::point{15, 70}));
+    const gool::point word = at(u"#word");
+    EXPECT_GT(word.x, 20);
+
+    element& outer = *page.find(u"#outer");
+    ASSERT_TRUE(html::set_scroll_position(v, outer, {0, 30}));
+    for (bool anew : {false, true}) {
+        EXPECT_EQ(at(u"#relative"), (gool::point{5, 20})) << "laid out while scrolled: " << anew;
+        EXPECT_EQ(at(u"#absolute"), (gool::point{15, 40})) << anew;
+        EXPECT_EQ(at(u"#word"), (gool::point{word.x, word.y - 30})) << anew;
+        EXPECT_EQ(v.root()->element_at_point(v, {16, 41}), page.find(u"#absolute")) << anew;
+        v.request_full_relayout(outer);
+        v.update();
+    }
+    html::set_scroll_position(v, *v.root(), {0, 100});
+    EXPECT_EQ(at(u"#fixed"), (gool::point{200, 150}));
+    EXPECT_EQ(v.root()->element_at_point(v, {205, 155}), page.find(u"#fixed"));
+}
+
+TEST(BoxGeometry, FindsTheElementUnderAPoint) {
+    const std::string box = "width:100px;height:50px;";
+    const struct {
+        const char* name;
+        std::string markup;
+        gool::point at;
+        const char16_t* expected;  // none: the page itself
+    } rows[] = {
+        {"the deepest", "<div><div id=hit style='" + box + "'>", {50, 25}, u"#hit"},
+        {"a link in a text", "<div id=no style='font-size:40px'><a id=hit href=x>MMM</a></div>", {30, 25}, u"#hit"},
+        {"a menu that hangs out of its button",
+         "<div style='position:relative;width:20px;height:20px'><div id=hit style='position:absolute;top:100px;" + box +
+             "'></div></div>",
+         {50, 120},
+         u"#hit"},
+        {"what is cut off isn't there",
+         "<div style='overflow:hidden;width:20px;height:20px'><div id=no style='" + box + "'></div></div>",
+         {50, 25},
+         nullptr},
+        {"the one on top",
+         "<div id=no style='position:absolute;" + box + "'></div><div id=hit style='position:absolute;" + box + "'>",
+         {50, 25},
+         u"#hit"},
+        {"below the flow",
+         "<div style='position:relative;z-index:0;" + box + "'><div id=hit style='position:absolute;z-index:-1;" + box +
+             "'></div></div>",
+         {50, 25},
+         u"#hit"},
+        {"round corners", "<div id=no style='border-radius:25px;" + box + "'>", {1, 1}, nullptr},
+        {"turned by a quarter", "<div id=hit style='transform:rotate(90deg);" + box + "'>", {50, 70}, u"#hit"},
+        {"what was there before", "<div id=no style='transform:rotate(90deg);" + box + "'>", {5, 25}, nullptr},
+        {"flattened", "<div id=no style='transform:scale(0,1);" + box + "'>", {50, 25}, nullptr},
+        {"the mouse passes through",
+         "<div id=hit style='" + box + "'><div style='pointer-events:none;height:50px'><p>x</p></div></div>",
+         {50, 25},
+         u"#hit"},
+        {"but for what asks for it",
+         "<div style='pointer-events:none'><p id=hit style='margin:0;pointer-events:auto;" + box + "'>x</p></div>",
+         {50, 25},
+         u"#hit"},
+    };
+    for (const auto& row : rows) {
+        laid_out_page page(row.markup);
+        element* found = page.view->root()->element_at_point(*page.view, row.at);
+        ASSERT_TRUE(found) << row.name;
+        if (row.expected)
+            EXPECT_EQ(found, page.find(row.expected)) << row.name << ": " << found->debug_name().c_str();
+        else
+            EXPECT_NE(found, page.find(u"#no")) << row.name;
+    }
+    laid_out_page page("<button id=b disabled style='" + box + "'>");
+    EXPECT_EQ(page.find(u"#b")->element_at_point(*page.view, {5, 5}, 1), nullptr);
+}
+
+TEST(BoxGeometry, MapsPointsThroughTransforms) {
+    laid_out_page page("<div style='transform:rotate(30deg) scale(2)'><div id=e style='margin:10px;width:100px'>x");
+    element& e = *page.find(u"#e");
+    for (gool::point p : {gool::point{0, 0}, {40, 7}, {-30, 90}}) {
+        gool::point back = e.view_to_local(*page.view, e.local_to_view(*page.view, p));
+        EXPECT_LE(std::abs(back.x - p.x) + std::abs(back.y - p.y), 2);
+    }
+}
+
+}  // namespace
