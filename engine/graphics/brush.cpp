@@ -36,7 +36,7 @@ bool gradient_brush::equals(const brush& other) const {
     auto is_same_stop = [](const gradient_stop& a, const gradient_stop& b) {
         return a.color == b.color && position_of(a) == position_of(b);
     };
-    return geometry() == same.geometry() && transform == same.transform && ends_flat == same.ends_flat &&
+    return geometry() == same.geometry() && transform == same.transform && as_in_svg == same.as_in_svg &&
            std::equal(stops.begin(), stops.end(), same.stops.begin(), same.stops.end(), is_same_stop);
 }
 

@@ -49,7 +49,9 @@ public:
 
     affine_t transform;
     tool::array<gradient_stop> stops;  // in the order they were added
-    bool ends_flat = false;            // a linear one is mirrored beyond its ends otherwise
+    // Colours are mixed before they are multiplied by their alpha, and the last one goes on beyond the end. Otherwise,
+    // linear gradients are mirrored there.
+    bool as_in_svg = false;
 
 protected:
     virtual tool::array<float> geometry() const = 0;  // what the kind adds, for comparing and hashing

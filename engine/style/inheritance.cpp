@@ -72,6 +72,8 @@ void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_sty
     if (has_own(own.fill, own.fill_url, own.fill_gradient)) above.fill = {}, above.fill_url = {}, above.fill_gradient = nullptr;
     if (has_own(own.stroke, own.stroke_url, own.stroke_gradient))
         above.stroke = {}, above.stroke_url = {}, above.stroke_gradient = nullptr;
+    // Stops have their own.
+    above.stop_color = {}, above.stop_opacity = {};
 #define TAKE_PAINT(type, name) take(own.name, above.name);
     SVG_PAINT_FIELDS(TAKE_PAINT)
 }

@@ -132,28 +132,43 @@ void add_font(attribute_styles& styles, const element& font) {
     styles.add_color(id::background_color, attr::bgcolor);
 }
 
+// What drawings write as attributes, and style sheets as properties.
+struct drawing_attribute {
+    int attribute;
+    id property;
+};
+tool::slice<drawing_attribute> drawing_attributes() {
+    static const drawing_attribute all[] = {
+        {attr::color, id::color},
+        {attr::id_of_name("display"), id::display},
+        {attr::id_of_name("visibility"), id::visibility},
+        {attr::id_of_name("font-family"), id::font_family},
+        {attr::id_of_name("font-size"), id::font_size},
+        {attr::id_of_name("font-weight"), id::font_weight},
+        {attr::id_of_name("font-style"), id::font_style},
+        {attr::fill, id::fill},
+        {attr::fill_opacity, id::fill_opacity},
+        {attr::fill_rule, id::fill_rule},
+        {attr::stroke, id::stroke},
+        {attr::stroke_width, id::stroke_width},
+        {attr::stroke_linecap, id::stroke_linecap},
+        {attr::stroke_linejoin, id::stroke_linejoin},
+        {attr::stroke_miterlimit, id::stroke_miterlimit},
+        {attr::stroke_dasharray, id::stroke_dasharray},
+        {attr::stroke_dashoffset, id::stroke_dashoffset},
+        {attr::stroke_opacity, id::stroke_opacity},
+        {attr::stop_color, id::stop_color},
+        {attr::stop_opacity, id::stop_opacity},
+        {attr::opacity, id::opacity},
+        {attr::transform, id::transform},
+        {attr::gradienttransform, id::transform},
+    };
+    return all;
+}
+
 void add_svg(attribute_styles& styles, const attribute_bag& attributes, document& page) {
-    constexpr struct {
-        int attribute;
-        id property;
-    } same[] = {{attr::fill, id::fill},
-                {attr::fill_opacity, id::fill_opacity},
-                {attr::fill_rule, id::fill_rule},
-                {attr::stroke, id::stroke},
-                {attr::stroke_width, id::stroke_width},
-                {attr::stroke_linecap, id::stroke_linecap},
-                {attr::stroke_linejoin, id::stroke_linejoin},
-                {attr::stroke_miterlimit, id::stroke_miterlimit},
-                {attr::stroke_dasharray, id::stroke_dasharray},
-                {attr::stroke_dashoffset, id::stroke_dashoffset},
-                {attr::stroke_opacity, id::stroke_opacity},
-                {attr::stop_color, id::stop_color},
-                {attr::stop_opacity, id::stop_opacity},
-                {attr::opacity, id::opacity},
-                {attr::transform, id::transform},
-                {attr::gradienttransform, id::transform}};
     for (const attribute_item& item : attributes.items()) {
-        for (auto [attribute, property] : same) {
+        for (auto [attribute, property] : drawing_attributes()) {
             if (item.id != attribute) continue;
             if (!styles.list) styles.list = new style_prop_list;
             set_style_property_text(*styles.list, int(property), &page, page.url().source, item.value);
@@ -186,6 +201,8 @@ void add_use(attribute_styles& styles, const element& use, document& page) {
 }
 
 void add_for_tag(attribute_styles& styles, element& e, document& page) {
+    static const int tspan = tag::id_of_name("tspan");
+    if (e.tag == tspan) return add_svg(styles, e.attributes(), page);
     int dips = 0;
     switch (e.tag) {
     case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
@@ -254,6 +271,11 @@ tool::handle<style_prop_list> presentational_style(element& e, document& page) {
     if (state.has(element_state::ltr | element_state::rtl))
         styles.add_code(id::horizontal_align, text_align::start, css_keywords::text_align);
     return styles.list;
+}
+
+bool is_drawing_attribute(int attribute) {
+    const auto all = drawing_attributes();
+    return std::any_of(all.begin(), all.end(), [&](const auto& one) { return one.attribute == attribute; });
 }
 
 void apply_state_attributes(element& e) {

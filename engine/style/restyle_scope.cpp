@@ -1,6 +1,7 @@
 #include "style/restyle_scope.h"
 
 #include "style/ancestor_names.h"
+#include "style/presentational_attributes.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -32,11 +33,11 @@ bool is_presentational(int id) {
     switch (id) {
     case attr::align: case attr::valign: case attr::bgcolor: case attr::border: case attr::width: case attr::height:
     case attr::face: case attr::size: case attr::color: case attr::type: case attr::nowrap: case attr::cellspacing:
-    case attr::dir: case attr::styleset: case attr::expanded: case attr::opacity: case attr::transform:
-    case attr::gradienttransform: case attr::alignment_baseline: case attr::dominant_baseline: case attr::style:
+    case attr::dir: case attr::styleset: case attr::expanded:
+    case attr::alignment_baseline: case attr::dominant_baseline: case attr::style:
         return true;
     }
-    return id >= attr::fill && id <= attr::stop_opacity;
+    return is_drawing_attribute(id);
 }
 
 }  // namespace

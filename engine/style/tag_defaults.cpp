@@ -148,7 +148,8 @@ struct default_styles {
 const style_prop_list* default_style_of(int id, bool in_svg_document) {
     static const default_styles styles;
     if (id > tag::unknown && id < tag::built_in_count) return styles.of_tag[id].get();
-    return in_svg_document ? nullptr : styles.of_tag[tag::unknown].get();
+    static const int tspan = tag::id_of_name("tspan");
+    return in_svg_document && id != tspan ? nullptr : styles.of_tag[tag::unknown].get();
 }
 
 }  // namespace html

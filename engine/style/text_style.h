@@ -25,7 +25,9 @@ class shadow_def;
     FIELD(float_v, stroke_miterlimit)                      \
     FIELD(tool::value, stroke_dasharray)                   \
     FIELD(size_v, stroke_dashoffset)                       \
-    FIELD(opacity_v, stroke_opacity)
+    FIELD(opacity_v, stroke_opacity)                       \
+    FIELD(color_v, stop_color)                             \
+    FIELD(opacity_v, stop_opacity)
 
 struct svg_paint_style final : tool::resource {
     svg_paint_style();

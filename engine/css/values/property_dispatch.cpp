@@ -31,6 +31,17 @@ void reset_property(style& s, int property) {
 
 }  // namespace
 
+namespace {
+
+// Shapes are painted in the colour that the element ends up with, whoever names it later.
+bool follows_color(int property, tool::slice<value> items) {
+    using id = css_property_id;
+    const bool is_paint = property == int(id::fill) || property == int(id::stroke) || property == int(id::stop_color);
+    return is_paint && items.size() == 1 && items[0].is_function_call(u"currentcolor");
+}
+
+}  // namespace
+
 bool style::apply_property(element_context& context, int property, tool::slice<value> items, uint32_t list_kind,
                            const style_bag* constants) {
     const property_rule& rule = rule_of(property);
@@ -38,7 +49,7 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     hash_ = 0;
     declared_list evaluated;
     bool makes_sense = true;
-    if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
+    if (!follows_color(property, items) && std::any_of(items.begin(), items.end(), needs_evaluation)) {
         makes_sense = evaluate_declaration(items, list_kind, context, evaluated);
         items = evaluated.items;
         list_kind = evaluated.kind;

@@ -178,6 +178,7 @@ bool apply_stroke_width(style& s, const declared_value& v) {
 
 // A list of lengths; an empty one says that the parent's doesn't count.
 bool apply_dashes(style& s, const declared_value& v) {
+    if (v.first().is_inherit()) return s.svg.edit().stroke_dasharray = v.first(), true;
     value dashes = value::make_array();
     for (const value& group : v.items) {
         for (const value& item : group.items()) {
@@ -265,10 +266,10 @@ void add_text_rules(property_rules& rules) {
     add(id::stroke, {apply_paint<&paint::stroke, &paint::stroke_url, &paint::stroke_gradient>,
                      [](const style& s) { return s.svg->stroke.to_value(); },
                      reset_paint<&paint::stroke, &paint::stroke_url, &paint::stroke_gradient>});
-    add(id::stop_color, color_rule<svg<&paint::stroke>>());
+    add(id::stop_color, color_rule<svg<&paint::stop_color>>());
     add(id::fill_opacity, opacity_rule<svg<&paint::fill_opacity>>());
     add(id::stroke_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
-    add(id::stop_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
+    add(id::stop_opacity, opacity_rule<svg<&paint::stop_opacity>>());
     add(id::fill_rule, keyword_rule<svg<&paint::fill_rule>>());
     add(id::stroke_width, {apply_stroke_width, [](const style& s) { return s.svg->stroke_width.to_value(); },
                            reset_field<svg<&paint::stroke_width>>});

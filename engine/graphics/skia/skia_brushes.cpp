@@ -38,9 +38,9 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
         positions.push_back(stop.position == gool::unset_float ? 0 : stop.position);
     }
     if (colors.empty()) return nullptr;
-    const bool is_mirrored = brush.get_kind() == gool::brush::kind::linear && !brush.ends_flat;
+    const bool is_mirrored = brush.get_kind() == gool::brush::kind::linear && !brush.as_in_svg;
     SkTileMode tiling = is_mirrored ? SkTileMode::kMirror : SkTileMode::kClamp;
-    SkGradient gradient({colors, positions, tiling}, SkGradient::Interpolation::FromFlags(1));
+    SkGradient gradient({colors, positions, tiling}, SkGradient::Interpolation::FromFlags(brush.as_in_svg ? 0 : 1));
     SkMatrix matrix = brush.transform.is_identity() ? SkMatrix::I() : to_sk(brush.transform);
     switch (brush.get_kind()) {
         case gool::brush::kind::linear: {

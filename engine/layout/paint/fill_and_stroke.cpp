@@ -8,10 +8,9 @@ namespace html {
 namespace {
 
 void set_dashes(gool::graphics& g, const svg_paint_style& paint) {
+    if (!paint.stroke_dasharray.get_array()) return;
     tool::array<float> dashes;
     for (const tool::value& dash : paint.stroke_dasharray.items()) dashes.push(float(dash.get_double()));
-    // Dashes and gaps come in pairs.
-    if (dashes.size() % 2) dashes.push(dashes.back());
     const bool has_offset = paint.stroke_dashoffset.unit() == length_unit::number;
     if (!dashes.is_empty()) g.set_dash_pattern(dashes, has_offset ? float(paint.stroke_dashoffset.number()) : 0);
 }
@@ -25,7 +24,7 @@ float apply_fill_and_stroke(gool::graphics& g, const gool::rectf& box, float sca
     view* v = g.current_element ? g.current_element->view() : nullptr;
     if (opacity < 255) g.set_opacity(float(opacity) / 255);
 
-    color_v ink = paint.stroke.or_default(s.color);
+    color_v ink = paint.stroke.or_default(paint.stop_color.or_default(s.color));
     if (ink.is_current()) ink = s.color;
     float width = 0;
     if (v && paint.stroke_width.is_defined()) width = pixels(*v, *g.current_element, paint.stroke_width).x() * scale;

@@ -1,8 +1,10 @@
 #include "layout/svg/svg_painting.h"
 
+#include "foundation/scope.h"
 #include "layout/baselines.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/gradient_brushes.h"
+#include "layout/paint/paint_box.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
@@ -26,7 +28,7 @@ tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, 
     if (gradient) return make_gradient_brush(v, e, *gradient, bounds);
     if (!color.is_defined()) return nullptr;
     const gool::color own = (color.is_current() ? e.used_style().color : color).to_color();
-    return new gool::solid_brush(own.with_opacity(opacity.or_opaque()).to_argb());
+    return own.alpha() ? new gool::solid_brush(own.with_opacity(opacity.or_opaque()).to_argb()) : nullptr;
 }
 
 void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
@@ -37,10 +39,10 @@ void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
     data.line_join = gool::line_join(paint.stroke_linejoin.or_default());
     data.miter_limit = paint.stroke_miterlimit.or_default(4);
     data.dash_array.clear();
-    for (const tool::value& dash : paint.stroke_dasharray.items())
-        data.dash_array.push(length(size_v(dash), float(dash.get_double())));
-    // Dashes and gaps come in pairs.
-    if (data.dash_array.size() % 2) data.dash_array.push(data.dash_array.back());
+    if (paint.stroke_dasharray.get_array()) {
+        for (const tool::value& dash : paint.stroke_dasharray.items())
+            data.dash_array.push(dash.is_number() ? float(dash.get_double()) : length(size_v(dash), 0));
+    }
     data.dash_offset = length(paint.stroke_dashoffset, 0);
 }
 
@@ -56,6 +58,11 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     data.changes = drawing.changes;
 
     data.matrix = transform_of(v, e);
+    if (e.tag == tag::use) {
+        const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
+        gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
+        data.matrix = moved.multiply(data.matrix);
+    }
     data.outline = make_outline(v, e, drawing.view_box.size());
     if (!data.outline) return data;
     const svg_paint_style& paint = *s.svg;
@@ -64,7 +71,10 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     data.stroke =
         make_brush(v, e, paint.stroke, paint.stroke_url, paint.stroke_gradient.get(), paint.stroke_opacity, bounds);
     if (data.stroke) apply_stroke_style(v, e, data);
-    if (!data.fill && !data.stroke) data.fill = new gool::solid_brush(s.color.to_color().to_argb());
+    if (data.stroke_width <= 0) data.stroke = nullptr;
+    // Shapes that nobody gives a paint have the text's colour.
+    const bool has_paint = paint.fill.is_defined() || !paint.fill_url.is_empty() || paint.fill_gradient;
+    if (!has_paint && !data.stroke) data.fill = make_brush(v, e, s.color, {}, nullptr, paint.fill_opacity, bounds);
     return data;
 }
 
@@ -170,7 +180,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     if (data->outline) {
         g.set_fill_brush(data->fill);
         g.set_stroke(data->stroke, data->stroke_width, data->line_cap, data->line_join, data->miter_limit);
-        g.set_dash_pattern(data->dash_array, data->dash_offset);
+        if (!data->dash_array.is_empty()) g.set_dash_pattern(data->dash_array, data->dash_offset);
         g.draw_path(*data->outline, gool::paint_mode::both);
     }
     paint_children(v, e, g);
@@ -181,7 +191,10 @@ void paint_box(view& v, element& e, gool::graphics& g) {
     gool::state_guard state(g);
     const gool::pointf unit = v.pixels_to_dips(1, 1);
     g.scale(unit.x, unit.y);
-    e.draw(v, g, {e.layout().x, e.layout().y});
+    const gool::point at{e.layout().x, e.layout().y};
+    // The visible part is known in device pixels only, which the canvas keeps to.
+    tool::auto_state visible(g.clip_box, get_paint_box(v, e).translated(at));
+    e.draw(v, g, at);
 }
 
 }  // namespace

@@ -11,23 +11,33 @@ namespace html::svg {
 
 namespace {
 
-tool::handle<gool::gradient_brush> place(view& v, const element& gradient, gool::sizef unit) {
-    const attribute_lengths lengths(v, gradient, gradient.attributes(), unit);
-    auto x = [&](int attribute, float share) {
-        return gradient.has_attribute(attribute) ? lengths.x(attribute) : share * unit.width;
-    };
-    auto y = [&](int attribute, float share) {
-        return gradient.has_attribute(attribute) ? lengths.y(attribute) : share * unit.height;
-    };
-    if (gradient.tag == tag::radialgradient) {
+// A gradient takes what it doesn't say itself from the one that it refers to.
+struct gradient_source {
+    view& v;
+    element& own;
+    element* model;
+
+    element& with(int attribute) const {
+        return model && !own.has_attribute(attribute) && model->has_attribute(attribute) ? *model : own;
+    }
+    float length(int attribute, float share, float unit) const {
+        const element& e = with(attribute);
+        if (!e.has_attribute(attribute)) return share * unit;
+        return attribute_lengths(v, e, e.attributes(), {unit, unit}).x(attribute);
+    }
+};
+
+tool::handle<gool::gradient_brush> place(const gradient_source& g, gool::sizef unit) {
+    auto x = [&](int attribute, float share) { return g.length(attribute, share, unit.width); };
+    auto y = [&](int attribute, float share) { return g.length(attribute, share, unit.height); };
+    if (g.own.tag == tag::radialgradient) {
         const float radius = x(attr::r, .5f);
         return new gool::radial_brush({x(attr::cx, .5f), y(attr::cy, .5f)}, radius, radius);
     }
-    tool::handle<gool::linear_brush> brush =
-        new gool::linear_brush({x(attr::x1, 0), y(attr::y1, 0)}, {x(attr::x2, 1), y(attr::y2, 0)});
-    brush->ends_flat = true;
-    return brush;
+    return new gool::linear_brush({x(attr::x1, 0), y(attr::y1, 0)}, {x(attr::x2, 1), y(attr::y2, 0)});
 }
+
+bool has_stops(const element& gradient) { return gradient.has_child_with_tag(tag::stop); }
 
 float read_offset(tool::wchars text) {
     double offset = 0;
@@ -42,14 +52,12 @@ void collect_stops(view& v, const element& gradient, opacity_v opacity, gool::gr
     for (const tool::handle<node>& child : gradient.children()) {
         element* stop = child->as_element();
         if (!stop || stop->tag != tag::stop) continue;
-        stop->ensure_layout(v);  // its changes come here
+        stop->ensure_layout(v);
         const style& s = stop->used_style(v);
-        // A stop's colour lies where other elements have their stroke.
-        const color_v color = s.svg->stroke.is_current() ? s.color : s.svg->stroke;
+        const color_v color = s.svg->stop_color.is_current() ? s.color : s.svg->stop_color;
         const gool::color full = color.is_defined() ? color.to_color() : gool::color(0, 0, 0);
-        brush.add_stop(
-            read_offset(stop->get_attribute(attr::offset)),
-            full.with_opacity(s.svg->stroke_opacity.or_opaque()).with_opacity(opacity.or_opaque()).to_argb());
+        brush.add_stop(read_offset(stop->get_attribute(attr::offset)),
+                       full.with_opacity(s.svg->stop_opacity.or_opaque()).with_opacity(opacity.or_opaque()).to_argb());
     }
 }
 
@@ -60,20 +68,24 @@ tool::handle<gool::brush> make_paint_server(view& v, element& shape, const tool:
     element* gradient = root && page ? page->find_by_id(tool::utf8::to_wide_string(id)) : nullptr;
     if (!gradient || (gradient->tag != tag::radialgradient && gradient->tag != tag::lineargradient)) return nullptr;
 
-    gradient->ensure_layout(v);
-    const bool in_user_space =
-        gradient->get_attribute(attr::gradientunits).to_slice().equals_ignore_case(u"userspaceonuse");
+    const gradient_source source{v, *gradient, find_referenced(*gradient)};
+    gradient->ensure_layout(v);  // its changes come here
+    if (source.model) source.model->ensure_layout(v);
+    const bool in_user_space = source.with(attr::gradientunits)
+                                   .get_attribute(attr::gradientunits)
+                                   .to_slice()
+                                   .equals_ignore_case(u"userspaceonuse");
     const gool::rectf& view_box = svg_root_of(v, *root).view_box;
     // In bounding-box units, the gradient is drawn in a square of 1 × 1, which is then stretched over the shape.
-    tool::handle<gool::gradient_brush> brush = place(v, *gradient, in_user_space ? view_box.size() : gool::sizef{1, 1});
-    brush->transform = transform_of(v, *gradient);
+    tool::handle<gool::gradient_brush> brush = place(source, in_user_space ? view_box.size() : gool::sizef{1, 1});
+    brush->as_in_svg = true;
+    brush->transform = transform_of(v, source.with(attr::gradienttransform));
     if (!in_user_space) {
         if (bounds.is_empty()) return nullptr;
         brush->transform.multiply(gool::affine_t::scaling(bounds.width(), bounds.height()))
             .multiply(gool::affine_t::translation(bounds.left, bounds.top));
     }
-    const element* source = find_referenced(*gradient);
-    collect_stops(v, source ? *source : *gradient, opacity, *brush);
+    collect_stops(v, source.model && !has_stops(*gradient) ? *source.model : *gradient, opacity, *brush);
     return brush;
 }
 

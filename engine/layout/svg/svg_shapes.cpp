@@ -13,9 +13,10 @@ namespace {
 
 void add_ellipse(gool::path& p, float cx, float cy, float rx, float ry) {
     if (rx <= 0 || ry <= 0) return;
-    p.start_figure(cx - rx, cy);
-    p.arc_to(cx + rx, cy, rx, ry, 0, false, true);
+    // From three o'clock, where dashes begin.
+    p.start_figure(cx + rx, cy);
     p.arc_to(cx - rx, cy, rx, ry, 0, false, true);
+    p.arc_to(cx + rx, cy, rx, ry, 0, false, true);
     p.close();
 }
 
@@ -66,15 +67,9 @@ element* find_referenced(const element& e) {
 }
 
 tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef view_box) {
-    attribute_bag merged;
-    const element* shape = &e;
-    if (e.tag == tag::use) {
-        shape = find_referenced(e);
-        if (!shape) return nullptr;
-        merged = e.attributes();
-        merged.merge(shape->attributes());
-    }
-    const attribute_bag& attributes = e.tag == tag::use ? merged : e.attributes();
+    const element* shape = e.tag == tag::use ? find_referenced(e) : &e;
+    if (!shape) return nullptr;
+    const attribute_bag& attributes = shape->attributes();
     const attribute_lengths lengths(v, e, attributes, view_box);
     tool::handle<gool::path> p = application::instance().create_path();
     switch (shape->tag) {

@@ -8,12 +8,15 @@ namespace html {
 
 namespace {
 
-gool::color color_of(const style& s, text_inks::role what, int index) {
+gool::color color_of(const element* owner, const style& s, text_inks::role what, int index) {
     if (s.visibility.or_default() != visibility::visible) return {};
     const color_v text = s.color.is_defined() ? s.color : color_v(gool::color(0, 0, 0));
     color_v color = text;
     switch (what) {
-        case text_inks::role::text: break;
+        case text_inks::role::text:
+            // The text of a drawing is filled like its shapes.
+            if (s.svg->fill.is_defined() && owner && owner->is_inside_svg()) color = s.svg->fill;
+            break;
         case text_inks::role::background: return s.background_color.to_color();
         case text_inks::role::decoration: color = s.text_decoration_color.or_default(text); break;
         case text_inks::role::shadow: {
@@ -45,7 +48,7 @@ tool::array<uint32_t> text_inks::colors() const {
     colors.reserve(inks_.size());
     for (const ink& i : inks_) {
         const element* owner = i.owner.get();
-        const gool::color color = color_of(owner ? owner->used_style() : *i.built, i.what, i.index);
+        const gool::color color = color_of(owner, owner ? owner->used_style() : *i.built, i.what, i.index);
         colors.push(uint32_t(color.with_opacity(opacity_in_line(owner)).to_argb()));
     }
     return colors;
