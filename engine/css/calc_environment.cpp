@@ -17,8 +17,12 @@ using tool::value;
 
 class calc_environment final : public tool::eval::environment {
 public:
-    calc_environment(view& v, element& e, bool horizontal, const pixels* converter)
-        : view_(v), element_(e), horizontal_(horizontal), converter_(converter) {}
+    calc_environment(view& v, element& e, bool horizontal, const pixels* converter, const style* being_computed)
+        : view_(v),
+          element_(e),
+          horizontal_(horizontal),
+          converter_(converter),
+          context_(&v, e.get_document(), e, being_computed) {}
 
     bool get_name(const tool::ustring& name, value& out) override {
         const document* page = element_.get_document();
@@ -27,18 +31,20 @@ public:
         return out.is_defined() || page->get_media_variable(name, out);
     }
     bool get_variable(const tool::ustring& name, value& out) override {
-        element_context context(element_);
-        // A variable may name another one, and that one the first.
-        tool::ustring next = name;
+        // A variable may name another one, or hold a calc() that does. One that leads back to itself is none.
+        constexpr int most = 256;
+        int id = attr::id_of_name(name);
+        bool is_there = !names_.contains(id) && ++variables_read_ <= most &&
+                        element_.get_variable(context_, id, out, context_.style());
+        if (!is_there) return false;
+        names_.push(id);
+        tool::ustring next;
         value fallback;
-        for (int steps = 0; steps < 16; ++steps) {
-            if (!element_.get_variable(context, attr::id_of_name(next), out)) {
-                out = fallback;
-                return out.is_defined();
-            }
-            if (!out.get_variable_reference(next, fallback)) return true;
-        }
-        return false;
+        if (out.get_variable_reference(next, fallback) && !get_variable(next, out)) out = fallback;
+        if (const auto* program = tool::as<tool::eval::program>(out.get_resource()))
+            out = tool::eval::run(*program, *this);
+        names_.pop();
+        return out.is_defined();
     }
     bool has_element() const override { return true; }
     bool get_attribute(const tool::ustring& name, value& out) override {
@@ -58,6 +64,7 @@ public:
     bool call(const tool::ustring& name, tool::slice<value> arguments, value& out) override {
         std::u16string_view called = name.view();
         const layout_record& box = element_.layout();
+        if (called == u"text-width") return true;  // known, but nothing measures a text for it
         if (called == u"width" || called == u"height") {
             double factor = arguments.is_empty() ? 1 : arguments[0].get_double(1);
             out = physical((called == u"width" ? box.width : box.height) * factor);
@@ -111,18 +118,21 @@ private:
     element& element_;
     bool horizontal_;
     const pixels* converter_;
+    element_context context_;
+    tool::array<int> names_;  // of the variables that are being read
+    int variables_read_ = 0;
 };
 
 }  // namespace
 
 value evaluate_calc(const tool::eval::expression& expression, view& v, element& e, bool horizontal,
-                    const pixels* converter) {
+                    const pixels* converter, const style* being_computed) {
     const auto* program = tool::as<tool::eval::program>(&expression);
     document* page = e.get_document();
     if (!program || !page || !page->begin_evaluation(e)) return {};
     value result;
     try {
-        calc_environment environment(v, e, horizontal, converter);
+        calc_environment environment(v, e, horizontal, converter, being_computed);
         result = tool::eval::run(*program, environment);
         double n = 0;
         if (result.is(value::kind::length) && environment.to_pixels(result, n))

@@ -27,6 +27,7 @@ public:
 
     // Expressions separated by commas: of conditions the first true one counts, of statements the last.
     tool::handle<const tool::eval::program> compile(bool is_condition) {
+        is_condition_ = is_condition;
         emit(opcode::enter);
         tool::array<int> ends;
         if (is_condition) {
@@ -243,6 +244,7 @@ private:
         while (token() == '.' || token() == ':' || token() == double_colon) {
             int access = token();
             in_.next();
+            if (is_condition_ && access == ':') return media_feature();
             if (token() != name) unexpected();
             tool::wchars member = in_.text();
             in_.next();
@@ -256,6 +258,15 @@ private:
                             intern(member));
             }
         }
+    }
+
+    // (name: value), as other engines write it. There is no element here whose states could be meant; the media are
+    // asked by expressions, as in width < 600px, and know no features.
+    void media_feature() {
+        while (token() != ')' && token() != end) in_.next();
+        debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature at (%s(%d))\n",
+                     program_->source, in_.line());
+        load(false);
     }
 
     void primary() {
@@ -400,6 +411,7 @@ private:
     const style_bag* constants_;
     tool::handle<tool::eval::program> program_;
     tool::array<names> locals_;  // of the functions around the place that is read
+    bool is_condition_ = false;
     int place_ = -1;             // the last instruction, when it loads something that can be stored into
     int depth_ = 0;
 };

@@ -10,6 +10,7 @@ namespace html {
 class document;
 class element;
 class pixels;
+class style;
 class style_bag;
 class view;
 
@@ -21,8 +22,8 @@ tool::handle<const tool::eval::program> compile_condition(tool::wchars text, con
                                                           const tool::string& source, int line);
 
 // What a calc() gives for the element, with lengths in physical pixels along the axis; undefined when it asks for
-// itself.
+// itself. Variables are looked up in the style that is being computed first, if there is one.
 tool::value evaluate_calc(const tool::eval::expression&, view&, element&, bool horizontal,
-                          const pixels* converter = nullptr);
+                          const pixels* converter = nullptr, const style* being_computed = nullptr);
 
 }  // namespace html

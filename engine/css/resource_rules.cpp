@@ -104,6 +104,11 @@ void sheet_parser::read_font_face() {
         tool::ustring name(lexer_.token_text());
         value v;
         if (token == css_token::identifier && lexer_.next_declaration_token() == ':') v = values().read_one();
+        // Of several sources, the first that is a file: local(name) means what the system has installed.
+        while (v.is_function_call(u"local") && lexer_.peek() == ',') {
+            lexer_.next_value_token();
+            v = values().read_one();
+        }
         if (v.is_undefined()) {
             skip(item, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
             continue;

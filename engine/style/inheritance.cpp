@@ -86,30 +86,17 @@ void take(count_v& mapping, const count_v& parents) {
     mapping = int(bits);
 }
 
-size_v inherited_font_size(const size_v& declared, view& v, const element& e, const size_v& parents) {
-    if (!declared.is_defined() || declared.is_inherit()) return parents;
-    if (declared.unit() == length_unit::rem) {
-        // The root's own style isn't finished while its font size is looked for.
-        const element* root = e.get_document();
-        if (!root || root == &e) return resolve_font_size(declared, v, &e, v.root_style()->font_size);
-        return resolve_font_size(declared, v, &e, root->used_style().font_size);
-    }
-    // A digit is half as wide as the font is high, near enough, and the font isn't known before its size.
-    if (declared.unit() == length_unit::ch) return resolve_font_size(size_v(length_unit::em, declared.value() / 2), v, &e, parents);
-    return resolve_font_size(declared, v, &e, parents);
-}
-
 // Relative to the font, so that it comes down as a length.
 void resolve_against_font(size_v& length, view& v, const element& e, const size_v& font_size) {
     bool relative = length.unit() == length_unit::em || length.unit() == length_unit::ex || length.is_percent();
-    if (relative) length = resolve_font_size(length, v, &e, font_size);
+    if (relative) length = resolve_font_size(length, v, e, font_size);
 }
 
 }  // namespace
 
 bool style::inherit_from(view& v, const element& e, const style& parent) {
     hash_ = 0;
-    font_size = inherited_font_size(font_size, v, e, parent.font_size);
+    font_size = font_size.is_defined() ? resolve_font_size(font_size, v, e, parent.font_size, this) : parent.font_size;
     // A share of the font's size comes down as a share.
     if (!line_height.is_percent()) resolve_against_font(line_height, v, e, font_size);
     resolve_against_font(letter_spacing, v, e, font_size);

@@ -237,7 +237,27 @@ int to_desktop_pixels(const size_v& length) {
 
 // ---- Font sizes and steps between lengths
 
-size_v resolve_font_size(const size_v& length, view& v, const element* e, const size_v& parent) {
+namespace {
+
+// In a calc(), em and percent mean the parent's size too: the element's own isn't known before it ends.
+class font_size_pixels final : public pixels {
+public:
+    font_size_pixels(view& v, const element& e, const size_v& calc, const size_v& parent, const style* being_computed)
+        : pixels(v, e, calc), parent_(parent), being_computed_(being_computed) {}
+    float convert(const size_v& other, bool) const override {
+        int points = resolve_font_size(other, view_, element_, parent_, being_computed_).value();
+        return float(points) * float(view_.pixels_per_inch().height) / 72000;
+    }
+
+private:
+    const size_v& parent_;
+    const style* being_computed_;
+};
+
+}  // namespace
+
+size_v resolve_font_size(const size_v& length, view& v, const element& e, const size_v& parent,
+                         const style* being_computed) {
     int ppi = v.pixels_per_inch().height;
     double above =
         parent.unit() == length_unit::px || parent.unit() == length_unit::dip ? parent.value() * 0.75 : parent.value();
@@ -245,14 +265,22 @@ size_v resolve_font_size(const size_v& length, view& v, const element* e, const 
     auto points = [](double thousandths) { return size_v::of(thousandths / 1000, length_unit::pt); };
     auto clamped = [&](size_v size) {
         if (!length.has_bounds()) return size;
+        auto bound = [&](const size_v& limit) { return resolve_font_size(limit, v, e, parent, being_computed).value(); };
         size_v min = length.min_bound(), max = length.max_bound();
-        if (max.is_defined()) size = points(std::min(size.value(), resolve_font_size(max, v, e, parent).value()));
-        if (min.is_defined()) size = points(std::max(size.value(), resolve_font_size(min, v, e, parent).value()));
+        if (max.is_defined()) size = points(std::min(size.value(), bound(max)));
+        if (min.is_defined()) size = points(std::max(size.value(), bound(min)));
         return size;
     };
     switch (length.unit()) {
-        case length_unit::em:
-        case length_unit::rem: return clamped(points(above * n));
+        case length_unit::em: return clamped(points(above * n));
+        case length_unit::rem: {
+            // The root's own style isn't finished while its font size is looked for.
+            const element* root = e.get_document();
+            const size_v& base = !root || root == &e ? v.root_style()->font_size : root->used_style().font_size;
+            return clamped(resolve_font_size(size_v(length_unit::em, length.value()), v, e, base));
+        }
+        // A digit is half as wide as the font is high, near enough, and the font isn't known before its size.
+        case length_unit::ch:
         case length_unit::ex: return clamped(points(above * n / 2));
         case length_unit::percent: return clamped(points(above * n / 100));
         case length_unit::size_step: {
@@ -285,18 +313,14 @@ size_v resolve_font_size(const size_v& length, view& v, const element* e, const 
             return clamped(
                 points(double(viewport_share(length.unit(), length.value(), v.viewport_size())) * 72000 / ppi));
         case length_unit::expression: {
-            // Its em and percent mean the parent's size; the element's own isn't known before this ends.
-            if (!length.expression() || !e) return parent;
-            const element* above_it = e->layout_parent();
-            element& scope = const_cast<element&>(above_it ? *above_it : *e);
-            size_v whole(length_unit::em, 1000);
-            int base = int(std::lround(above * ppi / 72000));
-            pixels converter(v, scope, whole, base, base);
+            if (!length.expression()) return parent;
+            font_size_pixels converter(v, e, length, parent, being_computed);
+            tool::value result = evaluate_calc(*length.expression(), v, const_cast<element&>(e), false, &converter,
+                                               being_computed);
             size_v answer;
-            if (!answer.set_from_value(evaluate_calc(*length.expression(), v, scope, false, &converter),
-                                       bare_number::pixels))
+            if (!answer.set_from_value(result, bare_number::pixels) || answer.unit() == length_unit::expression)
                 return parent;
-            return answer.unit() == length_unit::expression ? parent : clamped(resolve_font_size(answer, v, e, parent));
+            return clamped(resolve_font_size(answer, v, e, parent));
         }
         default: return parent;
     }

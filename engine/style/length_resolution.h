@@ -7,6 +7,7 @@
 namespace html {
 
 class element;
+class style;
 class view;
 
 // One length along both axes. Percentages take the base; without one a root takes the view's size, others 0.
@@ -21,7 +22,7 @@ public:
     int get_px_x() const;  // rounded, halves away from zero
     int get_px_y() const;
     // Another length for the same element and base, as an expression needs it.
-    float convert(const size_v& other, bool horizontal_axis) const {
+    virtual float convert(const size_v& other, bool horizontal_axis) const {
         return resolve(other, horizontal_axis ? horizontal : vertical);
     }
 
@@ -81,7 +82,8 @@ int to_desktop_pixels(const size_v&);
 int dips_to_pixels(float, const gool::resolution_provider* = nullptr);
 
 // In points; expressions and the element's own percentages are resolved against the parent's font size too.
-size_v resolve_font_size(const size_v&, view&, const element*, const size_v& parent_font_size);
+size_v resolve_font_size(const size_v&, view&, const element&, const size_v& parent_font_size,
+                         const style* being_computed = nullptr);
 
 // Between two lengths, in a unit they share.
 size_v interpolate(const size_v& from, const size_v& to, double progress, view&, const element&);

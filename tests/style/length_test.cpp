@@ -127,7 +127,7 @@ TEST_F(ResolvedLength, MeetsAnotherHalfway) {
 
 TEST_F(ResolvedLength, OfAFontCountsFromTheParent) {
     auto resolved = [&](size_v font, int parent) {
-        return resolve_font_size(font, *v, child.get(), {unit::pt, parent}).value();
+        return resolve_font_size(font, *v, *child, {unit::pt, parent}).value();
     };
     EXPECT_EQ(resolved({unit::size_step, 1}, 13000), 18000);
     EXPECT_EQ(resolved({unit::size_step, -1}, 40000), 36000);
