@@ -101,7 +101,7 @@ tool::ustring element::lang() const {
     if (extras_ && !extras_->lang_cache.is_empty()) return extras_->lang_cache;
     tool::ustring own = get_attribute(attr::lang).to_lower();
     if (!own.is_empty()) return own;
-    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : layout_parent();
+    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : style_parent();
     return above ? above->lang() : tool::ustring();
 }
 
@@ -110,7 +110,7 @@ tool::ustring element::theme() const {
     tool::ustring own = get_attribute(attr::theme).to_lower();
     if (own == u"auto") return platform::system().uses_light_theme() ? u"light" : u"dark";
     if (!own.is_empty()) return own;
-    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : layout_parent();
+    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : style_parent();
     return above ? above->theme() : tool::ustring();
 }
 

@@ -64,6 +64,8 @@ public:
     element* owner() const;
     virtual void set_owner(element*);
     element* layout_parent() const;
+    // Whose style comes down to the node, whoever lays it out. Only what rules and layout have made is its owner's.
+    element* style_parent() const { return parent() ? parent() : owner(); }
     element* layout_container(bool through_owner = true) const;  // the nearest that is a block, hidden or the root
     element* text_block() const;                                 // the layout container when it lays out text
     element* closest_block(html::view&) const;

@@ -12,7 +12,7 @@ namespace {
 
 const element* above(const element& e) {
     const element* owner = e.extras_if_any() ? e.extras_if_any()->popup_owner.get() : nullptr;
-    return owner ? owner : e.layout_parent();
+    return owner ? owner : e.style_parent();
 }
 
 bool matches_attribute(const element& e, const attribute_test& test) {

@@ -38,8 +38,12 @@ bool children_depend_on(const element& e, const style& fresh, const style& old) 
 bool element::has_style() const { return used_style_ != style::empty(); }
 
 const style& element::used_style(html::view& v) {
-    if (!has_style() && uid()) {
-        if (html::document* page = get_document()) resolve_style(v, *page);
+    // Who is told of a new style may change what it comes from.
+    constexpr int most_tries = 4;
+    for (int tries = 0; !has_style() && uid() && !has_flag(resolving_style) && tries < most_tries; ++tries) {
+        html::document* page = get_document();
+        if (!page) break;
+        resolve_style(v, *page);
     }
     return *used_style_;
 }
@@ -48,23 +52,25 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (!uid()) return style::empty();
     if (has_flag(resolving_style)) return used_style_;  // one of its own values asks for it
     tool::handle<element> keep(this);
-    set_flag(resolving_style, true);
-    struct guard {
-        element& e;
-        ~guard() { e.set_flag(resolving_style, false); }
-    } done{*this};
+    // The parent comes first. What it tells the view may ask for this element, and for those below it.
+    element* above = style_parent();
+    if (above) above->used_style(v);
+    if (computed_style_ != style::empty()) return computed_style_;
+    {
+        set_flag(resolving_style, true);
+        struct guard {
+            element& e;
+            ~guard() { e.set_flag(resolving_style, false); }
+        } done{*this};
 
-    init_state_from_attributes();
-    if (element* above = layout_parent()) {
-        above->used_style(v);
-        if (computed_style_ != style::empty()) return computed_style_;  // the parent has asked for it
-        take_states_from(*this, *above);
+        init_state_from_attributes();
+        if (above) take_states_from(*this, *above);
+        apply_state_attributes(*this);
+
+        tool::handle<const style> shared = share ? shareable_sibling_style(*this) : nullptr;
+        computed_style_ = shared ? shared : compute_style(v, page, *this);
+        used_style_ = style_with_animations(v, *this, computed_style_);
     }
-    apply_state_attributes(*this);
-
-    tool::handle<const style> shared = share ? shareable_sibling_style(*this) : nullptr;
-    computed_style_ = shared ? shared : compute_style(v, page, *this);
-    used_style_ = style_with_animations(v, *this, computed_style_);
     if (page.is_service_document()) return computed_style_;
 
     if (previous_style_ != style::empty() && previous_style_ != computed_style_) {

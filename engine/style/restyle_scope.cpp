@@ -43,7 +43,9 @@ bool is_presentational(int id) {
 }  // namespace
 
 void restyle_scope::reach::merge(const reach& other) {
-    self |= other.self, descendants |= other.descendants, siblings |= other.siblings, anything |= other.anything;
+    self |= other.self, descendants |= other.descendants, below_siblings |= other.below_siblings;
+    anything |= other.anything;
+    siblings = std::max(siblings, other.siblings);
     for (uint32_t name : other.names) {
         if (!names.contains(name)) names.push(name);
     }
@@ -57,8 +59,10 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
         for (const style_def* compound = rule.get(); compound; compound = compound->next.get()) {
             if (compound != rule.get()) {
                 bool beside = compound->before != style_def::sibling::none;
-                here.descendants = here.descendants || !beside;
-                here.siblings = beside;
+                here.below_siblings = beside && (here.descendants || here.below_siblings);
+                here.descendants = !beside;
+                bool all = compound->before == style_def::sibling::general || here.siblings == all_siblings;
+                here.siblings = !beside ? 0 : all ? all_siblings : here.siblings + 1;
                 here.self = false;
                 here.anything = !subject;
                 if (subject && here.names.is_empty()) here.names.push(subject);
@@ -77,7 +81,27 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
             add_tests(*compound);
             for (const style_def* negation = compound->negations.get(); negation; negation = negation->next.get()) add_tests(*negation);
         }
+        const style_prop_list& declared = *rule->declarations;
+        for (const auto* list : {&declared.declarations, &declared.important_declarations}) {
+            for (const declaration& d : *list) add_attributes_read_by(d.value, {.self = true});
+        }
+        for (const named_value_list::item& variable : declared.variables.items())
+            add_attributes_read_by(variable.value, {.self = true, .descendants = true, .anything = true});
     }
+}
+
+// attr(name) reads the element's own; parent-attr(name), that of the element above.
+void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) {
+    if (v.is(tool::value::kind::array)) {
+        for (const tool::value& item : v.items()) add_attributes_read_by(item, readers);
+    }
+    if (!v.is_function_call()) return;
+    const tool::function_value& call = *v.get_function();
+    for (const auto& param : call.params) add_attributes_read_by(param.value, readers);
+    bool from_above = call.name == u"parent-attr";
+    if ((!from_above && call.name != u"attr") || call.params.is_empty() || !call.param(0).is_string()) return;
+    if (from_above) readers = {.descendants = true, .anything = true};
+    by_attribute_[attr::id_of_name(call.param(0).get_chars())].merge(readers);
 }
 
 const restyle_scope& restyle_scope::of(document& page) { return page.styles().restyles(); }
@@ -92,11 +116,11 @@ void restyle_scope::drop(view& v, element& e, const reach& r) {
         }
     };
     if (r.self) v.request_restyle(e);
-    if (r.descendants && !r.siblings) drop_below(e, drop_below);
-    if (!r.siblings) return;
-    for (element* next = &e; next; next = next->next_element()) {
-        if (next != &e && next->has_style() && (r.anything || has_one_of(*next, r.names))) v.request_restyle(*next);
-        if (r.descendants) drop_below(*next, drop_below);
+    if (r.descendants) drop_below(e, drop_below);
+    element* next = e.next_element();
+    for (int left = r.siblings; next && left; next = next->next_element(), --left) {
+        if (next->has_style() && (r.anything || has_one_of(*next, r.names))) v.request_restyle(*next);
+        if (r.below_siblings) drop_below(*next, drop_below);
     }
 }
 
@@ -122,7 +146,7 @@ void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars 
             if (!left.contains(name)) add(scope.by_name_.find(ancestor_names::hash_of_class(name)));
         }
     }
-    all.self |= is_presentational(id) || page->styles().tests_attribute(id) || page->styles().master().tests_attribute(id);
+    all.self |= is_presentational(id) || (e.runtime_style() && e.runtime_style()->refers_to_element());
     // Cells take borders and paddings from their table.
     if (e.tag == tag::table && (id == attr::border || id == attr::cellspacing)) all.descendants = all.anything = true;
     drop(v, e, all);

@@ -4,6 +4,8 @@
 #include "dom/document.h"
 #include "style/style_rule.h"
 
+#include <climits>
+
 namespace html {
 
 class restyle_scope {
@@ -15,14 +17,18 @@ public:
     static void states_changed(view&, element&, uint64_t changed);
 
 private:
+    static constexpr int all_siblings = INT_MAX;
     // What a selector that has the name somewhere can match, seen from the element with the name.
     struct reach {
-        bool self = false, descendants = false, siblings = false;
+        bool self = false, descendants = false;
+        int siblings = 0;                   // how many of those behind it
+        bool below_siblings = false;
         bool anything = false;              // below or beside the element: the selector names nobody
         tool::array<uint32_t> names;        // otherwise, one of these
         void merge(const reach&);
     };
     static const restyle_scope& of(document&);
+    void add_attributes_read_by(const tool::value&, reach readers);
     static void drop(view&, element&, const reach&);
 
     tool::dictionary<uint32_t, reach> by_name_;      // ids and classes

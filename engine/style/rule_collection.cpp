@@ -10,7 +10,7 @@
 
 namespace html {
 
-void style_bag::make_index() const { index_ = std::make_unique<rule_index>(rules_); }
+void style_bag::make_index(bool by_names) const { index_ = std::make_unique<rule_index>(rules_, by_names); }
 
 int style_bag::collect_matching_rules(document& page, element& e, matched_rules& out, const element* scope,
                                       bool important_only) const {

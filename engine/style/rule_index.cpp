@@ -16,9 +16,13 @@ void for_each_name(const style_def& compound, Callback&& found) {
 
 }  // namespace
 
-rule_index::rule_index(tool::slice<tool::handle<style_def>> rules) {
+rule_index::rule_index(tool::slice<tool::handle<style_def>> rules, bool by_names) {
     needs_.resize(int(rules.size()));
     for (int i = 0; i < int(rules.size()); ++i) {
+        if (!by_names) {
+            unnamed_.push(i);
+            continue;
+        }
         uint32_t key = 0;
         for_each_name(*rules[i], [&](uint32_t name) { key = key ? key : name; });
         (key ? by_name_[key] : unnamed_).push(i);

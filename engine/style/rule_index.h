@@ -9,7 +9,8 @@ namespace html {
 
 class rule_index {
 public:
-    explicit rule_index(tool::slice<tool::handle<style_def>> rules);
+    // Without names, every rule is a candidate for every element: tests and benchmarks compare the two.
+    explicit rule_index(tool::slice<tool::handle<style_def>> rules, bool by_names = true);
 
     // Calls with the position of every rule that may match, in no order.
     template <class Callback>

@@ -53,7 +53,7 @@ bool element::get_variable(element_context& context, int name, tool::value& out,
     };
     auto take_from = [&](const style& s) { return s.variables && take(s.variables->list.find(name)); };
     html::view* v = context.view();
-    for (element* e = this; e; e = e->layout_parent()) {
+    for (element* e = this; e; e = e->style_parent()) {
         for (ctl* c = e->behaviors(); c; c = c->next.get()) {
             if (v && c->get_variable(*v, *e, name, out)) return true;
         }

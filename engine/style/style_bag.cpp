@@ -22,7 +22,6 @@ void style_bag::clear() {
     mixins_.clear();
     keyframes_.clear();
     fonts_.clear();
-    tested_attributes_.clear();
     rules_changed();
 }
 
@@ -47,17 +46,8 @@ void style_bag::add_rule(const tool::string& origin, tool::handle<style_def> cha
     chain->sequence = ++rule_counter_;
     chain->level = level_;
     chain->declarations = std::move(list);
-    auto note_tests = [this](const style_def* compound, auto& again) -> void {
-        for (; compound; compound = compound->next.get()) {
-            for (const attribute_test& test : compound->attribute_tests) note_tested_attribute(test.attribute_id);
-            again(compound->negations.get(), again);
-        }
-    };
-    note_tests(chain.get(), note_tests);
     rules_.push(std::move(chain));
 }
-
-void style_bag::note_tested_attribute(int id) { tested_attributes_.get_or_add_index(id); }
 
 void style_bag::sort_rules() {
     std::sort(rules_.begin(), rules_.end(), [](const auto& a, const auto& b) { return style_def::less(*a, *b); });
@@ -69,7 +59,6 @@ void style_bag::derive_from(const style_bag& other) {
     rules_ = other.rules_;
     style_sets_ = other.style_sets_;
     constants_ = other.constants_;
-    tested_attributes_ = other.tested_attributes_;
     rule_counter_ = other.rule_counter_;
     level_ = other.level_ + 1;
     rules_changed();

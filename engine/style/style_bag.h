@@ -63,12 +63,9 @@ public:
 
     tool::handle<const style> intern_style(const style&);
     void release_fonts();
-    // Whether a selector tests the attribute, or a value reads it.
-    bool tests_attribute(int id) const { return tested_attributes_.get_index(id) >= 0; }
-    void note_tested_attribute(int id);
 
     // style/rule_collection.cpp. The index is made when the rules are first matched, or before other threads read them.
-    void make_index() const;
+    void make_index(bool by_names = true) const;
     // Answers how many rules were found; the scope is what ":root" means to them.
     int collect_matching_rules(document&, element&, matched_rules&, const element* scope = nullptr,
                                bool important_only = false) const;
@@ -116,7 +113,6 @@ private:
     tool::dictionary<tool::string, tool::handle<mixin>> mixins_;
     conditional_table<keyframes> keyframes_;
     tool::array<waiting_font> fonts_;
-    tool::dictionary<int, bool> tested_attributes_;
     mutable std::unique_ptr<rule_index> index_;
 };
 

@@ -41,7 +41,7 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
 }  // namespace
 
 tool::handle<const style> compute_style(view& v, document& page, element& e, bool with_document_rules) {
-    element* above = e.layout_parent();
+    element* above = e.style_parent();
     tool::handle<const style> parent = above ? (above->used_style(v), above->used_style_handle()) : v.root_style();
     cascade_cache& known = page.styles().cascades();
 

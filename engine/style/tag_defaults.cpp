@@ -29,7 +29,7 @@ const char16_t shape[] =
 const char16_t table_part[] = u"width:1fr; overflow:none; border-collapse:inherit";
 const char16_t table_cell[] =
     u"border-color:threedlight; border-style:solid; border-width:0dip; vertical-align:middle; overflow:none;"
-    u"border-collapse:inherit";
+    u"border-collapse:inherit; padding:1px";
 const char16_t monospace[] = u"font-family:monospace";
 
 struct tag_style {
@@ -85,6 +85,7 @@ const tag_style tag_styles[] = {
     {{tag::tbody, tag::thead, tag::tfoot}, table_part},
     {{tag::tr}, u"border-collapse:inherit"},
     {{tag::td, tag::th}, table_cell},
+    {{tag::th}, u"font-weight:700; text-align:center"},
     {{tag::caption}, u"width:auto"},
     {{tag::blockquote}, u"margin:1em 2em"},
     {{tag::ul}, u"margin-top:1em; margin-bottom:1em; padding-left:2em; list-style-type:disc"},

@@ -1,0 +1,160 @@
+// Which style an element gets, and how few elements are asked for it.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "style/computed_style.h"
+#include "style/style_bag.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+using html::element;
+using tests::laid_out_page;
+
+std::string read_file(const std::string& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::string components_page() {
+    return "<style>" + read_file(WEB_SHEETS "/dist/css/bootstrap.css") + "</style>" +
+           read_file(SOURCE_FOLDER "/tests/style/components.html");
+}
+
+std::vector<tool::handle<const html::style>> styles_of(laid_out_page& page) {
+    std::vector<tool::handle<const html::style>> styles;
+    for (const auto& e : page.view->root()->select_all(u"*")) {
+        e->used_style(*page.view);
+        styles.push_back(e->used_style_handle());
+    }
+    return styles;
+}
+
+TEST(Cascade, IsTheSameWithoutTheIndex) {
+    laid_out_page page(components_page());
+    html::document& root = *page.view->root();
+    auto indexed = styles_of(page);
+    ASSERT_GT(indexed.size(), 100u);
+    root.styles().make_index(false);
+    root.styles().master().make_index(false);
+    root.reset_subtree_style(nullptr, true);
+    auto plain = styles_of(page);
+    root.styles().master().make_index();
+    int i = 0;
+    for (const auto& e : root.select_all(u"*")) {
+        EXPECT_TRUE(plain[i]->equals(*indexed[i])) << e->debug_name().view();
+        ++i;
+    }
+}
+
+TEST(Cascade, EqualSiblingsShareOneStyle) {
+    const struct {
+        const char* rules;
+        bool shared;
+    } rows[] = {
+        {"li { color: red }", true},        {"li:hover { color: red }", true}, {"li:first-child { color: red }", false},
+        {"li:empty { color: red }", false}, {"li + li { color: red }", false}, {"li { width: attr(w) } ", true}};
+    for (const auto& row : rows) {
+        laid_out_page page(std::string("<style>") + row.rules + "</style><ul><li class=a><li class=a>text");
+        element *first = page.find(u"li"), *second = first->next_element();
+        EXPECT_EQ(first->used_style_handle() == second->used_style_handle(), row.shared) << row.rules;
+        // The second one follows its states as the first does.
+        EXPECT_EQ(first->state_dependency(), second->state_dependency()) << row.rules;
+    }
+}
+
+// Layout puts the text beside a block into an anonymous one, and nested boxes into the paragraph around them.
+TEST(Cascade, FollowsTheTreeOnceItIsLaidOut) {
+    laid_out_page page(
+        "<style>div > b { color: red } i { color: blue } button { color: inherit }</style>"
+        "<div><p>block</p>text <b>bold</b> <i><button>inline</button></i></div>");
+    for (const char16_t* name : {u"b", u"button"}) {
+        element* e = page.find(name);
+        tool::handle<const html::style> before = e->used_style_handle();
+        e->restyle_now(*page.view);
+        EXPECT_EQ(e->used_style_handle(), before) << e->debug_name().view();
+    }
+}
+
+// Attributes that are styles stand below every rule.
+TEST(Cascade, ReadsAttributes) {
+    laid_out_page page(
+        "<style>rect.blue { fill: blue }</style>"
+        "<table width=50% cellspacing=4 border=2><th align=right>"
+        "<svg><rect fill=red /><rect class=blue fill=red /></svg>");
+    const struct {
+        const char16_t* element;
+        const char* property;
+        const char* value;
+    } rows[] = {
+        {u"table", "width", "0.5*"},    {u"th", "padding-left", "4dip"}, {u"th", "border-top-width", "2dip"},
+        {u"th", "text-align", "right"}, {u"rect", "fill", "red"},        {u"rect.blue", "fill", "blue"},
+    };
+    for (const auto& row : rows) {
+        const html::style& s = page.find(row.element)->used_style();
+        tool::value read = s.get_property_value(html::css_property::id_of_name(row.property));
+        EXPECT_EQ(tool::utf8::from_wchars(read.to_css_string()).view(), row.value) << row.property;
+    }
+}
+
+// A change drops the styles that the rules say it can touch, and no others.
+TEST(Cascade, AChangeReachesWhomTheRulesName) {
+    const struct {
+        const char *rules, *touched;
+    } rows[] = {
+        {"i { color: red }", ""},
+        {".on { color: red }", "#a "},
+        {"p:not(.on) { color: red }", "#a "},
+        {".on b { color: red }", "#b #c "},
+        {".on > :hover { color: red }", "#b #i #c "},
+        {".on + p { color: red }", "#d "},
+        {".on ~ p > b { color: red }", "#e #g "},
+        {".on + p + p { color: red }", "#d #f "},
+        {"[class] { color: red }", "#a "},
+        {"p::before { content: attr(class) }", "#a "},
+        {"@set s { .on b { color: red } }  p { style-set: s }", "#b #c "},
+    };
+    for (const auto& row : rows) {
+        laid_out_page page(std::string("<style>") + row.rules +
+                           "</style><p id=a><b id=b></b><i id=i><b id=c></b></i></p>"
+                           "<p id=d><b id=e></b></p><p id=f><b id=g></b></p>");
+        page.find(u"#a")->set_attribute(html::attr::class_, u"on", page.view.get());
+        std::string touched;
+        for (const auto& e : page.view->root()->select_all(u"[id]")) {
+            if (!e->has_style())
+                touched += "#" + std::string(tool::utf8::from_wchars(e->get_attribute(html::attr::id)).view()) + " ";
+        }
+        EXPECT_EQ(touched, row.touched) << row.rules;
+    }
+}
+
+// Whatever classes come and go, the styles are those that the page would get anew.
+TEST(Cascade, KeepsUpWithChanges) {
+    laid_out_page page(components_page());
+    html::document& root = *page.view->root();
+    auto all = root.select_all(u"body *");
+    unsigned seed = 1;
+    auto next = [&seed](int count) { return int((seed = seed * 1103515245 + 12345) >> 16 & 0x7FFF) % count; };
+    for (int round = 0; round < 20; ++round) {
+        for (int change = 0; change < 3; ++change) {
+            // The classes of one element go to another.
+            tool::ustring classes = all[next(all.size())]->get_attribute(html::attr::class_);
+            all[next(all.size())]->set_attribute(html::attr::class_, classes, page.view.get());
+        }
+        page.view->update();
+        auto kept = styles_of(page);
+        root.reset_subtree_style(nullptr, true);
+        auto fresh = styles_of(page);
+        int i = 0;
+        for (const auto& e : root.select_all(u"*")) {
+            EXPECT_TRUE(kept[i]->equals(*fresh[i])) << round << " " << e->debug_name().view();
+            ++i;
+        }
+    }
+}
+
+}  // namespace
