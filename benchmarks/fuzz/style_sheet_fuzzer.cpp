@@ -1,26 +1,51 @@
-// Any text may be a style sheet. To build and run it, from the top of the tree:
-//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -Iengine -fuse-ld=mold
-//     -Wl,--unresolved-symbols=ignore-all benchmarks/fuzz/style_sheet_fuzzer.cpp engine/css/*.cpp engine/foundation/*.cpp
-//     engine/dom/{vocabulary,element_state}.cpp engine/style/{style_*,declared_properties,named_value_list,length,color_*,
-//     computed_style,value_description,rule_index}.cpp -licuuc -licui18n -lz -luv -lhunspell-1.7 -lminizip -lmbedcrypto
-//     -o build/style_sheet_fuzzer
-//   build/style_sheet_fuzzer -max_total_time=600 -max_len=4096 build/corpus $WEB_SHEETS
+// Any text may be a style sheet, and what it declares reaches a style. To build and run it, from the top of the tree:
+//   cmake --preset sanitize $(setup/setup) -DCMAKE_CXX_FLAGS=-fsanitize=fuzzer-no-link -B build/fuzz
+//   ninja -C build/fuzz engine/all
+//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -Iengine -fuse-ld=lld-19
+//     -Wl,--unresolved-symbols=ignore-all benchmarks/fuzz/style_sheet_fuzzer.cpp $(find build/fuzz/engine -name
+//     '*.cpp.o' ! -path '*pack_resources*') … -o build/fuzz/style_sheet_fuzzer, with the libraries of libfenlow.so
+//   build/fuzz/style_sheet_fuzzer -max_total_time=600 -max_len=4096 build/corpus $WEB_SHEETS
 #include "css/css_parser.h"
-#include "css/sheet_parser.h"
+#include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "platform/system_services.h"
+#include "style/evaluation_context.h"
+#include "view/view.h"
+
+namespace {
+
+// The page has no view, so that nothing is loaded for it.
+struct surroundings {
+    surroundings() { platform::set_system(&services); }
+    platform::fixed_services services;
+    tool::handle<html::view> view = new html::view;
+};
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    using namespace html;
+    static surroundings& around = *new surroundings;
     tool::array<char16_t> text;
     tool::utf8::decode({data, size}, text);
 
-    html::sheet_source source;
+    tool::handle<document> page = new document("http://h/");
+    tool::handle<element> e = new element(tag::div);
+    page->append_child(e);
+    sheet_source source;
     source.url = "http://h/s.css";
-    html::style_bag bag;
-    html::sheet_parser(bag, nullptr, source, text).read_sheet();
-    bag.sort_rules();
+    parse_style_sheet(page->styles(), *page, source, text);
+    style s;
+    element_context context(around.view.get(), page.get(), *e, &s);
+    for (const tool::handle<style_def>& rule : page->styles().rules()) {
+        rule->declarations->apply_variables(context, s);
+        rule->declarations->apply(context, s, merge_parts::all, false);
+    }
+    s.definition();
+    s.inherit_from(*around.view, *e, style());
 
-    html::style_prop_list list;
-    html::parse_style_declarations(list, nullptr, source.url, text);
-    html::parse_selector_list(text);
+    style_prop_list list;
+    parse_style_declarations(list, page.get(), source.url, text);
+    parse_selector_list(text);
     return 0;
 }
