@@ -95,6 +95,12 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     if (generated()) update_generated_content(v, *computed_style_);
     if (notify && computed_style_ != previous_style_) on_style_changed(v, page);
+    // Layout has to find them resolved: what a change asks for would take away what it works on.
+    if (css_content* made = generated()) {
+        for (const tool::handle<element>* e : {&made->before, &made->after, &made->marker, &made->shade}) {
+            if (tool::handle<element> keep_it = *e) keep_it->used_style(v);
+        }
+    }
     return computed_style_;
 }
 

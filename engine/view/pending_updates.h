@@ -8,6 +8,8 @@
 
 namespace html {
 
+class view;
+
 struct content_change {
     tool::weak_handle<html::element> element;
     int reasons = 0;
@@ -16,6 +18,11 @@ struct content_change {
 struct pending_effect {
     tool::handle<element> of;
     tool::handle<const style> now, before;
+};
+
+struct late_request {
+    tool::weak_handle<html::element> element;
+    void (view::*again)(html::element&);
 };
 
 struct pending_updates {
@@ -27,6 +34,8 @@ struct pending_updates {
     tool::dictionary<int, content_change> content;  // by the element's uid
     gool::rect dirty_area;
     bool committing = false;
+    bool laying_out = false;
+    tool::array<late_request> after_layout;  // what came up during it
 };
 
 }  // namespace html

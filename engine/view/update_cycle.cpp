@@ -17,7 +17,18 @@ void view::request_restyle(element& e) {
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
 
+namespace {
+
+// Layout keeps what it works on: a request that comes up meanwhile waits for its end.
+bool is_put_off(pending_updates& updates, element& e, void (view::*request)(element&)) {
+    if (updates.laying_out) updates.after_layout.push({&e, request});
+    return updates.laying_out;
+}
+
+}  // namespace
+
 void view::request_relayout(element& e) {
+    if (is_put_off(parts_->updates, e, &view::request_relayout)) return;
     refresh_element(e);
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_layout()) continue;
@@ -34,6 +45,7 @@ void view::request_relayout(element& e) {
 }
 
 void view::request_full_relayout(element& e) {
+    if (is_put_off(parts_->updates, e, &view::request_full_relayout)) return;
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
     // What an inline element holds is a part of its container's text.
@@ -44,6 +56,7 @@ void view::request_full_relayout(element& e) {
 }
 
 void view::request_repaint(element& e) {
+    if (is_put_off(parts_->updates, e, &view::request_repaint)) return;
     if (!e.is_connected()) return;
     if (!e.is_inline_level(*this)) return refresh_element(e);
     // It is painted as a part of its container's text, which is made anew.
@@ -78,6 +91,24 @@ void view::mark_content_changed(element& e, int reason) {
 
 // ---- Mending it
 
+void view::lay_out(document& page) {
+    pending_updates& updates = parts_->updates;
+    {
+        tool::auto_state guard(updates.laying_out, true);
+        for (const auto& waiting : std::exchange(updates.relayout, {})) {
+            tool::handle<element> e = waiting.lock();
+            if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
+        }
+        if (!page.is_layout_valid()) {
+            page.layout_to_size(*this, client_size().width, client_size().height);
+            invalidate();
+        }
+    }
+    for (const late_request& late : std::exchange(updates.after_layout, {})) {
+        if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
+    }
+}
+
 // Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
 void view::mend_changes() {
     pending_updates& updates = parts_->updates;
@@ -99,14 +130,7 @@ void view::mend_changes() {
             // Nothing below a hidden element is resolved.
             if (top != e && e->style_parent() && e->style_parent()->has_style()) e->resolve_subtree_styles(*this);
         }
-        for (const auto& waiting : std::exchange(updates.relayout, {})) {
-            tool::handle<element> e = waiting.lock();
-            if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
-        }
-        if (!page->is_layout_valid()) {
-            page->layout_to_size(*this, client_size().width, client_size().height);
-            invalidate();
-        }
+        lay_out(*page);
         if (updates.restyle.is_empty() && updates.relayout.is_empty() && page->is_layout_valid()) break;
     }
     for (const auto& waiting : std::exchange(updates.bring_into_view, {})) {

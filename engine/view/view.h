@@ -170,6 +170,7 @@ private:
     void deliver_arrived();
     void commit_updates();
     void mend_changes();
+    void lay_out(document&);
     void step_animations(element&, int64_t now);
     void measure_waiting_transitions();
     void start_waiting_effects();

@@ -95,7 +95,7 @@ TEST(Cascade, ReadsAttributes) {
         {u"th", "text-align", "right"}, {u"rect", "fill", "red"},        {u"rect.blue", "fill", "blue"},
     };
     for (const auto& row : rows) {
-        const html::style& s = page.find(row.element)->used_style();
+        const html::style& s = page.find(row.element)->used_style(*page.view);
         tool::value read = s.get_property_value(html::css_property::id_of_name(row.property));
         EXPECT_EQ(tool::utf8::from_wchars(read.to_css_string()).view(), row.value) << row.property;
     }
@@ -135,6 +135,7 @@ TEST(Cascade, AChangeReachesWhomTheRulesName) {
 // Whatever classes come and go, the styles are those that the page would get anew.
 TEST(Cascade, KeepsUpWithChanges) {
     laid_out_page page(components_page());
+    page.view->set_animations_enabled(false);
     html::document& root = *page.view->root();
     auto all = root.select_all(u"body *");
     unsigned seed = 1;
