@@ -1,0 +1,59 @@
+// How long the styles of a page take with Bootstrap's 2,843 rules, and those that one change asks for.
+#include "dom/document.h"
+#include "style/style_bag.h"
+#include "view/view.h"
+
+#include <benchmark/benchmark.h>
+
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+std::string read_file(const std::string& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+tool::handle<html::view> open_page(int copies) {
+    std::string markup = "<style>" + read_file(WEB_SHEETS "/dist/css/bootstrap.css") + "</style>";
+    for (int i = 0; i < copies; ++i) markup += read_file(SOURCE_FOLDER "/tests/style/components.html");
+    tool::handle<html::view> view = new html::view;
+    view->on_size({1280, 800});
+    view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+    view->update();
+    return view;
+}
+
+// Without the index, every rule is tried on every element.
+void ResolveStyles(benchmark::State& state) {
+    tool::handle<html::view> view = open_page(10);
+    html::document& page = *view->root();
+    page.styles().make_index(state.range(0));
+    auto all = page.select_all(u"*");
+    for (auto _ : state) {
+        page.reset_subtree_style(nullptr, true);
+        for (const auto& e : all) benchmark::DoNotOptimize(&e->used_style(*view));
+    }
+    state.SetItemsProcessed(state.iterations() * all.size());
+    view->close();
+}
+BENCHMARK(ResolveStyles)->ArgName("index")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+// In a page of more than 10,000 elements, one gets a class and loses it again.
+void ChangeOneClass(benchmark::State& state) {
+    tool::handle<html::view> view = open_page(75);
+    auto all = view->root()->select_all(u"*");
+    tool::handle<html::element> e = all[all.size() / 2];
+    while (e->first_element()) e = e->first_element();
+    bool on = false;
+    for (auto _ : state) {
+        e->set_attribute(html::attr::class_, (on = !on) ? u"text-danger" : u"text-primary", view.get());
+        benchmark::DoNotOptimize(&e->used_style(*view));
+    }
+    state.counters["elements"] = double(all.size());
+    view->close();
+}
+BENCHMARK(ChangeOneClass)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
