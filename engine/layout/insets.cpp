@@ -6,8 +6,10 @@ namespace html::layout {
 
 int to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
     if (!length.is_defined() || length.is_flex() || length.is_zero()) return 0;
+    // Nothing on a screen is larger, and sums of such lengths are still numbers.
+    constexpr int largest = 1 << 25;
     pixels converter(v, e, length, base, base);
-    return a == axis::horizontal ? converter.get_px_x() : converter.get_px_y();
+    return std::clamp(a == axis::horizontal ? converter.get_px_x() : converter.get_px_y(), -largest, largest);
 }
 
 namespace {

@@ -58,7 +58,7 @@ public:
     element* get_cell(const element&, int, int) const override { return nullptr; }
 };
 
-constexpr int most_columns = 10000;
+constexpr int most_columns = 1000;
 
 // As many as have room for the widest item.
 std::vector<waterfall_column> make_columns(view& v, element& e, int room) {

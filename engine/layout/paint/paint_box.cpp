@@ -75,10 +75,12 @@ gool::rect find_box(view& v, element& e) {
             if (!item->is_positioned(v) && !item->float_side(v)) add(*item, {});
         }
         if (l.floats) {
-            for (const floats_ctx::placed_float& f : l.floats->floats()) add(*f.box, {});
+            const std::vector<floats_ctx::placed_float> floats = l.floats->floats();
+            for (const floats_ctx::placed_float& f : floats) add(*f.box, {});
         }
         if (l.out_of_flow) {
-            for (const out_of_flow_list::entry& entry : l.out_of_flow->in_painting_order(v, e)) {
+            const tool::array<out_of_flow_list::entry> entries = l.out_of_flow->in_painting_order(v, e);
+            for (const out_of_flow_list::entry& entry : entries) {
                 const layout_record& c = entry.box->layout();
                 add(*entry.box, entry.get_place(e) - gool::point{c.x, c.y});
             }
