@@ -53,7 +53,7 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
     compute_intrinsic_widths(v, row);
     layout_record& l = row.layout();
     int least = 0, most = 0;
-    if (table_grid* grid = table_grid::around(row)) {
+    if (const tool::handle<table_grid> grid = table_grid::around(row)) {
         element& table = *row.layout_parent()->layout_parent();
         const bool collapsed = has_collapsed_borders(table);
         for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
@@ -74,7 +74,7 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
     l.content_extent = {0, 0, l.width, height};
     if (l.laid_out_height == height) return l.width;
     l.laid_out_height = height;
-    if (table_grid* grid = table_grid::around(row)) {
+    if (const tool::handle<table_grid> grid = table_grid::around(row)) {
         const bool collapsed = has_collapsed_borders(row);
         for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
             if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;

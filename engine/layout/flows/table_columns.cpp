@@ -65,10 +65,10 @@ public:
 private:
     template <class Visit>
     void each_cell(const element& group, Visit&& visit) {
-        table_grid& grid = *table_grid::of(group);
-        for (const table_row& row : grid.rows) {
+        const tool::handle<table_grid> grid = table_grid::of(group);
+        for (const table_row& row : grid->rows) {
             if (table_row_is_skipped(view_, row.element.get())) continue;
-            for (const table_cell_ref& c : grid.cells_of(row)) {
+            for (const table_cell_ref& c : grid->cells_of(row)) {
                 c.cell->ensure_layout(view_);
                 if (c.cell->has_box() && !c.cell->is_out_of_flow(view_)) visit(c);
             }

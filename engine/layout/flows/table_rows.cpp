@@ -60,7 +60,8 @@ public:
     row_pass(view& v, element& group)
         : view_(v),
           l_(group.layout()),
-          grid_(*table_grid::of(group)),
+          keep_grid_(table_grid::of(group)),
+          grid_(*keep_grid_),
           table_(*group.layout_parent()),
           spacing_(table_row_spacing(v, table_)),
           collapsed_(has_collapsed_borders(table_)),
@@ -198,6 +199,7 @@ private:
 
     view& view_;
     layout_record& l_;
+    const tool::handle<table_grid> keep_grid_;  // a change during the pass gives the group another one
     table_grid& grid_;
     element& table_;
     const int spacing_;

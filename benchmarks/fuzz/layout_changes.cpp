@@ -1,0 +1,108 @@
+// Changes a page step by step, and compares each layout with one that is made from nothing. Prints where they differ.
+//   ninja -C build/dev layout_changes && build/dev/bin/layout_changes [FIRST_SEED LAST_SEED]
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+
+namespace {
+
+using namespace html;
+
+constexpr char page_markup[] =
+    "<div><p>one two<p>three <b>four</b> five</div><div><p>six</p><div><p>seven eight</p>nine</div></div>"
+    "<ul><li>a<li>b</ul><table><tr><td>x<td><p>y<tr><td colspan=2>z</table>text";
+
+constexpr const char16_t* styles[] = {u"",
+                                      u"display:none",
+                                      u"display:inline",
+                                      u"display:flex",
+                                      u"display:table",
+                                      u"display:inline-block",
+                                      u"float:left",
+                                      u"float:right;width:60px",
+                                      u"clear:both",
+                                      u"position:absolute;left:5px",
+                                      u"position:relative;top:3px",
+                                      u"flow:horizontal",
+                                      u"flow:vertical;height:90px",
+                                      u"flow:horizontal-wrap",
+                                      u"flow:vertical-wrap",
+                                      u"flow:waterfall",
+                                      u"margin:10px",
+                                      u"margin:*",
+                                      u"padding:5px;border:2px solid",
+                                      u"width:50%",
+                                      u"width:80px",
+                                      u"width:*",
+                                      u"height:40px",
+                                      u"height:50%",
+                                      u"height:*",
+                                      u"min-width:100px",
+                                      u"max-width:60px",
+                                      u"overflow:hidden",
+                                      u"overflow:auto;height:50px",
+                                      u"font-size:20px",
+                                      u"white-space:nowrap",
+                                      u"direction:rtl"};
+
+void change(view& v, element& e, unsigned what) {
+    if (what < std::size(styles)) {
+        e.set_attribute(attr::style, styles[what], &v);
+    } else if (what % 4 == 0) {
+        e.remove(true, &v);
+    } else if (what % 4 == 1) {
+        e.append_child(new text(u" more words"), &v);
+    } else if (what % 4 == 2) {
+        tool::handle<element> fresh = new element(e.is_table_cell() ? e.tag : int(tag::div));
+        fresh->append_child(new text(u"new"));
+        e.is_table_cell() ? e.parent()->append_child(fresh, &v) : e.insert_child(0, fresh, &v);
+    } else {
+        e.set_attribute(e.is_table_cell() ? attr::rowspan : attr::width, u"2", &v);
+    }
+}
+
+void forget_layout(view& v) {
+    tool::array<tool::handle<element>> all = v.root()->select_all(u"*");
+    all.push(v.root());
+    for (const tool::handle<element>& e : all) e->drop_layout(&v);
+    for (const tool::handle<element>& e : all) e->invalidate_layout(true);
+}
+
+// Answers whether the page always looked as it should.
+bool try_changes(unsigned seed) {
+    constexpr int steps = 12;
+    std::mt19937 random(seed);
+    tests::laid_out_page page(page_markup, {300, 400});
+    view& v = *page.view;
+    for (int step = 0; step < steps; ++step) {
+        tool::array<tool::handle<element>> elements = v.root()->select_all(u"body *");
+        if (elements.is_empty()) break;
+        const int at = int(random() % unsigned(elements.size()));
+        const unsigned what = random() % (std::size(styles) + 16);
+        const std::string name(elements[at]->debug_name().view());
+        change(v, *elements[at], what);
+        const std::string changed = page.boxes(u"*", true);
+        forget_layout(v);
+        const std::string fresh = page.boxes(u"*", true);
+        if (changed == fresh) continue;
+        std::printf("seed %u, step %d, change %u of %s:\n%s\nfrom nothing:\n%s\n", seed, step, what, name.c_str(),
+                    changed.c_str(), fresh.c_str());
+        return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    const unsigned first = count > 2 ? unsigned(std::atoi(words[1])) : 0;
+    const unsigned last = count > 2 ? unsigned(std::atoi(words[2])) : 999;
+    unsigned differing = 0;
+    for (unsigned seed = first; seed <= last; ++seed) differing += !try_changes(seed);
+    std::printf("%u of %u pages differ\n", differing, last - first + 1);
+    return differing != 0;
+}
