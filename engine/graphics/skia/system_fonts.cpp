@@ -47,7 +47,12 @@ protected:
     int onCountFamilies() const override { return system_->countFamilies(); }
     void onGetFamilyName(int i, SkString* name) const override { system_->getFamilyName(i, name); }
     sk_sp<SkFontStyleSet> onCreateStyleSet(int i) const override { return system_->createStyleSet(i); }
-    sk_sp<SkFontStyleSet> onMatchFamily(const char name[]) const override { return system_->matchFamily(name); }
+    sk_sp<SkFontStyleSet> onMatchFamily(const char name[]) const override {
+        std::lock_guard guard(mutex_);
+        auto [at, is_new] = families_.try_emplace(name ? name : "");
+        if (is_new) at->second = system_->matchFamily(name);
+        return at->second;
+    }
     sk_sp<SkTypeface> onMatchFamilyStyle(const char name[], const SkFontStyle& style) const override {
         return system_->matchFamilyStyle(name, style);
     }
@@ -76,6 +81,7 @@ private:
     const sk_sp<SkFontMgr> system_;
     mutable std::mutex mutex_;
     mutable std::map<question, std::vector<sk_sp<SkTypeface>>> served_;
+    mutable std::map<std::string, sk_sp<SkFontStyleSet>> families_;
 };
 
 tool::string family_of(const sk_sp<SkTypeface>& typeface) {

@@ -9,8 +9,8 @@
 
 namespace xskia {
 
-// Serves all threads. It remembers which typeface served a script: every question to the system costs a millisecond,
-// and the paragraph library asks one for each character that a family lacks.
+// Serves all threads. It remembers families, and which typeface served a script: every question to the system costs a
+// millisecond, and the paragraph library asks one for each style, and for each character that a family lacks.
 const sk_sp<SkFontMgr>& system_fonts();
 // What text without a usable family gets.
 const sk_sp<SkTypeface>& default_typeface();
