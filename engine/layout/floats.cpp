@@ -158,6 +158,8 @@ void float_space::put(element& floating) {
     gool::rect area = l.margin_box();
     root.floats->add(
         {tool::handle<element>(&floating), floating.float_side(view_), area, {outside.left, outside.top}, 0});
+    // Its container paints it, and moves it by its "left" and "top".
+    if (floating.is_positioned(view_)) floating.positioned_container(view_);
 }
 
 int float_space::clear(int sides) const {
