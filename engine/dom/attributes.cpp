@@ -174,23 +174,4 @@ tool::string element::get_url_attribute(int id) const {
     return text.is_empty() || text.to_slice().starts_with("#") ? text : tool::url::combine(base_url(), text);
 }
 
-bool element::resolve_resource_url(int attribute, tool::string& url) const {
-    url = get_url_attribute(attribute);
-    return !url.is_empty();
-}
-
-int element::list_item_ordinal() const {
-    const element* list = parent();
-    int n = list ? list->attributes_.get_int(attr::start, 1) : 1;
-    if (!list) return n;
-    for (const tool::handle<node>& child : list->children()) {
-        const element* item = child->as_element();
-        if (!item || item->tag != tag) continue;
-        if (item->has_attribute(attr::value)) n = item->attributes_.get_int(attr::value, n);
-        if (item == this) return n;
-        ++n;
-    }
-    return n;
-}
-
 }  // namespace html

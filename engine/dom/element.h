@@ -150,9 +150,11 @@ public:
     // The element's own, or the one that its style names with attr() and parent-attr().
     bool resolve_attribute(int id, tool::ustring& out) const;
     tool::string get_url_attribute(int id) const;
-    bool resolve_resource_url(int attribute, tool::string& url) const;
     tool::string base_url() const;
+    // ---- dom/element_operations.cpp
+    bool resolve_resource_url(int attribute, tool::string& url) const;  // the element's, or its style's
     int list_item_ordinal() const;
+    element* get_for_target();  // whom the "for" selector names, or the element itself
 
     // ---- style/attribute_hooks.cpp
     virtual bool on_attribute_set(int id, tool::wchars value);

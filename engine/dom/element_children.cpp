@@ -275,6 +275,10 @@ int element::merge_next(html::view* v) {
 }
 
 bool element::swap_with(element& other, html::view* v) {
+    // Rows and cells only change places among themselves.
+    for (int kind : {tag::tr, tag::td}) {
+        if ((tag == kind) != (other.tag == kind)) return false;
+    }
     tool::handle<element> a = this, b = &other;
     tool::handle<element> above = parent(), others = other.parent();
     if (a == b || !above || !others || is_descendant_of(other) || other.is_descendant_of(*this)) return false;

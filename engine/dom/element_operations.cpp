@@ -1,0 +1,42 @@
+// What elements work out for others from their attributes, their neighbours and their style.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "style/computed_style.h"
+
+namespace html {
+
+bool element::resolve_resource_url(int attribute, tool::string& url) const {
+    url = get_url_attribute(attribute);
+    if (!url.is_empty()) return true;
+    const tool::value* declared = used_style().custom_properties.find(attribute);
+    if (!declared) return false;
+    url = declared->to_string_utf8();
+    // Style sheets have resolved the addresses that they mark as such.
+    if (declared->is_string() && declared->units() != tool::value::url) url = tool::url::combine(base_url(), url);
+    return !url.is_empty();
+}
+
+// Counts back to an item with a number of its own, or to where the list is interrupted.
+int element::list_item_ordinal() const {
+    const element* list = parent();
+    if (!list) return 0;
+    const int type = used_style().list_style_type.or_default();
+    int count = 0;
+    for (const element* item = this; item; item = item->prev_element(), ++count) {
+        const style& s = item->used_style();
+        if (s.display != display::list_item || s.list_style_type.or_default() != type) break;
+        if (int own = item->attributes_.get_int(attr::value, 0)) return own + count;
+    }
+    return list->attributes_.get_int(attr::start, 1) - 1 + count;
+}
+
+element* element::get_for_target() {
+    html::document* page = get_document();
+    const tool::ustring &selector = get_attribute(attr::for_), &context = get_attribute(attr::at);
+    if (!page || selector.is_empty()) return this;
+    element* top = context.is_empty() ? page : page->select_first(context);
+    element* found = top ? top->select_first(selector) : nullptr;
+    return found ? found : this;
+}
+
+}  // namespace html

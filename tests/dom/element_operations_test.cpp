@@ -1,0 +1,53 @@
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::element;
+
+TEST(ElementOperations, NumberTheItemsOfLists) {
+    const struct {
+        const char* markup;
+        int expected;
+    } rows[] = {
+        {"<ol start=5><li><li><li id=e></ol>", 7},
+        {"<ol start=5><li><li value=10 id=e></ol>", 10},
+        {"<ol start=5><li value=10><li id=e></ol>", 11},
+        {"<ol><li></li><p>between</p><li id=e></ol>", 1},
+        {"<ol><li style='list-style-type:disc'><li id=e></ol>", 1},
+    };
+    for (const auto& row : rows)
+        EXPECT_EQ(tests::laid_out_page(row.markup).find(u"#e")->list_item_ordinal(), row.expected) << row.markup;
+}
+
+TEST(ElementOperations, ExchangeElementsOfAKind) {
+    tests::laid_out_page page("<table><tr id=a><td id=b>1<tr id=c><td>2</table>");
+    element &a = *page.find(u"#a"), &b = *page.find(u"#b"), &c = *page.find(u"#c");
+    EXPECT_FALSE(a.swap_with(b, page.view.get()));
+    EXPECT_FALSE(b.swap_with(c, page.view.get()));
+    const std::string before = page.boxes(u"tr");
+    EXPECT_TRUE(a.swap_with(c, page.view.get()));
+    EXPECT_EQ(c.next_element(), &a);
+    EXPECT_EQ(page.boxes(u"tr"), before);
+}
+
+TEST(ElementOperations, FindWhatAttributesAndStylesName) {
+    tests::laid_out_page page(R"(<b id=a for=".x" at="#in" src=1.png></b><b id=b for=".no">
+        </b><b id=c style="attr(src):'2.png'"></b><i class=x></i><p id=in><i class=x id=found></i></p>)");
+    EXPECT_EQ(page.find(u"#a")->get_for_target(), page.find(u"#found"));
+    EXPECT_EQ(page.find(u"#b")->get_for_target(), page.find(u"#b"));
+
+    page.view->root()->set_base_url("http://h/d/");
+    const struct {
+        const char16_t* element;
+        const char* url;
+    } rows[] = {{u"#a", "http://h/d/1.png"}, {u"#b", ""}, {u"#c", "http://h/d/2.png"}};
+    for (const auto& row : rows) {
+        tool::string url;
+        EXPECT_EQ(page.find(row.element)->resolve_resource_url(html::attr::src, url), *row.url != 0);
+        EXPECT_EQ(url, row.url);
+    }
+}
+
+}  // namespace
