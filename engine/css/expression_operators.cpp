@@ -31,7 +31,12 @@ double number(const value& v) {
 // Thousandths are rounded, so that 0.1px and its like come out as they went in.
 value physical_pixels(double n) { return value::make_length_raw(23, value(std::round(n * 1000)).get_int()); }
 
-value joined(const value& a, const value& b) { return value(a.to_string() + b.to_string()); }
+value joined(const value& a, const value& b) {
+    constexpr int max_length = 1 << 20;  // a text that a loop adds to itself doubles each time
+    ustring first = a.to_string(), second = b.to_string();
+    if (first.length() + second.length() > max_length) fail("text is too long");
+    return value(first + second);
+}
 
 // False for a division by zero.
 bool calculate(opcode op, double x, double y, double& out) {

@@ -7,6 +7,8 @@ namespace tool::eval {
 namespace {
 
 constexpr int max_frames = 256;
+// Some hundredths of a second. A page from elsewhere may loop over all the integers there are.
+constexpr int max_steps = 1'000'000;
 
 struct frame;
 
@@ -160,6 +162,7 @@ private:
         while (at >= 0 && at < program_.code.size()) {
             const program::instruction& i = program_.code[at++];
             line_ = i.line;
+            if (++steps_ > max_steps) fail("runs too long");
             auto name = [&]() -> const ustring& { return program_.names.at(i.a).text; };
             switch (i.code) {
                 case opcode::enter:
@@ -236,6 +239,7 @@ private:
     array<handle<frame>> frames_;    // of the functions that are running
     array<handle<frame>> captured_;  // of those that are not, but left closures behind
     int line_ = 0;
+    int steps_ = 0;
 };
 
 }  // namespace

@@ -107,6 +107,7 @@ private:
 
     // Converted to its unit and back, a number is good for 15 digits.
     void measure(double n, std::string_view unit) {
+        if (!std::isfinite(n)) return put("null");
         char digits[32];
         put(std::string_view(digits, std::to_chars(digits, std::end(digits), n, std::chars_format::general, 15).ptr));
         put(unit);

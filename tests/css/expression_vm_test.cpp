@@ -89,6 +89,8 @@ TEST(ExpressionMachine, SaysWhatWentWrongAndWhere) {
         {u"10% + 1px", "sheet.css:2: bad length unit value"},
         {u"null - null", "sheet.css:2: is not a number"},
         {u"(f = 0, f = @(x) f.run(x), f.run(1))", "sheet.css:2: too many nested calls"},
+        {u"1..2000000000 -> @(i) i", "sheet.css:2: runs too long"},
+        {u"(s = \"a\", 1..99 -> @(i) (s = s + s))", "sheet.css:2: text is too long"},
     };
     for (const auto& row : rows) EXPECT_EQ(result_of(row.text), row.expected) << utf8::from_wchars(row.text).c_str();
     class window final : public eval::environment {};

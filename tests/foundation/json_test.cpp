@@ -89,6 +89,8 @@ TEST(Json, IsWritten) {
         "[null,3.0,null,1099511627776,\"1m30s\",null]");
     EXPECT_EQ(strict(value::make_function(u"rgb", {1, value::make_length(3, 50)})), "rgb(1,50%)");
 
+    EXPECT_EQ(extended(duration::of(-1 / 0.0, time_unit::min)), "null");
+
     value endless = value::make_array();
     endless.append(endless), endless.append(endless);
     EXPECT_EQ(strict(endless), "");
