@@ -189,6 +189,9 @@ element* element::element_at_point(html::view& v, gool::point p, int mode) {
     if (!is_inside && used_style().clips_overflow()) return nullptr;
     element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
     if (!found && is_inside) found = this;
+    // Anonymous blocks and generated elements aren't in the tree: they are a part of whom they were made for.
+    while (found && found->owner() && (found->pseudo_kind() || (found->is_synthetic() && found->tag == tag::text)))
+        found = found->owner();
     const bool is_through = used_style().pointer_events == pointer_events::none && lets_mouse_through(found, *this);
     return is_through ? nullptr : found;
 }

@@ -69,6 +69,17 @@ l
     EXPECT_EQ(text_of({up.rbegin(), up.rend()}), text_of(down));
 }
 
+TEST(Caret, StandsWhereTheMouseHasPutIt) {
+    page p("<div>ab <a>cd</a><p>e<br>f</p>gh<div style='position:absolute;left:200px;top:9px'>ij</div></div>");
+    for (const bookmark& at : p.walk(p.end(caret_move::start), caret_move::forward)) {
+        const gool::rect caret = get_caret_rect(*p.view, at);
+        const bookmark found = p.view->root()->position_at(*p.view, {caret.left, (caret.top + caret.bottom) / 2});
+        EXPECT_EQ(get_caret_rect(*p.view, found), caret) << text_of({at, found});
+    }
+    const gool::rect g = get_caret_rect(*p.view, {p.find(u"p")->next_sibling(), 0});
+    EXPECT_EQ(p.view->root()->element_at_point(*p.view, {g.left + 1, g.bottom - 3}), p.find(u"div"));
+}
+
 TEST(Caret, GoesToTheEndsOfWordsAndLines) {
     page p("<p>It's <b>a</b>bc, ünder 12 <br>x", {2000, 100});
     const bookmark start = p.end(caret_move::start);
