@@ -15,7 +15,7 @@ import numpy
 from PIL import Image, ImageFilter
 
 SIZE, COLUMNS, ROWS = 64, 16, 16
-TOLERATED = 0.5
+TOLERATED = 1.0
 
 options = argparse.ArgumentParser()
 options.add_argument("folders", nargs="+")

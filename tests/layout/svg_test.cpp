@@ -1,7 +1,6 @@
 // Drawings in pages, and SVG files as pictures.
 #include "graphics/decoded_image.h"
 #include "graphics/fit_transform.h"
-#include "layout/layout_flow.h"
 #include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>
@@ -68,11 +67,10 @@ TEST(Svg, TellsWhatLiesUnderAPoint) {
     tests::laid_out_page page(
         "<svg width=100 height=100 viewBox='0 0 10 10'><rect width=10 height=5 /><g transform='translate(5 5)'>"
         "<circle r=2 /></g><g transform='scale(0)'><rect width=10 height=10 /></g></svg>");
-    html::element& root = *page.find(u"svg");
-    auto hit = [&](int x, int y) { return root.flow().find_element_at(*page.view, root, {x, y}, 0); };
+    auto hit = [&](int x, int y) { return page.view->root()->element_at_point(*page.view, {x, y}); };
     EXPECT_EQ(hit(10, 10), page.find(u"rect"));
     EXPECT_EQ(hit(50, 45), page.find(u"circle"));
-    EXPECT_EQ(hit(50, 90), nullptr);
+    EXPECT_EQ(hit(50, 90), page.find(u"svg"));
 }
 
 TEST(Svg, TintsPicturesForEachElement) {

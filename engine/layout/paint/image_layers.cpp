@@ -160,6 +160,11 @@ private:
     }
 
     void tile_over(const gool::rect& area, gool::point start, gool::size tile) {
+        // One tile fills it all, as that of most gradients does.
+        if (start == gool::point{} && tile.width >= area.width() && tile.height >= area.height()) {
+            draw(gool::rect::at(area.origin(), tile).to_rectf());
+            return;
+        }
         gool::size own = image_.get_size();
         if (tool::as<gradient_image>(&image_)) own = tile;
         image_.draw_tiled(graphics_, area, gool::rect::at({}, own), start, tile);

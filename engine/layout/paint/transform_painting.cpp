@@ -10,6 +10,8 @@ namespace html {
 bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t& out) {
     const style& s = e.used_style();
     if (!s.transform || s.transform->items.is_empty()) return false;
+    // In a drawing, it moves the plane that the text stands in.
+    if (e.tag == tag::text && e.is_inside_svg()) return false;
     const gool::rect box = border_box(e);
     auto place = [&](const size_v& length, int extent, bool horizontal) {
         if (!length.is_defined()) return float(extent) / 2;

@@ -9,6 +9,8 @@
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
@@ -99,10 +101,11 @@ int get_baseline_offset(view& v, element& e) {
     }
 }
 
-// Laid out as wide as its content, and put where its attributes say. Boxes are measured in device pixels.
-void place_box(view& v, element& e) {
+// Laid out as wide as its content, and put where its attributes say. Boxes are measured in whole device pixels; answers
+// what is missing to the true place.
+gool::pointf place_box(view& v, element& e) {
     e.ensure_layout(v);
-    if (!e.has_box()) return;
+    if (!e.has_box()) return {};
     if (!e.is_layout_valid()) {
         layout::compute_horizontal_insets(v, e, {});
         layout::compute_vertical_insets(v, e, {});
@@ -110,15 +113,18 @@ void place_box(view& v, element& e) {
         e.set_height(v, layout::get_used_height(v, e, {}));
     }
     const attribute_lengths lengths(v, e, e.attributes(), {});
-    const gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x), lengths.y(attr::y));
-    int x = int(at.x), y = int(at.y);
+    gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x), lengths.y(attr::y));
     if (e.tag == tag::text) {
-        const int width = e.layout().width, side = side_of_anchor(e);
+        const text_flow* text = ensure_text(v, e);
+        const float width = text && text->paragraph ? text->paragraph->max_content_width() : float(e.layout().width);
+        const int side = side_of_anchor(e);
         const bool is_rtl = e.used_style().direction == direction::rtl;
-        x -= side == 1 ? width / 2 : (side == 2) != is_rtl ? width : 0;
-        y -= get_baseline_offset(v, e);
+        at.x -= side == 1 ? width / 2 : (side == 2) != is_rtl ? width : 0;
+        at.y -= float(get_baseline_offset(v, e));
     }
+    const int x = int(std::floor(at.x)), y = int(std::floor(at.y));
     e.set_layout_position(x, y);
+    return {at.x - float(x), at.y - float(y)};
 }
 
 // ---- What a container holds
@@ -187,10 +193,11 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
 }
 
 void paint_box(view& v, element& e, gool::graphics& g) {
-    place_box(v, e);
+    const gool::pointf rest = place_box(v, e), unit = v.pixels_to_dips(1, 1);
     gool::state_guard state(g);
-    const gool::pointf unit = v.pixels_to_dips(1, 1);
+    g.multiply_transform(transform_of(v, e));
     g.scale(unit.x, unit.y);
+    g.translate(rest.x, rest.y);
     const gool::point at{e.layout().x, e.layout().y};
     // The visible part is known in device pixels only, which the canvas keeps to.
     tool::auto_state visible(g.clip_box, get_paint_box(v, e).translated(at));

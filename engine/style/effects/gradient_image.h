@@ -1,7 +1,9 @@
 // A gradient wherever an image is expected. layout/paint/gradient_brushes.cpp draws it.
 #pragma once
 
-#include "graphics/image.h"
+#include "foundation/ring_buffer.h"
+#include "graphics/bitmap.h"
+#include "style/computed_style.h"
 #include "style/effects/gradient.h"
 
 namespace html {
@@ -15,8 +17,16 @@ public:
     tool::handle<gool::bitmap> get_bitmap(gool::graphics*, gool::size) override;
     void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity) override;
 
+    void drop_caches() override { tiles_.clear(); }
+
 private:
+    // Lengths and colours may follow the element that shows it.
+    struct tile {
+        tool::handle<gool::bitmap> picture;
+        tool::handle<const style> shown_with;
+    };
     tool::handle<const gradient> gradient_;
+    tool::ring_buffer<tile> tiles_{4};
 };
 
 }  // namespace html
