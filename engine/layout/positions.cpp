@@ -58,8 +58,6 @@ gool::point element::offset_to(html::view& v, element& other) {
 
 // ---- Points
 
-namespace {
-
 gool::affine_t get_view_transform(view& v, element& e) {
     gool::affine_t all, own;
     for (element* at = &e; at;) {
@@ -70,6 +68,8 @@ gool::affine_t get_view_transform(view& v, element& e) {
     }
     return all;
 }
+
+namespace {
 
 gool::point map(const gool::affine_t& matrix, gool::point p) {
     gool::pointf mapped = matrix.map({float(p.x), float(p.y)});

@@ -3,6 +3,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/transform_painting.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -28,17 +29,6 @@ bool is_turned(const element& e) {
     return false;
 }
 
-// Around the area's corners, wherever transforms put them.
-gool::rect find_in_view(view& v, element& e, const gool::rect& area) {
-    gool::rect all;
-    for (int corner = 0; corner < 4; ++corner) {
-        gool::point at = e.local_to_view(
-            v, {corner & 1 ? area.right : area.left, corner & 2 ? area.bottom : area.top});
-        all = all.unite(gool::rect::at(at, {}).inflated(1));
-    }
-    return all;
-}
-
 }  // namespace
 
 // What it touched before, and what it touches now. Filters may spread a change anywhere.
@@ -51,7 +41,10 @@ void view::refresh_element(element& e, gool::rect area) {
     e.refresh_layer_cache();
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
     const bool turned = is_turned(e);
-    area = turned ? find_in_view(*this, e, area) : area.translated(e.position_in_view(*this));
+    if (turned)
+        area = gool::enclosing_rect(get_view_transform(*this, e).map_box(area.to_rectf()));
+    else
+        area = area.translated(e.position_in_view(*this));
     // Only what containers on the way up show of it is damaged.
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_style()) continue;

@@ -7,5 +7,7 @@ namespace html {
 
 // For an element whose content box lies at the origin. False when it has no transform.
 bool get_transform(view&, const element&, gool::point origin, gool::affine_t& out);
+// From the element's coordinates to the view's, through all transforms on the way.
+gool::affine_t get_view_transform(view&, element&);
 
 }  // namespace html
