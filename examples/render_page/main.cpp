@@ -87,11 +87,11 @@ tool::handle<gool::bitmap> draw(html::view& view, gool::size size) {
     return picture;
 }
 
-// Frame by frame, as in a window. A picture that moves begins when it is drawn.
+// Frame by frame, as in a window, the last one right at the end. A picture that moves begins when it is drawn.
 void play_until(html::view& view, int end, gool::size size) {
     constexpr int frame = 16;
     draw(view, size);
-    for (int time = 0; time < end; time += frame) {
+    for (int time = end % frame; time < end; time += frame) {
         view.set_frame_time(time);
         view.update();
     }
