@@ -18,7 +18,11 @@ svg_image::~svg_image() = default;
 element& svg_image::root() const { return *page_->view->root(); }
 
 tool::handle<svg_image> svg_image::load(tool::bytes data, const tool::string& url) {
-    if (!is_svg_markup(data, {url, "utf-8"})) return nullptr;
+    // Drawings may hold pictures that hold drawings.
+    static thread_local int depth = 0;
+    constexpr int deepest = 4;
+    if (depth == deepest || !is_svg_markup(data, {url, "utf-8"})) return nullptr;
+    tool::auto_state deeper(depth, depth + 1);
     tool::handle<page> p = new page;
     p->view = application::instance().create_offscreen_view();
     p->view->is_picture = true;
@@ -42,7 +46,7 @@ svg_root_data svg_image::frame() const {
 
 gool::size svg_image::get_size() const {
     const gool::sizef size = frame().natural_size();
-    return {int(size.width), int(size.height)};
+    return {svg::to_whole(size.width), svg::to_whole(size.height)};
 }
 
 tool::handle<gool::image> svg_image::get_fragment(tool::wchars id) { return new svg_image(page_, id); }
@@ -69,7 +73,8 @@ tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle
 }
 
 tool::handle<gool::bitmap> svg_image::get_bitmap(gool::graphics* g, gool::size size) {
-    if (size.width <= 0 || size.height <= 0) return nullptr;
+    constexpr int64_t most_pixels = 8192 * 8192;
+    if (size.width <= 0 || size.height <= 0 || int64_t(size.width) * size.height > most_pixels) return nullptr;
     const element* shown_by = g ? g->current_element : nullptr;
     const tool::handle<const style> context = shown_by ? shown_by->used_style_handle() : nullptr;
     for (int i = 0; i < renditions_.size(); ++i) {
@@ -99,6 +104,14 @@ tool::handle<gool::image> svg_image::get_drawable(gool::graphics* g, gool::size 
 void svg_image::draw(gool::graphics& g, const gool::rectf& to, const gool::rect&, int opacity) {
     const gool::size size{int(std::lround(std::abs(to.width()))), int(std::lround(std::abs(to.height())))};
     if (tool::handle<gool::image> picture = get_drawable(&g, size)) g.draw_image(*picture, to, opacity);
+}
+
+// The tile is drawn as large as it shows.
+void svg_image::draw_tiled(gool::graphics& g, const gool::rect& area, const gool::rect& tile, gool::point offset,
+                           gool::size tile_size) {
+    const gool::size shown = tile_size.width > 0 && tile_size.height > 0 ? tile_size : tile.size();
+    if (tool::handle<gool::image> picture = get_drawable(&g, shown))
+        picture->draw_tiled(g, area, gool::rect::at({}, picture->get_size()), offset, shown);
 }
 
 }  // namespace html

@@ -24,6 +24,8 @@ public:
     tool::handle<gool::bitmap> get_bitmap(gool::graphics*, gool::size) override;
     tool::handle<gool::image> get_drawable(gool::graphics*, gool::size) override;
     void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity = 255) override;
+    void draw_tiled(gool::graphics&, const gool::rect& area, const gool::rect& tile, gool::point offset,
+                    gool::size tile_size) override;
     void drop_caches() override { renditions_.clear(); }
 
 private:

@@ -18,6 +18,11 @@ void skip_separators(tool::wchars& text) {
 
 }  // namespace
 
+int to_whole(float n) {
+    constexpr float limit = 1e8f;
+    return int(std::floor(n > -limit ? std::min(n, limit) : -limit));
+}
+
 // Plain numbers, which nearly all of them are, keep their precision.
 float attribute_lengths::read(tool::wchars text, float base) const {
     double number = 0;

@@ -24,6 +24,8 @@ private:
     gool::sizef box_;
 };
 
+// Rounded down, and within what layout can count, whatever a drawing claims.
+int to_whole(float);
 // Four numbers, as "viewBox" has them; those that can't be read are 0.
 gool::rectf read_view_box(tool::wchars);
 // The bits of gool::fit that "preserveAspectRatio" asks for.

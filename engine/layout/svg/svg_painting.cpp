@@ -122,7 +122,7 @@ gool::pointf place_box(view& v, element& e) {
         at.x -= side == 1 ? width / 2 : (side == 2) != is_rtl ? width : 0;
         at.y -= float(get_baseline_offset(v, e));
     }
-    const int x = int(std::floor(at.x)), y = int(std::floor(at.y));
+    const int x = to_whole(at.x), y = to_whole(at.y);
     e.set_layout_position(x, y);
     return {at.x - float(x), at.y - float(y)};
 }
@@ -159,7 +159,7 @@ bool each_part(view& v, element& container, order o, Visit&& visit) {
         // Of its alternatives, a switch shows the first group.
         if (container.tag == tag::switch_) {
             if (e->tag != tag::g) continue;
-            return visit(*e, part::drawn);
+            return part_of(v, *e) == part::drawn && visit(*e, part::drawn);
         }
         const part kind = part_of(v, *e);
         if (kind == part::ignored) continue;
@@ -182,7 +182,11 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     gool::state_guard state(g);
     if (!data->matrix.is_identity()) g.multiply_transform(data->matrix);
     std::optional<gool::layer> layer;
-    if (opacity < 255) layer.emplace(g, get_bounds(v, e), opacity);
+    // What is drawn at once needs no layer.
+    if (data->outline && !(data->fill && data->stroke) && e.children().is_empty())
+        g.set_opacity(float(opacity) / 255);
+    else if (opacity < 255)
+        layer.emplace(g, get_bounds(v, e), opacity);
     if (data->outline) {
         g.set_fill_brush(data->fill);
         g.set_stroke(data->stroke, data->stroke_width, data->line_cap, data->line_join, data->miter_limit);
@@ -263,7 +267,7 @@ element* find_element_at(view& v, element& container, gool::pointf p, int mode) 
         } else {
             const gool::pointf at = v.dips_to_pixels_f(p.x, p.y);
             found = child.element_at_point(
-                v, gool::point{int(at.x), int(at.y)} - gool::point{child.layout().x, child.layout().y}, mode);
+                v, gool::point{to_whole(at.x), to_whole(at.y)} - gool::point{child.layout().x, child.layout().y}, mode);
         }
         return found != nullptr;
     });

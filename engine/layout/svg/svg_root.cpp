@@ -114,7 +114,7 @@ public:
         if (horizontal)
             size = own.width;
         else if (data.size.height <= 0 && data.has_view_box && width > 0)
-            size = int(std::lround(float(width) * data.view_box.height() / data.view_box.width()));
+            size = svg::to_whole(float(width) * data.view_box.height() / data.view_box.width() + 0.5f);
         else
             size = own.height;
         return true;
@@ -149,7 +149,7 @@ private:
     gool::size natural_size(view& v, element& e) const {
         const gool::sizef own = svg_root_of(v, e).natural_size();
         const gool::pointf size = v.dips_to_pixels_f(own.width, own.height);
-        return {int(size.x), int(size.y)};
+        return {svg::to_whole(size.x), svg::to_whole(size.y)};
     }
 };
 
