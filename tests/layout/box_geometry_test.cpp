@@ -1,4 +1,5 @@
 // Where an element is, how large its boxes are, and what lies under a point.
+#include "layout/offset_measures.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/scroll_context.h"
 
@@ -131,6 +132,18 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
     }
     laid_out_page page("<button id=b disabled style='" + box + "'>");
     EXPECT_EQ(page.find(u"#b")->element_at_point(*page.view, {5, 5}, 1), nullptr);
+}
+
+TEST(BoxGeometry, AnswersScripts) {
+    laid_out_page page(R"(<div id=outer style="position:relative;margin:10px;border:2px solid;padding:3px;width:50px">
+        <div><div id=e style="margin-left:-5px;border:1px solid;width:20px;height:10px"></div></div></div>)");
+    html::view& v = *page.view;
+    element &e = *page.find(u"#e"), &outer = *page.find(u"#outer");
+    EXPECT_EQ(e.offset_parent(v), &outer);
+    EXPECT_EQ(html::layout::get_offset_position(v, e), (gool::pointf{-2, 3}));
+    EXPECT_EQ(html::layout::get_offset_position(v, outer), (gool::pointf{10, 10}));
+    EXPECT_EQ(html::layout::get_offset_size(v, e), (gool::sizef{22, 12}));
+    EXPECT_EQ(html::layout::get_border_origin(v, outer), (gool::pointf{2, 2}));
 }
 
 TEST(BoxGeometry, MapsPointsThroughTransforms) {
