@@ -42,6 +42,38 @@ tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     return parent ? parent->create_behavior(e, name) : nullptr;
 }
 
+// ---- Of the window itself
+
+ctl* view::window_behaviors() const { return parts_->behaviors.get(); }
+
+bool view::attach_window_behavior(tool::handle<ctl> behavior) {
+    tool::handle<document> page = root();
+    if (!page || !behavior->attached(*this, *page)) return false;
+    tool::handle<ctl>* link = &parts_->behaviors;
+    while (*link) link = &(*link)->next;
+    behavior->next = nullptr;
+    *link = behavior;
+    return true;
+}
+
+void view::detach_window_behavior(ctl& behavior) {
+    tool::handle<ctl>* link = &parts_->behaviors;
+    while (*link && *link != &behavior) link = &(*link)->next;
+    if (!*link) return;
+    tool::handle<ctl> keep(&behavior);
+    *link = tool::handle<ctl>(behavior.next);
+    if (tool::handle<document> page = root()) behavior.detached(this, *page);
+}
+
+bool view::call_window_behaviors(method_call& call) {
+    for (tool::handle<ctl> c = parts_->behaviors; c;) {
+        tool::handle<ctl> next = c->next;
+        if (c->subscription & ctl::method_calls && root() && c->on_method_call(*this, *root(), call)) return true;
+        c = next;
+    }
+    return false;
+}
+
 view* view::parent_view() const { return parts_->parent.get(); }
 void view::set_parent_view(view* parent) { parts_->parent = parent; }
 

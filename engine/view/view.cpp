@@ -37,6 +37,9 @@ void view::on_size(gool::size size) {
     reevaluate_media();
     if (std::exchange(parts_->viewport_dependent, false)) page->restyle_all();
     request_relayout(*page);
+    for (tool::handle<ctl> c = parts_->behaviors; c; c = tool::handle<ctl>(c->next)) {
+        if (c->subscription & ctl::size) c->on_size(*this, *page);
+    }
 }
 
 bool view::is_closing() const { return parts_->closing; }
@@ -45,6 +48,7 @@ void view::close() {
     if (std::exchange(parts_->closing, true)) return;
     tool::handle<view> keep(this);
     finish_all_animations();
+    while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);
     parts_->posted->close();
     parts_->dispatch->close();

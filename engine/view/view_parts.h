@@ -41,6 +41,7 @@ struct view::parts {
     view_animations animations;
     tool::weak_handle<element> focus, hover, capture;
     tool::array<shown_popup> popups;
+    tool::handle<ctl> behaviors;  // of the window itself
     gool::graphics* current_graphics = nullptr;
     html::shadow_cache shadows;
 

@@ -18,6 +18,11 @@ public:
     bool is_secondary() const override { return secondary_; }
     bool attached(html::view&, element& e) override { return note("+"), e.tag != html::tag::span; }
     void detached(html::view*, element&) override { note("-"); }
+    bool handle_behavior_event(html::view&, element&, html::event_behavior& e) override {
+        if (e.code() == html::behavior_code::change) note(e.is_sinking() ? ">" : "<");
+        return false;
+    }
+    bool on_method_call(html::view&, element&, html::method_call& call) override { return call.id == 7; }
     bool get_value(html::view&, element&, tool::value& v) override { return name_ == "V" && (v = 5, true); }
 
 private:
@@ -114,6 +119,22 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
     const std::string markup = "<i>new</i>";
     e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
     EXPECT_TRUE(page.find(u"#e > i"));
+}
+
+TEST_F(Behaviors, OfAWindowSeeEventsAroundItsElements) {
+    tests::laid_out_page page("<div id=e style='behavior:A'></div>");
+    html::view& v = *page.view;
+    tool::handle<ctl> behavior = new recorder("W", false);
+    journal.clear();
+    EXPECT_TRUE(v.attach_window_behavior(behavior));
+    html::event_behavior changed(page.find(u"#e"), page.find(u"#e"), html::behavior_code::change);
+    v.dispatch_event(changed);
+    html::method_call known{.id = 7}, unknown{.id = 8};
+    EXPECT_TRUE(v.call_window_behaviors(known));
+    EXPECT_FALSE(v.call_window_behaviors(unknown));
+    v.detach_window_behavior(*behavior);
+    EXPECT_EQ(journal, "+W >W >A <A <W -W ");
+    EXPECT_FALSE(v.window_behaviors());
 }
 
 }  // namespace

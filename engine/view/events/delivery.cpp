@@ -67,6 +67,21 @@ element* view::get_enabled_event_target(element* target) const {
     return candidate;
 }
 
+namespace {
+
+// The view, and the behaviors of its window.
+void give_to_window(view& v, element& whole, event& e) {
+    if (e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
+    for (tool::handle<ctl> behavior = v.window_behaviors(); behavior;) {
+        tool::handle<ctl> next = behavior->next;
+        if (behavior->subscription & e.group() && offer(*behavior, v, whole, e)) e.code_word |= event::handled;
+        behavior = next;
+    }
+    if (!e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
+}
+
+}  // namespace
+
 // Every phase runs, whoever has handled the event; handlers can ask for that themselves.
 bool view::dispatch_event(event& e) {
     tool::handle<view> keep(this);
@@ -79,12 +94,12 @@ bool view::dispatch_event(event& e) {
     if (!whole) return false;
 
     e.code_word |= event::sinking;
-    if (offer(*this, *this, *whole, e)) e.code_word |= event::handled;
+    give_to_window(*this, *whole, e);
     sink(*this, target, e);
     e.code_word &= ~unsigned(event::sinking);
     bubble(*this, target, e);
     e.current_target = nullptr;
-    if (offer(*this, *this, *whole, e)) e.code_word |= event::handled;
+    give_to_window(*this, *whole, e);
     return e.is_handled();
 }
 
