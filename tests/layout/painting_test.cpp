@@ -85,6 +85,11 @@ TEST(Painting, FadesElementsInLines) {
     EXPECT_EQ(darkest("0"), 255u);
     EXPECT_NEAR(int(darkest("0.5")), 127, 3);
     EXPECT_EQ(darkest("1"), 0u);
+    // Hidden ones take the boxes in them along.
+    picture hidden(
+        "<span style='visibility:hidden'><i style='display:inline-block;width:20px;height:20px;"
+        "background:#000'></i></span>");
+    EXPECT_EQ(hidden.at(10, 10), white);
 }
 
 TEST(Painting, NumbersListItems) {

@@ -83,13 +83,13 @@ private:
         const int transform = around.used_style(view_).text_transform.or_default();
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
-                add_element(*e);
+                add_element(*e, around);
             else if (n->is_text())
                 add_text(*n, around, transform);
         }
     }
 
-    void add_element(element& e) {
+    void add_element(element& e, element& around) {
         const style& s = e.used_style(view_);
         if (s.is_hidden_or_collapsed()) return;
         if (e.is_out_of_flow(view_)) {
@@ -107,12 +107,12 @@ private:
             walk(e, layout::content_of(e));
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
-            add_object(e);
+            add_object(e, around);
         }
     }
 
-    void add_object(element& e) {
-        inline_object o{&e, e.float_side(view_) != 0};
+    void add_object(element& e, element& around) {
+        inline_object o{&e, &around, e.float_side(view_) != 0};
         // Nested ones too have their room from the block, not from the inline elements around them.
         if (e.parent() != &block_) e.set_owner(&block_);
         if (o.floats) {

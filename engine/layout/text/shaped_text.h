@@ -33,6 +33,7 @@ protected:
 // An element that stands in the text as if it were a character.
 struct inline_object {
     element* box = nullptr;
+    element* around = nullptr;  // the text's element that it stands in
     bool floats = false;
     float width = 0, height = 0, baseline = 0;  // of the margin box
     float min_width = 0, max_width = 0;         // what it may be made, for the text's own widths

@@ -59,6 +59,14 @@ void paint_caret(view& v, element& block, gool::graphics& g, gool::point at) {
     selection->draw_caret(v, g, caret);
 }
 
+// What is hidden in a line takes the boxes in it along.
+bool is_shown_in_line(const inline_object& o, const element& block) {
+    for (const element* e = o.around; e && e != &block; e = e->style_parent()) {
+        if (e->used_style().visibility.or_default() != visibility::visible) return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
@@ -83,6 +91,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     paint_lines(*flow, *canvas, at, g.clip_box, v.current_page);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;
+        if (!is_shown_in_line(o, block)) continue;
         o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
     }
     if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
