@@ -2,18 +2,12 @@
 
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
+#include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 
 namespace html {
-
-void page_break::move(int from, int to) {
-    if (moved_from >= moved_to)
-        moved_from = from, moved_to = to;
-    else if (from < to)
-        moved_from = std::min(moved_from, from), moved_to = std::max(moved_to, to);
-}
 
 namespace layout {
 
@@ -25,6 +19,17 @@ void clear_pagination(element& e) {
     if (!e.has_box()) return;
     e.layout().first_page = e.layout().last_page = 0;
     for (const tool::handle<element>& item : e.layout().items) clear_pagination(*item);
+}
+
+int paginate(view&, element&, page_break&);
+
+// Floats stand in the coordinates of their formatting root.
+int paginate_inside(view& v, element& e, page_break& page) {
+    int count = e.flow().paginate_content(v, e, page);
+    if (const floats_ctx* floats = e.layout().floats.get()) {
+        for (const floats_ctx::placed_float& f : floats->floats()) count += paginate(v, *f.box, page);
+    }
+    return count;
 }
 
 // Page breaks are percentages of the page: how much of it must be filled before the rule holds.
@@ -44,10 +49,11 @@ int paginate(view& v, element& e, page_break& page) {
         return 0;
     }
     if (top > page.top && page.items > 0 && is_filled(s.page_break_before, top)) {
-        page.move(top, bottom);
+        page.end_at(top);
         return 0;
     }
-    bool keeps_whole = s.page_break_inside == 100 && bottom - top <= page.bottom - page.top;
+    const bool is_whole = s.page_break_inside == 100 || e.is_atomic() || e.is_svg_root();
+    const bool keeps_whole = is_whole && bottom - top <= page.bottom - page.top;
     if (keeps_whole && bottom >= page.bottom && page.items > 0) {
         page.end_at(top);
         return 0;
@@ -55,11 +61,10 @@ int paginate(view& v, element& e, page_break& page) {
 
     const bool is_inside = top >= page.top && bottom <= page.bottom;
     if (is_inside && is_filled(s.page_break_after, bottom)) page.end_at(bottom);
-    if (!is_inside && !l.first_page) l.first_page = short(page.number);
-    const int count = e.flow().paginate_content(v, e, page);
+    if (!l.first_page || top >= page.top) l.first_page = short(page.number);
+    l.last_page = short(page.number);
+    const int count = paginate_inside(v, e, page);
     page.items += is_inside ? std::max(count, 1) : count;
-    if (is_inside) l.first_page = short(page.number);
-    if (is_inside || count) l.last_page = short(page.number);
     return is_inside ? 1 : count;
 }
 
@@ -77,12 +82,11 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
             break;
         }
         const int next = top + page_height;
-        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next, next};
-        for (const tool::handle<element>& item : root.layout().items) paginate(v, *item, page);
-        bool is_short =
-            std::max(0, page.moved_to - page.moved_from) < page_height - 1 && page.items > 0 && page.moved_from > top;
-        pages.push({top, is_short ? page.moved_from : next - 1});
-        top = is_short ? page.moved_from : next;
+        page_break page = {top, next - 1, pages.size() + 1, 0, 0, next};
+        const bool is_used = paginate_inside(v, root, page) || page.items;
+        if (!is_used || page.end <= top) page.end = next;
+        pages.push({top, page.end - 1});
+        top = page.end;
     }
     if (pages.is_empty()) pages.push({0, page_height - 1});
     return pages;
@@ -92,7 +96,9 @@ tool::array<page_extent> compute_pages(view& v, element& root, int page_height) 
 
 int layout_flow::paginate_content(view& v, element& e, page_break& page) const {
     int count = 0;
-    for (const tool::handle<element>& item : e.layout().items) count += layout::paginate(v, *item, page);
+    for (const tool::handle<element>& item : e.layout().items) {
+        if (!item->is_out_of_flow(v) && !item->float_side(v)) count += layout::paginate(v, *item, page);
+    }
     return count;
 }
 

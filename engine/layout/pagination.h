@@ -11,14 +11,13 @@ struct page_break {
     int number = 1;
     int content_top = 0;  // of the element that is asked
     int items = 0;        // placed on it so far
-    // What must move to the next page; empty at first, at the top of the next page.
-    int moved_from = 0, moved_to = 0;
+    int end = 0;          // where what moves to the next page begins
 
     int percentage(int of) const { return int(int64_t(bottom > top ? bottom - top : 0) * of / 100); }
-    void move(int from, int to);
-    void end_at(int y) { moved_from = std::min(moved_from, y); }
+    void end_at(int y) { end = std::min(end, y); }
 };
 
+// What begins between these lies on the page. Something may reach further down, beside what has moved on.
 struct page_extent {
     int top, bottom;
 };

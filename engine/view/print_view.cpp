@@ -19,11 +19,9 @@ int print_view::cut_into_pages() {
 
 void print_view::draw_page(gool::graphics& g, int number) {
     if (number < 1 || number > pages_.size()) return;
-    const int top = pages_[number - 1].top;
-    const int end = number < pages_.size() ? pages_[number].top : top + client_size().height;
     tool::auto_state drawing(current_page, number);
-    tool::auto_state scrolled(root()->layout().content_offset, gool::point{0, top});
-    render(g, {0, 0, client_size().width, end - top});
+    tool::auto_state scrolled(root()->layout().content_offset, gool::point{0, pages_[number - 1].top});
+    render(g, {});
 }
 
 bool print_view::is_off_page(const element& e) const {

@@ -21,7 +21,7 @@ public:
     // Counting from 1. Texts show only the lines of their page.
     void draw_page(gool::graphics&, int number);
     // False as well for elements that have no page of their own, such as positioned ones.
-    bool is_off_page(const element&) const;
+    bool is_off_page(const element&) const override;
 
 private:
     tool::array<page_extent> pages_;

@@ -149,6 +149,7 @@ public:
     selection_ctx* current_selection = nullptr;
 
     virtual bool is_print_view() const { return false; }
+    virtual bool is_off_page(const element&) const { return false; }  // not drawn on the current page
     int current_page = 0;  // of a print view, while it is drawn
 
     // gool::resolution_provider

@@ -2,6 +2,7 @@
 
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
+#include "layout/layout_record.h"
 #include "platform/application.h"
 
 #include <gtest/gtest.h>
@@ -24,18 +25,50 @@ int count_lines(print_view& v, int page) {
     return lines;
 }
 
+struct printed {
+    explicit printed(std::string_view markup) {
+        view->on_size({600, 500});  // 192 by 160 px
+        const std::string page =
+            "<style>html, body, p { margin: 0; padding: 0 } p { font: 32px/40px sans-serif }</style>" +
+            std::string(markup);
+        view->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "file:///page.html");
+        pages = view->cut_into_pages();
+    }
+    ~printed() { view->close(); }
+
+    tool::handle<print_view> view = new print_view;
+    int pages;
+};
+
 TEST(PrintView, ShowsOnEachPageOnlyItsLines) {
-    tool::handle<print_view> v = new print_view;
-    v->on_size({600, 500});
-    const std::string_view markup =
-        "<style>html, body, p { margin: 0; padding: 0 } p { font: 32px/40px sans-serif }</style>"
-        "<div style='height: 200px'></div><p>x<br>x<br>x<br>x<br>x</p><span>x</span>";
-    v->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "file:///page.html");
-    EXPECT_EQ(v->cut_into_pages(), 3);
-    EXPECT_EQ(count_lines(*v, 1), 0);
-    EXPECT_EQ(count_lines(*v, 2), 3);
-    EXPECT_EQ(count_lines(*v, 3), 3);
-    v->close();
+    printed p("<div style='height: 200px'></div><p>x<br>x<br>x<br>x<br>x</p><span>x</span>");
+    EXPECT_EQ(p.pages, 3);
+    EXPECT_EQ(count_lines(*p.view, 1), 0);
+    EXPECT_EQ(count_lines(*p.view, 2), 3);
+    EXPECT_EQ(count_lines(*p.view, 3), 3);
+}
+
+TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
+    constexpr struct {
+        const char* markup;
+        int first, last;
+    } rows[] = {
+        {"<p>x</p><div class=t style='height: 200px; page-break-before: always'></div>", 2, 3},
+        {"<p>x</p><img class=t style='display: block; width: 9px; height: 130px'>", 2, 2},
+        {"<p>x</p><div class=t style='height: 130px; page-break-inside: avoid'></div>", 2, 2},
+        {"<p>x<br>x</p><div class=t style='float: left'><p>x<br>x<br>x</p></div>", 1, 2},
+    };
+    for (const auto& row : rows) {
+        printed p(row.markup);
+        const layout_record& l = p.view->root()->select_first(u".t")->layout();
+        EXPECT_EQ(l.first_page, row.first) << row.markup;
+        EXPECT_EQ(l.last_page, row.last) << row.markup;
+    }
+    // Lines of different heights beside each other: each column ends with the last that has room.
+    printed p(
+        "<table style='border-spacing: 0'><tr><td><p>x<br>x<br>x<br>x<br>x<td><p style='line-height: "
+        "50px'>x<br>x<br>x<br>x");
+    EXPECT_EQ(p.pages, 2);
 }
 
 }  // namespace

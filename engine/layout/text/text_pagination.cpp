@@ -8,18 +8,20 @@ namespace html {
 int paginate_lines(text_flow& flow, page_break& page) {
     int count = 0;
     bool is_full = false;
+    const int page_end = page.bottom + 1;
     for (placed_line& line : flow.paragraph->lines()) {
         const int top = page.content_top + int(std::lround(line.y));
         const int bottom = page.content_top + int(std::lround(line.y + line.height));
-        if (bottom <= page.top && line.first_page) continue;  // on an earlier one
+        // Only a line that no page has room for is cut.
+        const bool is_cut = bottom - top > page_end - page.top;
+        if (bottom <= page.top || (top < page.top && line.first_page && !is_cut)) continue;  // on an earlier one
         if (is_full) {
             line.first_page = line.last_page = 0;
             continue;
         }
         ++count;
-        // Only a line that no page has room for is cut.
-        is_full = bottom - 1 > page.bottom && top > page.top;
-        if (is_full) page.move(top, bottom);
+        is_full = bottom > page_end && top > page.top;
+        if (is_full) page.end_at(top);
         if (top >= page.top) line.first_page = is_full ? 0 : page.number;
         line.last_page = is_full ? 0 : page.number;
     }
