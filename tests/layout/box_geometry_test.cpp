@@ -134,6 +134,19 @@ TEST(BoxGeometry, FindsTheElementUnderAPoint) {
     EXPECT_EQ(page.find(u"#b")->element_at_point(*page.view, {5, 5}, 1), nullptr);
 }
 
+TEST(BoxGeometry, PlacesElementsAnewWhenTheirContainerIsNoneAnyMore) {
+    laid_out_page page(R"(<div id=outer style="position:relative;margin-top:10px">
+        <div style="height:20px"></div><div id=inner style="position:relative">x<b id=e style="position:absolute;top:5px">
+        </b></div></div>)");
+    element &e = *page.find(u"#e"), &inner = *page.find(u"#inner"), &outer = *page.find(u"#outer");
+    for (bool is_positioned : {true, false, true}) {
+        inner.set_attribute(html::attr::style, is_positioned ? u"position:relative" : u"", page.view.get());
+        page.view->update();
+        EXPECT_EQ(e.positioned_container(*page.view), is_positioned ? &inner : &outer);
+        EXPECT_EQ(e.position_in_view(*page.view).y, is_positioned ? 35 : 15);
+    }
+}
+
 TEST(BoxGeometry, AnswersScripts) {
     laid_out_page page(R"(<div id=outer style="position:relative;margin:10px;border:2px solid;padding:3px;width:50px">
         <div><div id=e style="margin-left:-5px;border:1px solid;width:20px;height:10px"></div></div></div>)");
