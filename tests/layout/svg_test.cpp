@@ -73,10 +73,23 @@ TEST(Svg, TellsWhatLiesUnderAPoint) {
     EXPECT_EQ(hit(50, 90), page.find(u"svg"));
 }
 
+tool::handle<gool::image> decode(std::string_view file) {
+    return gool::decode_image({reinterpret_cast<const tool::byte*>(file.data()), file.size()}, "icon.svg");
+}
+
+TEST(Svg, ShowsPartsOfPictures) {
+    tool::handle<gool::image> sheet = decode(
+        "<svg width=96 height=96 viewBox='0 0 48 48'><rect width=12 height=48 fill='#f00'/>"
+        "<g id=star viewBox='12 0 12 12'><rect x=12 width=12 height=12 fill='#0f0'/></g></svg>");
+    ASSERT_TRUE(sheet);
+    tool::handle<gool::image> star = sheet->get_fragment(u"star");
+    EXPECT_EQ(star->get_size(), (gool::size{24, 24}));
+    EXPECT_EQ(star->get_bitmap(nullptr, {24, 24})->row(12)[1], green);
+    EXPECT_EQ(sheet->get_bitmap(nullptr, {24, 24})->row(12)[1], red);
+}
+
 TEST(Svg, TintsPicturesForEachElement) {
-    const std::string_view file = "<svg viewBox='0 0 10 10'><rect width=10 height=10 /></svg>";
-    tool::handle<gool::image> icon =
-        gool::decode_image({reinterpret_cast<const tool::byte*>(file.data()), file.size()}, "icon.svg");
+    tool::handle<gool::image> icon = decode("<svg viewBox='0 0 10 10'><rect width=10 height=10 /></svg>");
     ASSERT_TRUE(icon);
     EXPECT_EQ(icon->get_size(), (gool::size{10, 10}));
 

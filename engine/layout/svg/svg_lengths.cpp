@@ -58,21 +58,31 @@ int read_aspect_mode(const element& e) {
                              : fit::y_mid);
 }
 
+float to_units(view& v, const element& e, const size_v& length) {
+    return length.unit() == length_unit::number ? float(length.number()) : dips(v, e, length).x();
+}
+
 gool::affine_t transform_of(view& v, const element& e) {
     gool::affine_t all;
     const style& s = e.used_style();
     if (!s.transform) return all;
+    auto moved = [&](const size_v& x, const size_v& y, float sign) {
+        return gool::affine_t::translation(sign * to_units(v, e, x), sign * to_units(v, e, y));
+    };
     // On a point, the last function acts first.
     for (int i = s.transform->items.size(); i-- > 0;) {
         const transform_t& item = *s.transform->items[i];
-        gool::affine_t own;
-        item.apply(v, e, own);
-        // Lengths come in device pixels, the numbers of a matrix as they are.
-        if (item.get_kind() != transform_t::kind::matrix) {
-            const gool::pointf by = v.to_dips(own.tx, own.ty);
-            own.tx = by.x, own.ty = by.y;
+        if (item.get_kind() == transform_t::kind::translation) {
+            const auto& by = static_cast<const x_translation&>(item);
+            all.multiply(moved(by.x, by.y, 1));
+        } else if (item.get_kind() == transform_t::kind::rotation) {
+            const auto& turn = static_cast<const x_rotation&>(item);
+            all.multiply(moved(turn.origin_x, turn.origin_y, -1))
+                .multiply(gool::affine_t::rotation(turn.angle.is_set() ? float(turn.angle.radians) : 0))
+                .multiply(moved(turn.origin_x, turn.origin_y, 1));
+        } else {
+            item.apply(v, e, all);
         }
-        all.multiply(own);
     }
     return all;
 }

@@ -3,6 +3,7 @@
 
 #include "dom/element.h"
 #include "graphics/geometry.h"
+#include "style/length.h"
 
 namespace html::svg {
 
@@ -24,6 +25,8 @@ private:
     gool::sizef box_;
 };
 
+// A length of the style; bare numbers are units already.
+float to_units(view&, const element&, const size_v&);
 // Rounded down, and within what layout can count, whatever a drawing claims.
 int to_whole(float);
 // Four numbers, as "viewBox" has them; those that can't be read are 0.

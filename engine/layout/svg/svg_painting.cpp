@@ -35,7 +35,7 @@ tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, 
 
 void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
     const svg_paint_style& paint = *e.used_style().svg;
-    auto length = [&](const size_v& l, float otherwise) { return l.is_defined() ? dips(v, e, l).x() : otherwise; };
+    auto length = [&](const size_v& l, float otherwise) { return l.is_defined() ? to_units(v, e, l) : otherwise; };
     data.stroke_width = length(paint.stroke_width, 1);
     data.line_cap = gool::line_cap(paint.stroke_linecap.or_default());
     data.line_join = gool::line_join(paint.stroke_linejoin.or_default());
@@ -174,6 +174,25 @@ gool::rectf box_of(const view& v, const element& e) {
     return {from.x, from.y, to.x, to.y};
 }
 
+// Everything that an element covers, in its own plane, with its strokes and children.
+gool::rectf get_bounds(view& v, element& e, element& root) {
+    const svg_element_data& data = data_of(v, e, root);
+    gool::rectf all;
+    if (data.outline) all = data.outline->bounds().inflated(data.stroke ? data.stroke_width * data.miter_limit / 2 : 0);
+    each_part(v, e, order::painting, [&](element& child, part kind) {
+        if (kind == part::box) {
+            place_box(v, child);
+            all = all.unite(box_of(v, child));
+        } else {
+            all = all.unite(data_of(v, child, root).matrix.map_box(get_bounds(v, child, root)));
+        }
+        return false;
+    });
+    return all;
+}
+
+void paint_parts(view&, element& container, element& root, gool::graphics&);
+
 void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     if (!e.is_visible(v)) return;
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
@@ -186,14 +205,14 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     if (data->outline && !(data->fill && data->stroke) && e.children().is_empty())
         g.set_opacity(float(opacity) / 255);
     else if (opacity < 255)
-        layer.emplace(g, get_bounds(v, e), opacity);
+        layer.emplace(g, get_bounds(v, e, root), opacity);
     if (data->outline) {
         g.set_fill_brush(data->fill);
         g.set_stroke(data->stroke, data->stroke_width, data->line_cap, data->line_join, data->miter_limit);
         if (!data->dash_array.is_empty()) g.set_dash_pattern(data->dash_array, data->dash_offset);
         g.draw_path(*data->outline, gool::paint_mode::both);
     }
-    paint_children(v, e, g);
+    paint_parts(v, e, root, g);
 }
 
 void paint_box(view& v, element& e, gool::graphics& g) {
@@ -208,41 +227,27 @@ void paint_box(view& v, element& e, gool::graphics& g) {
     e.draw(v, g, at);
 }
 
-}  // namespace
-
-gool::rectf get_bounds(view& v, element& e) {
-    element* root = find_svg_root(e);
-    if (!root) return {};
-    const svg_element_data& data = data_of(v, e, *root);
-    gool::rectf all;
-    if (data.outline) all = data.outline->bounds().inflated(data.stroke ? data.stroke_width * data.miter_limit / 2 : 0);
-    each_part(v, e, order::painting, [&](element& child, part kind) {
-        if (kind == part::box) {
-            place_box(v, child);
-            all = all.unite(box_of(v, child));
-        } else {
-            all = all.unite(data_of(v, child, *root).matrix.map_box(get_bounds(v, child)));
-        }
-        return false;
-    });
-    return all;
-}
-
-void paint_children(view& v, element& container, gool::graphics& g) {
-    element* root = find_svg_root(container);
-    if (!root) return;
+void paint_parts(view& v, element& container, element& root, gool::graphics& g) {
     each_part(v, container, order::painting, [&](element& child, part kind) {
         if (kind == part::drawn)
-            paint_element(v, child, *root, g);
+            paint_element(v, child, root, g);
         else
             paint_box(v, child, g);
         return false;
     });
 }
 
+}  // namespace
+
+void paint_children(view& v, element& container, gool::graphics& g) {
+    if (element* root = find_svg_root(container)) paint_parts(v, container, *root, g);
+}
+
 // ---- Hit tests
 
 namespace {
+
+element* find_part_at(view& v, element& container, element& root, gool::pointf p, int mode);
 
 element* hit_element(view& v, element& e, element& root, gool::pointf p, int mode) {
     const svg_element_data& data = data_of(v, e, root);
@@ -251,19 +256,15 @@ element* hit_element(view& v, element& e, element& root, gool::pointf p, int mod
     p = back.map(p);
     const bool is_inside = data.outline && data.outline->fill_contains(p.x, p.y);
     if (data.outline && !is_inside && e.used_style().clips_overflow()) return nullptr;
-    if (element* child = find_element_at(v, e, p, mode)) return child;
+    if (element* child = find_part_at(v, e, root, p, mode)) return child;
     return is_inside ? &e : nullptr;
 }
 
-}  // namespace
-
-element* find_element_at(view& v, element& container, gool::pointf p, int mode) {
-    element* root = find_svg_root(container);
+element* find_part_at(view& v, element& container, element& root, gool::pointf p, int mode) {
     element* found = nullptr;
-    if (!root) return nullptr;
     each_part(v, container, order::hitting, [&](element& child, part kind) {
         if (kind == part::drawn) {
-            found = hit_element(v, child, *root, p, mode);
+            found = hit_element(v, child, root, p, mode);
         } else {
             const gool::pointf at = v.dips_to_pixels_f(p.x, p.y);
             found = child.element_at_point(
@@ -272,6 +273,13 @@ element* find_element_at(view& v, element& container, gool::pointf p, int mode) 
         return found != nullptr;
     });
     return found;
+}
+
+}  // namespace
+
+element* find_element_at(view& v, element& container, gool::pointf p, int mode) {
+    element* root = find_svg_root(container);
+    return root ? find_part_at(v, container, *root, p, mode) : nullptr;
 }
 
 }  // namespace html::svg

@@ -26,8 +26,6 @@ namespace svg {
 void paint_children(view&, element& container, gool::graphics&);
 // Measured in the container's plane; null when nothing is hit.
 element* find_element_at(view&, element& container, gool::pointf, int mode);
-// Everything that an element covers, in its own plane, with its strokes and children.
-gool::rectf get_bounds(view&, element&);
 
 }  // namespace svg
 
