@@ -57,6 +57,8 @@ tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle
     v->set_root_style(context);
     root().reset_subtree_style(v.get(), true);
     v->on_size(size);
+    // All of them now: a style that changes while the picture is painted would take its layout away.
+    root().resolve_subtree_styles(*v);
     v->flush_updates();
 
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, true);
