@@ -157,6 +157,7 @@ private:
         auto& runs = paragraph_access::runs(p);
         auto& clusters = paragraph_access::cluster_of_byte(p);
         runs.clear();
+        runs.reserve_exact(int(stretches_.size()));  // they are large
         paragraph_access::clusters(p).clear();
         clusters.clear();
         clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
