@@ -17,7 +17,7 @@ const sk_sp<skia::textlayout::FontCollection>& paragraph_fonts() {
     const int generation = assets().generation();
     if (!fonts) {
         fonts = sk_make_sp<skia::textlayout::FontCollection>();
-        fonts->setDefaultFontManager(system_fonts(), default_ui_family().c_str());
+        fonts->setDefaultFontManager(system_fonts(), std::vector<SkString>{SkString(default_ui_family().c_str())});
         fonts->setDynamicFontManager(sk_ref_sp(&assets()));
         // It would keep paragraphs by their text alone, without the smoothing of their fonts.
         fonts->getParagraphCache()->turnOn(false);

@@ -48,8 +48,9 @@ protected:
     void onGetFamilyName(int i, SkString* name) const override { system_->getFamilyName(i, name); }
     sk_sp<SkFontStyleSet> onCreateStyleSet(int i) const override { return system_->createStyleSet(i); }
     sk_sp<SkFontStyleSet> onMatchFamily(const char name[]) const override {
+        const tool::string key = tool::string(name ? name : "").to_lower();
         std::lock_guard guard(mutex_);
-        auto [at, is_new] = families_.try_emplace(name ? name : "");
+        auto [at, is_new] = families_.try_emplace(key.c_str());
         if (is_new) at->second = system_->matchFamily(name);
         return at->second;
     }

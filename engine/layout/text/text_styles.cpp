@@ -99,7 +99,8 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setFontStyle(font_style_of(s));
     std::vector<SkString> families;
     for (const tool::string& family : xskia::font_family_list(s.font_family)) families.emplace_back(family.c_str());
-    if (!families.empty()) out.setFontFamilies(std::move(families));
+    if (families.empty()) families.emplace_back(xskia::default_ui_family().c_str());
+    out.setFontFamilies(std::move(families));
     out.setFontEdging(SkFont::Edging::kSubpixelAntiAlias);
     constexpr int snaps_to_pixels = 1;
     out.setSubpixel(s.font_rendering_mode != snaps_to_pixels);
