@@ -32,7 +32,7 @@ void ResolveStyles(benchmark::State& state) {
     page.styles().make_index(state.range(0));
     auto all = page.select_all(u"*");
     for (auto _ : state) {
-        page.reset_subtree_style(nullptr, true);
+        page.reset_subtree_style(nullptr);
         for (const auto& e : all) benchmark::DoNotOptimize(&e->used_style(*view));
     }
     state.SetItemsProcessed(state.iterations() * all.size());

@@ -157,7 +157,7 @@ bool document::load_style_sheet(tool::chars address, tool::wchars media, element
 void document::restyle_all() {
     html::view* v = view();
     if (!v) return;
-    reset_subtree_style(v, false);
+    reset_subtree_style(v);
     v->request_restyle(*this);
     v->request_full_relayout(*this);
 }

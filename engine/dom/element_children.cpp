@@ -16,9 +16,16 @@ bool would_make_a_circle(const node& moving, const element& target) {
 
 // Selectors may test the element as an ancestor too, so that everything below it depends on what has changed.
 void restyle_with_descendants(element& e, view& v) {
-    if (!e.has_style()) return;
-    e.reset_subtree_style(&v, false);
+    e.reset_subtree_style(&v);
     v.request_restyle(e);
+}
+
+// Layout gives a nested box to the block around it. One may leave the other, and even come to stand above it.
+void forget_owners(element& e) {
+    for (const tool::handle<node>& child : e.children()) {
+        child->set_owner(nullptr);
+        if (element* below = child->as_element()) forget_owners(*below);
+    }
 }
 
 }  // namespace
@@ -168,6 +175,7 @@ void element::remove_children(int from, int to, html::view* v) {
     // Who is told may put a child somewhere else.
     for (const tool::handle<node>& child : removed) {
         if (v) child->unbind(v);
+        if (element* e = child->as_element()) forget_owners(*e);
         if (child->parent() == this && child->index_ == -1) child->link(nullptr, -1);
     }
     children_changed(v, content_removed, from);
@@ -188,7 +196,8 @@ bool element::remove(bool forget_document, html::view* v) {
             v->element_leaving(*this, false);
     }
     if (!node::remove(forget_document, v)) return false;
-    reset_subtree_style(v, false);
+    forget_owners(*this);
+    reset_subtree_style(v);
     set_flag(state_kept, !forget_document);
     return true;
 }

@@ -52,13 +52,13 @@ bool element::on_attribute_set(int id, tool::wchars value) {
     case attr::lang:
     case attr::dir:
         if (v) {
-            reset_subtree_style(v, false);
+            reset_subtree_style(v);
             drop_layout(v);
         }
         on_language_changed(v);
         return true;
     case attr::theme:
-        if (v) reset_subtree_style(v, false);
+        if (v) reset_subtree_style(v);
         on_theme_changed(v);
         return true;
     }
@@ -73,13 +73,13 @@ bool element::on_attribute_removed(int id, tool::wchars) {
     case attr::readonly: set_stored_state(element_state::read_only, false); return true;
     case attr::lang:
         if (v) {
-            reset_subtree_style(v, false);
+            reset_subtree_style(v);
             drop_layout(v);
         }
         on_language_changed(v);
         return true;
     case attr::theme:
-        if (v) reset_subtree_style(v, false);
+        if (v) reset_subtree_style(v);
         on_theme_changed(v);
         return true;
     }

@@ -33,6 +33,14 @@ bool children_depend_on(const element& e, const style& fresh, const style& old) 
     return e.has_flag(element::box_inherited) || !fresh.inherits_alike(old);
 }
 
+element* topmost_without_style(const element& e) {
+    element* top = nullptr;
+    for (element* above = e.style_parent(); above; above = above->style_parent()) {
+        if (!above->has_style()) top = above;
+    }
+    return top;
+}
+
 }  // namespace
 
 bool element::has_style() const { return used_style_ != style::empty(); }
@@ -52,9 +60,13 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (!uid()) return style::empty();
     if (has_flag(resolving_style)) return used_style_;  // one of its own values asks for it
     tool::handle<element> keep(this);
-    // The parent comes first. What it tells the view may ask for this element, and for those below it.
+    // What has changed further up comes first, and takes away what depends on it. What it tells the view may ask for
+    // this element already.
+    for (element* top; (top = topmost_without_style(*this)) != nullptr;) {
+        top->used_style(v);
+        if (!top->has_style()) break;  // it is being resolved, and asks for this one
+    }
     element* above = style_parent();
-    if (above) above->used_style(v);
     if (computed_style_ != style::empty()) return computed_style_;
     {
         set_flag(resolving_style, true);
@@ -125,10 +137,10 @@ void element::reset_style(html::view*) {
     }
 }
 
-void element::reset_subtree_style(html::view* v, bool force) {
-    if (!force && !has_style()) return;
+// Also below elements without a style: they may have lost theirs alone.
+void element::reset_subtree_style(html::view* v) {
     for (const tool::handle<node>& child : children()) {
-        if (element* e = child->as_element()) e->reset_subtree_style(v, force);
+        if (element* e = child->as_element()) e->reset_subtree_style(v);
     }
     reset_style(v);
 }

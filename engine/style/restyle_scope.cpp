@@ -110,8 +110,9 @@ void restyle_scope::drop(view& v, element& e, const reach& r) {
     auto drop_below = [&](element& top, auto&& again) -> void {
         for (const tool::handle<node>& child : top.children()) {
             element* below = child->as_element();
-            if (!below || !below->has_style()) continue;
-            if (r.anything || has_one_of(*below, r.names)) v.request_restyle(*below);
+            if (!below) continue;
+            // One that has lost its style may still have styled ones below it.
+            if (below->has_style() && (r.anything || has_one_of(*below, r.names))) v.request_restyle(*below);
             again(*below, again);
         }
     };

@@ -56,7 +56,7 @@ bool view::load_document(request& r) {
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();
     if (root() != page.get()) return false;  // a handler has loaded another one
-    page->reset_subtree_style(this, false);
+    page->reset_subtree_style(this);
     flush_updates();
 
     page->set_stored_state(element_state::ready, true);

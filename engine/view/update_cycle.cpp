@@ -121,14 +121,8 @@ void view::mend_changes() {
         for (const auto& waiting : std::exchange(updates.restyle, {})) {
             tool::handle<element> e = waiting.lock();
             if (!e || !e->is_connected()) continue;
-            // What has changed further up comes first, and brings along what depends on it.
-            tool::handle<element> top = e;
-            for (element* above = e->style_parent(); above; above = above->style_parent()) {
-                if (!above->has_style()) top = above;
-            }
-            top->resolve_subtree_styles(*this);
-            // Nothing below a hidden element is resolved.
-            if (top != e && e->style_parent() && e->style_parent()->has_style()) e->resolve_subtree_styles(*this);
+            // Below an element without a style, nothing shows yet, or all is resolved with it.
+            if (element* above = e->style_parent(); !above || above->has_style()) e->resolve_subtree_styles(*this);
         }
         lay_out(*page);
         if (updates.restyle.is_empty() && updates.relayout.is_empty() && page->is_layout_valid()) break;

@@ -55,7 +55,7 @@ void print_timings(html::view& v, gool::size size) {
         html::parse_markup(*page, markup, {url, {}});
     });
     measure(
-        "style", [&](int) { v.root()->resolve_subtree_styles(v); }, [&] { v.root()->reset_subtree_style(&v, true); });
+        "style", [&](int) { v.root()->resolve_subtree_styles(v); }, [&] { v.root()->reset_subtree_style(&v); });
     measure("layout", [&](int) { v.flush_updates(); }, [&] { drop_layouts(*v.root(), v); });
 
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, false);

@@ -41,7 +41,7 @@ TEST(Cascade, IsTheSameWithoutTheIndex) {
     ASSERT_GT(indexed.size(), 100u);
     root.styles().make_index(false);
     root.styles().master().make_index(false);
-    root.reset_subtree_style(nullptr, true);
+    root.reset_subtree_style(nullptr);
     auto plain = styles_of(page);
     root.styles().master().make_index();
     int i = 0;
@@ -132,7 +132,7 @@ TEST(Cascade, AChangeReachesWhomTheRulesName) {
     }
 }
 
-// Whatever classes come and go, the styles are those that the page would get anew.
+// Whatever classes come and go, and wherever elements move, the styles are those that the page would get anew.
 TEST(Cascade, KeepsUpWithChanges) {
     laid_out_page page(components_page());
     page.view->set_animations_enabled(false);
@@ -146,9 +146,11 @@ TEST(Cascade, KeepsUpWithChanges) {
             tool::ustring classes = all[next(all.size())]->get_attribute(html::attr::class_);
             all[next(all.size())]->set_attribute(html::attr::class_, classes, page.view.get());
         }
+        tool::handle<element> moved = all[next(all.size())];
+        all[next(all.size())]->append_child(moved, page.view.get());
         page.view->update();
         auto kept = styles_of(page);
-        root.reset_subtree_style(nullptr, true);
+        root.reset_subtree_style(nullptr);
         auto fresh = styles_of(page);
         int i = 0;
         for (const auto& e : root.select_all(u"*")) {

@@ -256,7 +256,10 @@ template <layer_setter Set>
 bool apply_to_background(style& s, const declared_value& v) {
     if (v.list_kind != value::comma_list) return Set(s.background_layer(0), v.context, v.items);
     bool all = true;
-    for (size_t i = 0; i < v.items.size(); ++i) all &= Set(s.background_layer(int(i)), v.context, v.items[i].items());
+    for (size_t i = 0; i < v.items.size(); ++i) {
+        // Nothing may stand between two commas.
+        all &= v.items[i].size() && Set(s.background_layer(int(i)), v.context, v.items[i].items());
+    }
     return all;
 }
 template <layer_setter Set>
