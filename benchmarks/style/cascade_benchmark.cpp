@@ -1,5 +1,6 @@
 // How long the styles of a page take with Bootstrap's 2,843 rules, and those that one change asks for.
 #include "dom/document.h"
+#include "style/matched_rules.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -25,7 +26,24 @@ tool::handle<html::view> open_page(int copies) {
     return view;
 }
 
-// Without the index, every rule is tried on every element.
+// Which rules match each element. Without the index, every rule is tried.
+void FindRules(benchmark::State& state) {
+    tool::handle<html::view> view = open_page(10);
+    html::document& page = *view->root();
+    page.styles().make_index(state.range(0));
+    auto all = page.select_all(u"*");
+    for (auto _ : state) {
+        for (const auto& e : all) {
+            html::matched_rules rules;
+            benchmark::DoNotOptimize(page.styles().collect_matching_rules(page, *e, rules));
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * all.size());
+    view->close();
+}
+BENCHMARK(FindRules)->ArgName("index")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+
+// The same, and what they say applied.
 void ResolveStyles(benchmark::State& state) {
     tool::handle<html::view> view = open_page(10);
     html::document& page = *view->root();

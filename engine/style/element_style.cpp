@@ -9,6 +9,7 @@
 #include "style/presentational_attributes.h"
 #include "style/style_bag.h"
 #include "style/style_change.h"
+#include "style/style_codes.h"
 #include "style/style_computation.h"
 #include "platform/application.h"
 #include "view/view.h"
@@ -30,7 +31,9 @@ void take_states_from(element& e, const element& above) {
 
 // Whether children of an element with the old style may look different under the new one.
 bool children_depend_on(const element& e, const style& fresh, const style& old) {
-    return e.has_flag(element::box_inherited) || !fresh.inherits_alike(old);
+    // Inline elements pass more on to each other.
+    bool was_inline = old.display == display::inline_, is_inline = fresh.display == display::inline_;
+    return e.has_flag(element::box_inherited) || was_inline != is_inline || !fresh.inherits_alike(old);
 }
 
 element* topmost_without_style(const element& e) {

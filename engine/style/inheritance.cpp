@@ -119,7 +119,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
 
     bool took_box = false;
     if (display == display::inline_ && parent.display == display::inline_) {
-        took_box = parent.background_color.is_defined() || parent.vertical_align.is_set();
+        took_box = true;
         take(background_color, parent.background_color);
         if (!vertical_align.is_set()) vertical_align = parent.vertical_align.or_default() ? parent.vertical_align : vertical_align::baseline;
     }
