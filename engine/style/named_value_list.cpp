@@ -34,10 +34,13 @@ uint32_t named_value_list::hash() const {
 
 bool operator==(const named_value_list& a, const named_value_list& b) {
     if (a.items_.size() != b.items_.size() || a.hash() != b.hash()) return false;
-    return std::all_of(a.items_.begin(), a.items_.end(), [&b](const named_value_list::item& i) {
-        const tool::value* other = b.find(i.name);
-        return other && *other == i.value;
-    });
+    // Lists that are equal nearly always have the same order.
+    for (int i = 0; i < a.items_.size(); ++i) {
+        const named_value_list::item &own = a.items_[i], &opposite = b.items_[i];
+        const tool::value* other = opposite.name == own.name ? &opposite.value : b.find(own.name);
+        if (!other || !(*other == own.value)) return false;
+    }
+    return true;
 }
 
 }  // namespace html
