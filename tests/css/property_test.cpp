@@ -78,6 +78,32 @@ TEST_F(Properties, OfOnePaintComeDownTogether) {
     EXPECT_EQ(own.svg->stroke.to_string(), u"blue");
 }
 
+TEST_F(Properties, TakeVariables) {
+    const struct {
+        const char *declarations, *result;
+    } rows[] = {
+        {"--w: 2px; width: var(--w)", "width: 2px"},
+        {"--w: var(--v); --v: 3px; width: var(--w)", "width: 3px"},
+        {"width: var(--nobody, 4px)", "width: 4px"},
+        {"width: 1px; width: var(--nobody)", ""},
+        {"--a: var(--b); --b: var(--a); width: var(--a, 5px)", "width: 5px"},
+        {"--a: var(--a) var(--a); width: var(--a)", ""},
+        {"--rgb: 13, 110, 253; color: rgba(var(--rgb), 0.5)", "color: #0D6EFD7F"},
+        {"--side: 1px 2px; margin: var(--side) 3px",
+         "margin-bottom: 3px; margin-left: 2px; margin-right: 2px; margin-top: 1px"},
+        {"--all: 0 1px red, 0 2px blue; box-shadow: var(--all)", "box-shadow: [[0dip 1px ] [0dip 2px ]]"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(applied(row.declarations), row.result) << row.declarations;
+
+    // Each doubles the one before: what they would grow to is cut off.
+    std::string growing = "--v0: a b";
+    for (int i = 1; i < 40; ++i) {
+        const std::string before = "var(--v" + std::to_string(i - 1) + ")";
+        growing += "; --v" + std::to_string(i) + ": " + before + " " + before;
+    }
+    EXPECT_EQ(applied(growing + "; font-family: var(--v39, Arial)"), "font-family: Arial");
+}
+
 TEST_F(Properties, MixColors) {
     const struct {
         const char *color, *result;
