@@ -34,6 +34,15 @@ ctl* element::find_behavior_by_type(int type) const {
     return find_in_chain(*this, [&](const ctl& c) { return c.control_type() == type; });
 }
 
+selection_ctx* element::find_selection() const {
+    for (const element* e = this; e; e = e->parent()) {
+        for (ctl* c = e->behaviors(); c; c = c->next.get()) {
+            if (selection_ctx* selection = c->as_selection()) return selection;
+        }
+    }
+    return nullptr;
+}
+
 // ---- Attaching
 
 // The newest comes first, so that the last one of a list is asked first. Those of the host follow a built-in one.

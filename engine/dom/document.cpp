@@ -63,7 +63,7 @@ void document::attach_view(html::view* view) {
 
 void document::unbind(html::view* view) {
     load_state = progress::unloaded;
-    for (const tool::handle<element>& tooltip : std::exchange(tables_->tooltips, {})) tooltip->unbind(view);
+    for (const tool::handle<element>& popup : std::exchange(tables_->popups, {})) popup->unbind(view);
     element::unbind(view);
     tables_->ids.clear();
     tables_->uids.clear();
@@ -83,6 +83,10 @@ bool document::tables::on_timer(const tool::async::timer_def_t& timer) {
     tool::handle<element> owner = static_cast<element*>(timer.owner.get());
     html::view* view = owner ? owner->view() : nullptr;
     bool goes_on = false;
+    if (owner && timer.id3) {
+        if (timer.id1 == element::measuring_timer) owner->finish_deferred_measure(view);
+        return false;
+    }
     if (!view) return false;
     for (tool::handle<ctl> behavior = owner->behaviors(); behavior; behavior = behavior->next) {
         if (behavior->subscription & ctl::timer) goes_on |= behavior->on_timer(*view, *owner, timer.id1);

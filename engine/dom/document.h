@@ -101,6 +101,9 @@ public:
     // The element of that id, or a popup made of the text, of the markup, or of what the owner shows as text.
     enum class tooltip { of_id, of_text, of_markup, of_owner };
     element* create_tooltip(html::view&, tooltip, const tool::ustring& text, element& owner);
+    // The page keeps popups that stand in no child list.
+    void adopt_popup(element&);
+    void drop_popup(html::view&, element&);
 
     bool scripts_enabled = true;
     bool styles_enabled = true;

@@ -135,12 +135,13 @@ element* document::create_tooltip(html::view& view, tooltip kind, const tool::us
         popup = element::create_synthetic(tag::popup);
         popup->set_owner(&owner);
         // One is enough for an owner.
-        tables_->tooltips.remove_if([&](const tool::handle<element>& old) {
-            bool is_replaced = !old->owner() || old->owner() == &owner;
+        tables_->popups.remove_if([&](const tool::handle<element>& old) {
+            bool is_replaced =
+                !old->owner() || (old->owner() == &owner && old->get_attribute(attr::role) == u"tooltip");
             if (is_replaced) old->unbind(&view);
             return is_replaced;
         });
-        tables_->tooltips.push(popup);
+        tables_->popups.push(popup);
         if (kind == tooltip::of_markup) {
             tool::string markup = tool::utf8::from_wchars(text);
             tool::bytes data(reinterpret_cast<const tool::byte*>(markup.begin()), size_t(markup.length()));
@@ -156,6 +157,16 @@ element* document::create_tooltip(html::view& view, tooltip kind, const tool::us
     }
     popup->set_attribute(attr::role, u"tooltip", &view);
     return popup.get();
+}
+
+void document::adopt_popup(element& popup) {
+    tables_->popups.push(&popup);
+    if (!popup.is_attached()) popup.set_owner(this);
+}
+
+void document::drop_popup(html::view& view, element& popup) {
+    tool::handle<element> keep(&popup);
+    if (tables_->popups.remove_if([&](const tool::handle<element>& one) { return one == &popup; })) popup.unbind(&view);
 }
 
 bool document::handle_event(html::view& view, event& e) {

@@ -19,7 +19,7 @@ struct document::tables final : tool::async::timer_cb {
 
     tool::handle<tool::async::dispatch> dispatch;  // while there is a view
     tool::weak_handle<element> head, body;
-    tool::array<tool::handle<element>> tooltips;  // they stand in no child list
+    tool::array<tool::handle<element>> popups;  // tooltips and menus that stand in no child list
 
     // Elements by their "id", all that have it; by their number only once somebody has asked.
     struct text_hash {

@@ -133,6 +133,7 @@ void element::unbind(html::view* v) {
         extras_->positioned_container.reset();
     }
     drop_layout(v);
+    set_flag(size_pass_deferred, false);
     used_style_ = computed_style_ = previous_style_ = style::empty();
 }
 

@@ -32,11 +32,13 @@ class ctl;
 class element_context;
 class element_extras;
 class event;
+class event_behavior;
 class layout_flow;
 class layout_record;
 class matched_rules;
 class pixels;
 class request;
+class selection_ctx;
 class style_bag;
 class style_prop_list;
 class style_prop_map;
@@ -233,6 +235,9 @@ public:
     bool set_variable(html::view*, int name, tool::value);
     // The style that the element's text gets under marks.
     tool::handle<const style> mark_style(html::view&, mark_set);
+    // For inspectors: the style by the names of its properties, and what it comes from, the weakest first.
+    tool::value used_style_value(html::view&);
+    tool::value matched_rules_value(html::view&);  // style/style_computation.cpp
     // style/style_change.cpp
     void on_style_changed(html::view&, html::document&);
     void update_generated_content(html::view&, const style&);
@@ -279,6 +284,12 @@ public:
     void layout_to_size(html::view&, int width, int height);
     void set_layout_position(int x, int y);
     void set_content_size(html::view&, int width, int height);
+    // ---- layout/delayed_measuring.cpp. Until a large list is measured, it only keeps the sizes that it is given; a
+    // "statechange" tells of the end.
+    bool update_style_or_defer(html::view&);  // true when the element or one close below it is such a list
+    bool defer_if_large(html::view&, int depth);
+    void finish_deferred_measure(html::view*);
+    static constexpr int measuring_timer = 5;
 
     // ---- layout/box_geometry.cpp. Elements in a line of text have the coordinates of who lays it out.
     gool::rect get_content_box(html::view&, origin = origin::self);
@@ -330,6 +341,7 @@ public:
     void reconcile_behaviors(html::view&, tool::chars old_names, tool::chars new_names);
     ctl* find_behavior(tool::chars name) const;
     ctl* find_behavior_by_type(int type) const;
+    selection_ctx* find_selection() const;  // of the nearest behavior, here or above, that has one
     int role() const;
     bool call_behavior_method(html::view&, method_call&);
     bool get_value(html::view*, tool::value& out, bool no_text = false);
@@ -340,12 +352,16 @@ public:
     bool set_markup(html::view&, tool::bytes utf8);
     virtual bool data_arrived(html::view&, request&);
     bool offer_request(html::view&, request&);
+    // Loads a menu or another popup from its own file, in place of the one that is there; null when there is none.
+    element* load_popup_content(html::view&, tool::chars url, tool::handle<element>& popup);
     void image_changed(html::view&, const gool::image_ref&);
     void emit_markup(ostream&) const override;
 
     // ---- view/element_events.cpp
     virtual bool handle_event(html::view&, event&);
-    void set_timer(int milliseconds, int id);
+    // To the element and all below it but the source. Who handles it keeps it from what it holds.
+    void notify_subtree(html::view&, event_behavior&);
+    void set_timer(int milliseconds, int id, bool of_engine = false);  // or of a behavior
 
     // Flags that layout, cascade and view keep here.
     enum flag : unsigned {

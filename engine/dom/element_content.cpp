@@ -144,4 +144,28 @@ bool element::data_arrived(html::view& v, request& r) {
     return above && above->data_arrived(v, r);
 }
 
+element* element::load_popup_content(html::view& v, tool::chars url, tool::handle<element>& popup) {
+    tool::handle<element> keep(this);
+    if (!get_document()) return nullptr;
+    tool::handle<request> r = new request(url, request::data_type::html);
+    r->initiator = this;
+    r->set_consumed();
+    v.issue_request(r, true);
+    tool::handle<html::document> page = get_document();  // somebody may have closed it meanwhile
+    if (!page || r->get_progress() != request::progress::succeeded) return nullptr;
+
+    tool::handle<element> file = create_synthetic(tag::popup);
+    file->set_owner(page.get());
+    parse_markup(*file, r->data_bytes(), {r->get_final_url(), r->encoding}, &v);
+    tool::handle<element> made = file->first_element();
+    if (!made) return nullptr;
+    made->remove(false, &v);
+    made->set_stored_state(element_state::synthetic, true);
+    if (popup) page->drop_popup(v, *popup);
+    popup = made;
+    v.close_popups();
+    page->adopt_popup(*made);
+    return made.get();
+}
+
 }  // namespace html

@@ -100,6 +100,10 @@ int element::set_width(html::view& v, int width) {
     if (!has_box()) return 0;
     gool::size forced = forced_size(*this);
     if (is_set(forced.width)) width = forced.width;
+    if (has_flag(size_pass_deferred)) {
+        layout_->width = width;
+        return is_set(forced.height) ? forced.height : layout_->height;
+    }
     int height = layout::lay_out_at_width(v, *this, width);
     align_across(*this);
     return is_set(forced.height) ? forced.height : height;
@@ -110,6 +114,10 @@ int element::set_height(html::view& v, int height) {
     if (!has_box()) return 0;
     gool::size forced = forced_size(*this);
     if (is_set(forced.height)) height = forced.height;
+    if (has_flag(size_pass_deferred)) {
+        layout_->height = height;
+        return layout_->width;
+    }
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
     layout_->forget_paint_box();

@@ -38,28 +38,39 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
     master.resets_appearance = appearance == appearance::none && !out.style_set.is_empty();
 }
 
+// All that applies to the element but its own style. The answer has to outlive the rules: it holds its attributes.
+tool::handle<const style_prop_list> collect_rules(document& page, element& e, const style& parent,
+                                                  bool with_document_rules, matched_rules& rules) {
+    rules.add_inherited(parent);
+    if (const style_prop_list* defaults = default_style_of(e.tag, page.is_svg_document())) rules.add_rule(*defaults);
+    rules.style_set_base = {};
+    if (e.is_fragment()) return nullptr;
+    tool::handle<const style_prop_list> attributes;
+    if (tool::handle<style_prop_list> list = presentational_style(e, page)) {
+        attributes = page.styles().cascades().intern(list);
+        rules.add_rule(*attributes);
+    }
+    page.styles().master().collect_matching_rules(page, e, rules);
+    matched_rules of_document;
+    collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
+    rules.merge(of_document);
+    return attributes;
+}
+
+tool::handle<const style> style_above(view& v, const element& e) {
+    element* above = e.style_parent();
+    return above ? (above->used_style(v), above->used_style_handle()) : v.root_style();
+}
+
 }  // namespace
 
 tool::handle<const style> compute_style(view& v, document& page, element& e, bool with_document_rules) {
     element* above = e.style_parent();
-    tool::handle<const style> parent = above ? (above->used_style(v), above->used_style_handle()) : v.root_style();
+    tool::handle<const style> parent = style_above(v, e);
     cascade_cache& known = page.styles().cascades();
 
     matched_rules rules;
-    rules.add_inherited(*parent);
-    if (const style_prop_list* defaults = default_style_of(e.tag, page.is_svg_document())) rules.add_rule(*defaults);
-    rules.style_set_base = {};
-    tool::handle<const style_prop_list> attributes;
-    if (!e.is_fragment()) {
-        if (tool::handle<style_prop_list> list = presentational_style(e, page)) {
-            attributes = known.intern(list);
-            rules.add_rule(*attributes);
-        }
-        page.styles().master().collect_matching_rules(page, e, rules);
-        matched_rules of_document;
-        collect_document_rules(page, e, rules, *parent, with_document_rules, of_document);
-        rules.merge(of_document);
-    }
+    tool::handle<const style_prop_list> attributes = collect_rules(page, e, *parent, with_document_rules, rules);
     if (page.style_attributes_are_runtime) e.adopt_style_attribute();
     const style_prop_map* runtime = e.runtime_style();
     const element_extras* extras = e.extras_if_any();
@@ -91,6 +102,22 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     tool::handle<const style> pooled = page.styles().intern_style(*fresh);
     if (shareable) known.add(e.tag, rules, pooled);
     return pooled;
+}
+
+tool::value element::used_style_value(html::view& v) { return used_style(v).definition(); }
+
+tool::value element::matched_rules_value(html::view& v) {
+    tool::array<tool::value> all;
+    if (html::document* page = get_document()) {
+        matched_rules rules;
+        tool::handle<const style> parent = style_above(v, *this);
+        tool::handle<const style_prop_list> attributes = collect_rules(*page, *this, *parent, true, rules);
+        if (const style_prop_map* own = runtime_style()) rules.add_rule(*own);
+        for (const matched_rules::item& item : rules.items()) {
+            if (item.holder != parent.get()) all.push(item.holder->definition());
+        }
+    }
+    return tool::value::make_array(all);
 }
 
 tool::handle<const style> shareable_sibling_style(element& e) {

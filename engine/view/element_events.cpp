@@ -24,15 +24,22 @@ bool element::handle_event(html::view& v, event& e) {
     return offer_to_behaviors(v, *this, e);
 }
 
+void element::notify_subtree(html::view& v, event_behavior& notice) {
+    tool::handle<element> keep(this);
+    notice.code_word &= ~unsigned(event::handled);  // by another branch
+    if (notice.source() != this && handle_event(v, notice)) return;
+    for (const tool::handle<element>& child : children_with_generated()) child->notify_subtree(v, notice);
+}
+
 // The timer's three numbers: the caller's, and two that tell it from the engine's own.
-void element::set_timer(int milliseconds, int id) {
+void element::set_timer(int milliseconds, int id, bool of_engine) {
     html::document* page = get_document();
     tool::async::dispatch* dispatch = page ? page->dispatch() : nullptr;
     if (!dispatch) return;
     if (milliseconds > 0)
-        dispatch->start_timer(milliseconds, id, 0, 0, this);
+        dispatch->start_timer(milliseconds, id, 0, of_engine, this);
     else
-        dispatch->stop_timer(id, 0, 0, this);
+        dispatch->stop_timer(id, 0, of_engine, this);
 }
 
 }  // namespace html

@@ -73,4 +73,12 @@ void view::close_popup(element& e) {
     send_event(dismissed);
 }
 
+void view::close_popups() {
+    const tool::array<shown_popup> shown(parts_->popups);
+    for (int i = shown.size(); i-- > 0;) {
+        tool::handle<element> e = shown[i].element.lock();
+        if (e && e->get_attribute(attr::role) == u"tooltip") close_popup(*e);
+    }
+}
+
 }  // namespace html

@@ -87,6 +87,7 @@ public:
     element* hover_element() const;
     element* capture_element() const;
     void close_popup(element&);
+    void close_popups();  // the tooltips, before another popup shows
     element* get_popup_owner(const element&) const;
     bool has_popup_of(const element&) const;
     gool::point popup_position(const element&) const;

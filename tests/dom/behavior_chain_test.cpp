@@ -1,4 +1,5 @@
 // Behaviors on elements: which ones a style gives, in which order they are asked, and what elements do without them.
+#include "foundation/text_convert.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/events/behavior.h"
 
@@ -119,6 +120,28 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
     const std::string markup = "<i>new</i>";
     e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
     EXPECT_TRUE(page.find(u"#e > i"));
+}
+
+TEST_F(Behaviors, HearOfNoticesToASubtreeAndMayKeepThemFromIt) {
+    class listener final : public ctl {
+    public:
+        explicit listener(tool::string name) : name_(name) {}
+        tool::string name() const override { return name_; }
+        bool handle_behavior_event(html::view&, element&, html::event_behavior&) override {
+            journal += name_.c_str();
+            return name_ == "c";  // c keeps d from it
+        }
+
+    private:
+        const tool::string name_;
+    };
+    tests::laid_out_page page("<div id=a><p id=b><b id=c><i id=d></i></b></p><p id=e></p></div>");
+    for (const char16_t* id : {u"a", u"b", u"c", u"d", u"e"})
+        page.view->root()->find_by_id(id)->attach_behavior(*page.view, new listener(tool::utf8::from_wchars(id)));
+    html::event_behavior notice(page.find(u"#b"), page.find(u"#a"), html::behavior_code::change);
+    journal.clear();
+    page.find(u"#a")->notify_subtree(*page.view, notice);
+    EXPECT_EQ(journal, "ace") << "b is where it comes from";
 }
 
 TEST_F(Behaviors, OfAWindowSeeEventsAroundItsElements) {

@@ -50,4 +50,34 @@ TEST(ElementOperations, FindWhatAttributesAndStylesName) {
     }
 }
 
+TEST(ElementOperations, LoadAMenuInPlaceOfTheOneBefore) {
+    tests::laid_out_page page("<p id=e>text</p>");
+    element& e = *page.find(u"#e");
+    tool::handle<element> menu;
+    EXPECT_FALSE(e.load_popup_content(*page.view, "fenlow:no-menu.htm", menu));
+    ASSERT_TRUE(e.load_popup_content(*page.view, "fenlow:menu-edit.htm", menu));
+    tool::handle<element> first = menu;
+    EXPECT_TRUE(menu->has_class(u"context"));
+    EXPECT_EQ(menu->get_document(), page.view->root());
+    ASSERT_TRUE(e.load_popup_content(*page.view, "fenlow:menu-selectable.htm", menu));
+    EXPECT_TRUE(menu->get_document());
+    EXPECT_FALSE(first->uid()) << "it has left the page";
+    EXPECT_EQ(page.find(u"#e")->get_text_content(), u"text");
+}
+
+TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
+    tests::laid_out_page page("<style>#e { color: red } p { width: 20px } #no { color: blue }</style><p id=e>");
+    element& e = *page.find(u"#e");
+    e.set_attribute(html::attr::style, u"height: 5px", page.view.get());
+    const tool::value style = e.used_style_value(*page.view), rules = e.matched_rules_value(*page.view);
+    EXPECT_EQ(style.get_item("width").items()[1].to_string_utf8(), "20px");
+    std::string found;
+    for (const tool::value& rule : rules.items()) {
+        const tool::string what = rule.get_item("type").to_string_utf8(),
+                           of = rule.get_item("selector").to_string_utf8();
+        found += (rule.get_item("selector").is_defined() ? of : what).c_str() + std::string(" ");
+    }
+    EXPECT_EQ(found, "default-style p #e runtime-style ");
+}
+
 }  // namespace

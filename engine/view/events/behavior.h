@@ -8,6 +8,7 @@ namespace html {
 class request;
 class scroll_animator;
 class scrollbar;
+class selection_ctx;
 
 // One handler for each group of events; each answers whether it has handled the event.
 class event_handler {
@@ -84,6 +85,7 @@ public:
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }
     virtual bool is_focusable(element&) { return false; }
+    virtual selection_ctx* as_selection() { return nullptr; }
 
     // Sizes where the style leaves them open.
     virtual bool intrinsic_width(view&, element&, int&) { return false; }
