@@ -1,6 +1,7 @@
 #include "layout/positioned_elements.h"
 
 #include "dom/element_extras.h"
+#include "foundation/scope.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
 #include "view/view.h"
@@ -55,8 +56,10 @@ bool stands_before(const element& a, const element& b) {
 const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(view& v, element& container) {
     if (!is_laid_out_) lay_out(v, container);
     if (!is_sorted_) {
+        // A style that is resolved may take entries away.
+        for (int i = 0; i < entries_.size(); ++i) tool::handle<element>(entries_[i].box)->used_style(v);
         std::sort(entries_.begin(), entries_.end(), [&](const entry& a, const entry& b) {
-            int first = a.box->used_style(v).z_index.or_default(), second = b.box->used_style(v).z_index.or_default();
+            int first = a.box->used_style().z_index.or_default(), second = b.box->used_style().z_index.or_default();
             return first != second ? first < second : stands_before(*a.box, *b.box);
         });
         is_sorted_ = true;
@@ -277,6 +280,7 @@ void size_to_available(view& v, element& e, gool::size available) {
 }  // namespace layout
 
 void out_of_flow_list::lay_out(view& v, element& container) {
+    tool::auto_state guard(v.laying_out(), true);  // painting asks for it too
     // By index, from the end: laying one out may add others, or take some away.
     for (int i = entries_.size() - 1; i >= 0; --i) {
         if (i >= entries_.size()) continue;

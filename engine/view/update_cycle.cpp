@@ -92,22 +92,18 @@ void view::mark_content_changed(element& e, int reason) {
 // ---- Mending it
 
 void view::lay_out(document& page) {
-    pending_updates& updates = parts_->updates;
-    {
-        tool::auto_state guard(updates.laying_out, true);
-        for (const auto& waiting : std::exchange(updates.relayout, {})) {
-            tool::handle<element> e = waiting.lock();
-            if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
-        }
-        if (!page.is_layout_valid()) {
-            page.layout_to_size(*this, client_size().width, client_size().height);
-            invalidate();
-        }
+    tool::auto_state guard(laying_out(), true);
+    for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
+        tool::handle<element> e = waiting.lock();
+        if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
     }
-    for (const late_request& late : std::exchange(updates.after_layout, {})) {
-        if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
+    if (!page.is_layout_valid()) {
+        page.layout_to_size(*this, client_size().width, client_size().height);
+        invalidate();
     }
 }
+
+bool& view::laying_out() { return parts_->updates.laying_out; }
 
 // Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
 void view::mend_changes() {
@@ -118,6 +114,9 @@ void view::mend_changes() {
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
+        for (const late_request& late : std::exchange(updates.after_layout, {})) {
+            if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
+        }
         for (const auto& waiting : std::exchange(updates.restyle, {})) {
             tool::handle<element> e = waiting.lock();
             if (!e || !e->is_connected()) continue;
@@ -125,7 +124,8 @@ void view::mend_changes() {
             if (element* above = e->style_parent(); !above || above->has_style()) e->resolve_subtree_styles(*this);
         }
         lay_out(*page);
-        if (updates.restyle.is_empty() && updates.relayout.is_empty() && page->is_layout_valid()) break;
+        bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
+        if (is_done && page->is_layout_valid()) break;
     }
     for (const auto& waiting : std::exchange(updates.bring_into_view, {})) {
         if (tool::handle<element> e = waiting.lock(); e && e->view() == this) bring_into_view(*e);

@@ -49,6 +49,8 @@ public:
     gool::rect dirty_area() const;
     // Restyles and lays out what is pending, for those who need true geometry now.
     void flush_updates();
+    // True while boxes are laid out. What their styles ask for meanwhile waits for the next round of an update.
+    bool& laying_out();
     // One step: posted work, timers, animations, updates. Answers whether there is more to do at once.
     bool update();
     int next_due_ms() const;
