@@ -54,6 +54,7 @@ private:
 namespace html {
 
 class document;
+class print_view;
 class style_bag;
 class view;
 
@@ -71,6 +72,8 @@ public:
     virtual void request_fonts(const tool::ustring& family_list, view&) = 0;
     // A view without a window, in which documents that belong to none are laid out.
     virtual tool::handle<view> create_offscreen_view() = 0;
+    // For one print or preview. With a parent, it works in the steps of that view, and repaints it.
+    tool::handle<print_view> create_print_view(view* parent = nullptr);
 
 protected:
     application();

@@ -16,7 +16,7 @@ bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
         break;
     }
     waiting_.events.push(std::move(e));
-    dispatch_->wake();
+    wake_thread();
     return true;
 }
 
@@ -24,10 +24,10 @@ bool posted_work::post(tool::handle<tool::functor> call, bool unique) {
     std::lock_guard guard(lock_);
     if (!dispatch_) return false;
     for (const tool::handle<tool::functor>& waiting : waiting_.calls) {
-        if (unique && waiting->equals(*call)) return false;
+        if (unique && (waiting == call || waiting->equals(*call))) return false;
     }
     waiting_.calls.push(std::move(call));
-    dispatch_->wake();
+    wake_thread();
     return true;
 }
 
@@ -35,12 +35,26 @@ void posted_work::post_arrived(tool::handle<request> r) {
     std::lock_guard guard(lock_);
     if (!dispatch_) return;
     waiting_.arrived.push(std::move(r));
-    dispatch_->wake();
+    wake_thread();
+}
+
+// Under the lock.
+void posted_work::wake_thread() {
+    if (other_)
+        other_->post(step_, true);
+    else
+        dispatch_->wake();
+}
+
+void posted_work::wake_through(tool::handle<posted_work> other, tool::handle<tool::functor> step) {
+    std::lock_guard guard(lock_);
+    other_ = std::move(other);
+    step_ = std::move(step);
 }
 
 void posted_work::wake() {
     std::lock_guard guard(lock_);
-    if (dispatch_) dispatch_->wake();
+    if (dispatch_) wake_thread();
 }
 
 posted_work::batch posted_work::take() {
@@ -61,8 +75,12 @@ bool posted_work::is_empty() const {
 void posted_work::close() {
     tool::handle<tool::async::dispatch> dispatch;
     batch dropped;
+    tool::handle<posted_work> other;
+    tool::handle<tool::functor> step;
     std::lock_guard guard(lock_);
     dispatch_.swap(dispatch);
+    other_.swap(other);
+    step_.swap(step);
     std::swap(dropped, waiting_);
 }
 

@@ -21,6 +21,8 @@ public:
     bool post(tool::handle<tool::functor>, bool unique);
     void post_arrived(tool::handle<request>);
     void wake();
+    // From now on somebody else's queue is told of the work, which the call does: its view has no steps of its own.
+    void wake_through(tool::handle<posted_work> other, tool::handle<tool::functor> step);
     void clear() { take(); }
     void close();
 
@@ -35,8 +37,12 @@ public:
     bool is_empty() const;
 
 private:
+    void wake_thread();
+
     mutable std::mutex lock_;
     tool::handle<tool::async::dispatch> dispatch_;  // null once closed
+    tool::handle<posted_work> other_;
+    tool::handle<tool::functor> step_;
     batch waiting_;
 };
 

@@ -2,13 +2,31 @@
 
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
+#include "net/request.h"
+#include "platform/application.h"
+#include "view/posted_work.h"
 
 namespace html {
 
-print_view::print_view(html::application* application) : resource_x(application) {
+tool::handle<print_view> application::create_print_view(view* parent) { return new print_view(this, parent); }
+
+print_view::print_view(html::application* application, html::view* parent) : resource_x(application) {
     set_pixels_per_inch({resolution, resolution});
     set_media_var(u"screen", {});
     set_media_var(u"print", true);
+    if (!parent) return;
+    set_parent_view(parent);
+    auto step = [self = tool::weak_handle<html::view>(this)] {
+        tool::handle<html::view> v = self.lock();
+        if (v && v->update()) v->wake();
+    };
+    posted().wake_through(&parent->posted(), new tool::function_functor(step));
+}
+
+// Where it is seen, if at all, is its parent's business.
+void print_view::invalidate(gool::rect area) {
+    view::invalidate(area);
+    if (parent_view()) parent_view()->invalidate();
 }
 
 int print_view::cut_into_pages() {

@@ -12,10 +12,11 @@ class print_view final : public tool::resource_x<print_view, view> {
 public:
     static constexpr int resolution = 300;
 
-    explicit print_view(html::application* = nullptr);
+    explicit print_view(html::application* = nullptr, html::view* parent = nullptr);
     std::string_view class_name() const override { return "html.print_view"; }
     bool is_print_view() const override { return true; }
     bool scales_values() const override { return true; }
+    void invalidate(gool::rect area = {}) override;
 
     int cut_into_pages();  // answers how many there are: at least one
     // Counting from 1. Texts show only the lines of their page.

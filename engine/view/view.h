@@ -45,7 +45,7 @@ public:
     void request_element_update(element&, int kind);
     void mark_content_changed(element&, int reason);
     void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
-    void invalidate(gool::rect area = {});
+    virtual void invalidate(gool::rect area = {});
     gool::rect dirty_area() const;
     // Restyles and lays out what is pending, for those who need true geometry now.
     void flush_updates();

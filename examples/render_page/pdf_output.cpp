@@ -2,6 +2,7 @@
 
 #include "foundation/text_convert.h"
 #include "graphics/skia/pdf_document.h"
+#include "platform/application.h"
 
 namespace {
 
@@ -11,7 +12,7 @@ constexpr float points_per_inch = 72, pixels_per_inch = html::print_view::resolu
 }  // namespace
 
 tool::handle<html::print_view> make_paper_view() {
-    tool::handle<html::print_view> view = new html::print_view;
+    tool::handle<html::print_view> view = html::application::instance().create_print_view();
     view->on_size(
         {int((paper_width - 2 * margin) * pixels_per_inch), int((paper_height - 2 * margin) * pixels_per_inch)});
     return view;

@@ -71,5 +71,36 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     EXPECT_EQ(p.pages, 2);
 }
 
+TEST(PrintView, WorksInTheStepsOfItsParent) {
+    tool::handle<view> shown = new view;
+    shown->on_size({100, 100});
+    tool::handle<print_view> paper = shown->application().create_print_view(shown.get());
+    paper->on_size({600, 500});
+    const std::string_view page = "<p>x</p>";
+    paper->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "");
+    tool::handle<gool::bitmap> picture = new gool::bitmap({100, 100}, false);
+    auto paint = [&] {
+        shown->update();
+        shown->render(*shown->application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), {});
+    };
+    paint();
+    EXPECT_TRUE(shown->dirty_area().is_empty());
+
+    int calls = 0;
+    paper->post([&] { ++calls, paper->root()->select_first(u"p")->set_text(u"y", paper.get()); });
+    shown->update();
+    EXPECT_EQ(calls, 1);
+    EXPECT_FALSE(shown->dirty_area().is_empty()) << "what it shows has changed";
+    paint();
+    EXPECT_EQ(shown->next_due_ms(), -1) << "nothing is left to do";
+
+    paper->post([&] { ++calls; });
+    paper->close();
+    shown->update();
+    EXPECT_EQ(calls, 1) << "it is closed";
+    paper = nullptr;
+    shown->close();
+}
+
 }  // namespace
 }  // namespace html
