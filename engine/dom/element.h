@@ -406,6 +406,7 @@ private:
     enum content_change { content_added = 1, content_removed = 2 };
 
     void replace_text(tool::wchars, html::view*);
+    void copy_attributes_from(const element&);
     void place_children(int position, tool::slice<tool::handle<node>>);
     void settle();
     void children_changed(html::view*, content_change, int from);

@@ -237,9 +237,15 @@ void element::set_owner(element* e) {
     }
 }
 
+// The text of a style attribute has become declarations when the element was first shown.
+void element::copy_attributes_from(const element& other) {
+    attributes_ = other.attributes_;
+    if (other.runtime_style()) extras().runtime_style = new style_prop_map(*other.runtime_style());
+}
+
 tool::handle<element> element::clone_element(bool deep, bool with_attributes, bool detached) const {
     tool::handle<element> copy = detached ? tool::handle<element>(new detached_element(tag)) : new element(tag);
-    if (with_attributes) copy->attributes_ = attributes_;
+    if (with_attributes) copy->copy_attributes_from(*this);
     constexpr uint64_t kept = element_state::link | element_state::disabled | element_state::read_only |
                               element_state::synthetic | element_state::mixed | element_state::tab_stop |
                               element_state::no_tab_stop | element_state::content_non_editable |
@@ -266,7 +272,7 @@ tool::handle<node> element::split(int pos, bool allow_edges, html::view* v) {
     bool keeps_lines = tag == tag::text && (above->tag == tag::plaintext || above->tag == tag::terminal);
     bool is_made = is_synthetic() || state_.has(element_state::synthetic);
     tool::handle<element> rest = new element(is_made && !keeps_lines ? int(tag::p) : tag);
-    rest->attributes_ = attributes_;
+    rest->copy_attributes_from(*this);
     rest->attributes_.remove(attr::id);
     rest->insert_children_at(0, child_list_.to_slice().skip(size_t(pos)), v);
     above->insert_child(index() + 1, rest, v);

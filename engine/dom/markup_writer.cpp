@@ -3,6 +3,7 @@
 
 #include "dom/fragment.h"
 #include "foundation/text_convert.h"
+#include "style/declared_properties.h"
 
 #include <algorithm>
 #include <string>
@@ -26,6 +27,15 @@ void write_name(ostream& out, const tool::string& name) {
         out.write_ascii(name.view());
     else
         out.write(tool::utf8::to_wide_string(name.to_slice()));
+}
+
+void write_attribute(ostream& out, int id, const tool::ustring& value) {
+    out.write_ascii(" ");
+    write_name(out, attr::name_of_id(id));
+    if (value.is_empty()) return;
+    out.write_ascii("=\"");
+    out.write_escaped(value);
+    out.write_ascii("\"");
 }
 
 bool is_raw(const element* e) { return e && tag::get_content(e->tag) == tag::content::raw; }
@@ -97,13 +107,10 @@ void comment::emit_markup(ostream& out) const {
 void write_start_tag(ostream& out, const element& e) {
     out.write_ascii("<");
     write_name(out, tag::name_of_id(e.tag));
-    for (const attribute_item& item : e.attributes().items()) {
-        out.write_ascii(" ");
-        write_name(out, attr::name_of_id(item.id));
-        if (item.value.is_empty()) continue;
-        out.write_ascii("=\"");
-        out.write_escaped(item.value);
-        out.write_ascii("\"");
+    for (const attribute_item& item : e.attributes().items()) write_attribute(out, item.id, item.value);
+    // What a style attribute said, and what scripts have changed since.
+    if (const style_prop_map* own = e.runtime_style(); own && !e.has_attribute(attr::style)) {
+        if (tool::ustring text = own->to_css_text(); !text.is_empty()) write_attribute(out, attr::style, text);
     }
     out.write_ascii(tag::get_content(e.tag) == tag::content::void_ ? "/>" : ">");
 }

@@ -1,6 +1,7 @@
 #include "style/declared_properties.h"
 
 #include "css/enum_value.h"
+#include "dom/vocabulary.h"
 #include "foundation/text_format.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
@@ -102,6 +103,15 @@ tool::ustring style_prop_list::to_css_text() const {
     tool::ustring text;
     for (const declaration& d : declarations)
         text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), d.value.to_css_string());
+    auto add = [&text](const named_value_list& list, const char* kind) {
+        for (const named_value_list::item& item : list.items()) {
+            tool::string name = attr::name_of_id(item.name);
+            if (!name.to_slice().starts_with("-")) name = tool::format("%s(%s)", kind, name);
+            text += tool::wformat("%s: %S; ", name, item.value.to_css_string());
+        }
+    };
+    add(custom_properties, "attr");
+    add(variables, "var");
     return text;
 }
 

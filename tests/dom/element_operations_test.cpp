@@ -1,3 +1,6 @@
+#include "dom/markup.h"
+#include "foundation/text_convert.h"
+#include "style/computed_style.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -47,6 +50,25 @@ TEST(ElementOperations, FindWhatAttributesAndStylesName) {
         tool::string url;
         EXPECT_EQ(page.find(row.element)->resolve_resource_url(html::attr::src, url), *row.url != 0);
         EXPECT_EQ(url, row.url);
+    }
+}
+
+TEST(ElementOperations, KeepInlineStylesInCopiesAndMarkup) {
+    tests::laid_out_page page(
+        "<p id=e style='width:20px;--x:3;attr(y):4;-z:5;background:url(\"a;b.png\") red'>text</p>");
+    element& e = *page.find(u"#e");
+    tool::handle<html::node> copy = e.clone();
+    page.find(u"body")->append_child(copy, page.view.get());
+    page.view->update();
+    const tool::ustring markup = html::outer_markup(e);
+    tests::laid_out_page again(tool::utf8::from_wchars(markup).view());
+    for (element* same : {copy->as_element(), again.find(u"p")}) {
+        const html::style& s = same->used_style();
+        EXPECT_EQ(s.width, e.used_style().width);
+        EXPECT_EQ(s.background_color, e.used_style().background_color);
+        EXPECT_EQ(s.custom_properties, e.used_style().custom_properties);
+        ASSERT_TRUE(s.variables);
+        EXPECT_EQ(s.variables->list, e.used_style().variables->list);
     }
 }
 
