@@ -96,6 +96,18 @@ void attribute_bag::merge(const attribute_bag& other) {
     for (const attribute_item& item : other.items_) set(item.id, item.value, item.form);
 }
 
+bool set_attributes_from_value(const tool::value& v, attribute_bag& bag) {
+    auto set = [&](const tool::value& name, const tool::ustring& text) {
+        bag.set(attr::id_of_name(name.to_string()), text);
+        return true;
+    };
+    if (v.is_string()) return set(v, {});
+    if (v.is_array()) return v.size() == 2 && set(v.get_element(0), v.get_element(1).to_string());
+    if (!v.is_map() && !v.is(tool::value::kind::object) && !v.is(tool::value::kind::script_object)) return false;
+    v.for_each([&](const tool::value& key, const tool::value& item) { return set(key, item.to_string()); });
+    return true;
+}
+
 // ---- Of an element
 
 void element::init_attributes(attribute_bag bag) { attributes_ = std::move(bag); }
@@ -162,6 +174,13 @@ bool element::resolve_attribute(int id, tool::ustring& out) const {
         id = attr::id_of_name(call->param(0).get_chars());
     }
     return false;
+}
+
+bool element::get_attribute_or_style_int(int id, int& out) const {
+    tool::ustring text;
+    tool::value number = resolve_attribute(id, text) ? tool::value::parse(text) : tool::value();
+    if (number.is_number()) out = number.get_int();
+    return number.is_number();
 }
 
 tool::string element::base_url() const {

@@ -3,6 +3,7 @@
 
 #include "dom/vocabulary.h"
 #include "foundation/array.h"
+#include "foundation/value.h"
 
 namespace html {
 
@@ -55,5 +56,8 @@ private:
     tool::array<tool::wchars> classes_;  // into the value of "class"
     int at_count_ = 0;
 };
+
+// Scripts name attributes by a text, a pair of name and value, or a map of them; false for anything else.
+bool set_attributes_from_value(const tool::value&, attribute_bag&);
 
 }  // namespace html

@@ -235,6 +235,16 @@ bool document::resolve_entity(tool::chars name, tool::ustring& out) const {
     return false;
 }
 
+void document::mount_archive(tool::chars address, tool::handle<tool::cabinet> archive) {
+    tables_->archives.mount(address, std::move(archive));
+}
+
+bool document::find_in_archives(tool::chars url, tool::bytes& data) const {
+    if (tables_->archives.find(url, data)) return true;
+    const element* host = host_element();
+    return host && host->get_document()->find_in_archives(url, data);
+}
+
 bool document::get_media_variable(const tool::ustring& name, tool::value& out) const {
     if (tables_->media_variables.get(name, out)) return true;
     if (const element* host = host_element()) return host->get_document()->get_media_variable(name, out);

@@ -12,6 +12,7 @@ class cursor;
 }
 
 namespace tool {
+class cabinet;
 namespace async {
 class dispatch;
 }
@@ -59,6 +60,9 @@ public:
     void note_detached(element&);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
+    // Addresses below this one are answered by the archive, here and in the pages that this one frames.
+    void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
+    bool find_in_archives(tool::chars url, tool::bytes& data) const;  // true, without data, for what an archive lacks
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
     int media_vars_generation_total() const;
     bool is_debug_mode() const;

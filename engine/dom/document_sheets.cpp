@@ -97,6 +97,7 @@ bool document::read_ready_sheets() {
             parse_style_sheet(styles(), *this, source, text->chars());
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();
+            if (html::view* v = view()) v->mount_archive_response(*sheet.load);
             parse_arrived_sheet(styles(), *this, *sheet.load);
         }
         any = true;

@@ -3,6 +3,7 @@
 
 #include "dom/document.h"
 #include "foundation/dispatch.h"
+#include "foundation/mounted_archives.h"
 #include "graphics/cursor.h"
 #include "net/request.h"
 #include "style/effects/image_map.h"
@@ -31,6 +32,7 @@ struct document::tables final : tool::async::timer_cb {
 
     tool::dictionary<tool::string, tool::ustring> entities;
     tool::dictionary<tool::ustring, tool::value> media_variables;
+    tool::mounted_archives archives;
     tool::array<const element*> being_evaluated;
 
     tool::dictionary<tool::string, tool::handle<image_rec>> images;

@@ -110,6 +110,8 @@ public:
     int merge_next(html::view*) override;
     void set_owner(element*) override;
     bool swap_with(element&, html::view*);
+    // ---- dom/content_normalization.cpp: texts and inline elements that stand beside blocks get one of their own
+    bool normalize_content();
 
     // ---- dom/element_search.cpp: neighbours and searches
     element* first_element() const;
@@ -151,6 +153,7 @@ public:
     bool has_class(tool::wchars name) const { return attributes_.has_class(name); }
     // The element's own, or the one that its style names with attr() and parent-attr().
     bool resolve_attribute(int id, tool::ustring& out) const;
+    bool get_attribute_or_style_int(int id, int& out) const;  // false, with the given one kept, when it is no number
     tool::string get_url_attribute(int id) const;
     tool::string base_url() const;
     // ---- dom/element_operations.cpp

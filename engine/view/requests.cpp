@@ -40,8 +40,12 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if ((is_picture && !is_inline) || (r->initiator.get() && !may_load(page, *r)))
             r->failed(403);
-        else
+        else if (tool::bytes item; find_in_archives(r->url, item) || (page && page->find_in_archives(r->url, item))) {
+            r->data = tool::array<tool::byte>(item);
+            item.is_empty() ? r->failed(404) : r->succeeded();
+        } else {
             load_resource(*r);
+        }
     }
     if (!synchronous) return r->get_progress() != request::progress::pending;
 
@@ -67,6 +71,7 @@ void view::request_completed(request& r) {
     tool::handle<element> asked_by = r.initiator.get();
     tool::handle<document> page = page_of(r);
     bool ok = r.get_progress() == request::progress::succeeded;
+    if (ok) mount_archive_response(r);
 
     if (asked_by && (r.type == request::data_type::html || r.type == request::data_type::data))
         asked_by->clear_state(this,

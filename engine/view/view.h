@@ -79,6 +79,11 @@ public:
     // its data is delivered; that of others comes with an update.
     bool issue_request(tool::handle<request>, bool synchronous = false);
     void request_completed(request&);
+    // Addresses below this one are answered by the archive, here and in the views that have this one as parent.
+    void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
+    bool find_in_archives(tool::chars url, tool::bytes& data) const;
+    // A page or a sheet may come as a zip archive: it is mounted, and the item that is meant becomes the response.
+    void mount_archive_response(request&);
     bool set_element_html(element&, tool::bytes, tool::chars base_url, bool append = false);
 
     // ---- view/element_relations.cpp: the view forgets an element that leaves it

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/dispatch.h"
+#include "foundation/mounted_archives.h"
 #include "layout/paint/box_shadows.h"
 #include "net/request.h"
 #include "platform/application.h"
@@ -48,6 +49,7 @@ struct view::parts {
     tool::handle<const style> root_style;
     tool::dictionary<tool::ustring, tool::value> media_vars;
     bool viewport_dependent = false;
+    tool::mounted_archives archives;
 };
 
 }  // namespace html

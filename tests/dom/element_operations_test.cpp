@@ -51,6 +51,17 @@ TEST(ElementOperations, FindWhatAttributesAndStylesName) {
         EXPECT_EQ(page.find(row.element)->resolve_resource_url(html::attr::src, url), *row.url != 0);
         EXPECT_EQ(url, row.url);
     }
+
+    tests::laid_out_page table("<b id=a rows=5></b><b id=b style='attr(rows):7'></b><b id=c rows=many></b>");
+    const struct {
+        const char16_t* element;
+        int rows;
+    } numbers[] = {{u"#a", 5}, {u"#b", 7}, {u"#c", 1}};
+    for (const auto& row : numbers) {
+        int n = 1;
+        EXPECT_EQ(table.find(row.element)->get_attribute_or_style_int(html::attr::rows, n), n != 1);
+        EXPECT_EQ(n, row.rows);
+    }
 }
 
 TEST(ElementOperations, KeepInlineStylesInCopiesAndMarkup) {

@@ -1,3 +1,4 @@
+#include "foundation/json_reader.h"
 #include "tests/dom/outline.h"
 
 #include <gtest/gtest.h>
@@ -63,6 +64,22 @@ TEST(Attributes, AreKeptInOrderWithTheClassesSplit) {
     for (const auto& row : rows) {
         bag.set(attr::checked, row.value);
         EXPECT_EQ(bag.get_bool(attr::checked), row.is_true);
+    }
+}
+
+TEST(Attributes, ComeFromValues) {
+    const struct {
+        const char16_t *json, *name, *text;  // no name: refused
+    } rows[] = {{u"\"open\"", u"open", u""},
+                {u"[\"a\", 5]", u"a", u"5"},
+                {u"{a: 1}", u"a", u"1"},
+                {u"[1]", nullptr, u""},
+                {u"7", nullptr, u""}};
+    for (const auto& row : rows) {
+        attribute_bag bag;
+        EXPECT_EQ(set_attributes_from_value(tool::xjson::parse(row.json), bag), row.name != nullptr);
+        if (row.name) EXPECT_EQ(bag.get(attr::id_of_name(row.name)), row.text);
+        EXPECT_EQ(bag.is_empty(), !row.name);
     }
 }
 

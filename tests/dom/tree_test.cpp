@@ -154,6 +154,25 @@ TEST(Tree, TextsAndElementsAreSplitAndMerged) {
     EXPECT_EQ(made->split(1, false, nullptr)->as_element()->tag, html::tag::p);
 }
 
+TEST(Tree, TextsBesideBlocksGetBlocksOfTheirOwn) {
+    const struct {
+        const char *before, *after;
+    } rows[] = {
+        {"div('a' b p 'c')", "div(text('a' b) p text('c'))"},
+        {"div(p ' ' p)", "div(p ' ' p)"},
+        {"div('a' b)", "div(text('a' b))"},
+        {"div('a')", "div('a')"},
+        {"div(div(p 'a') p)", "div(div(p text('a')) p)"},
+        {"div(div('a' p))", "div(div(text('a') p))"},
+        {"p('a' div 'b')", "p('a' div 'b')"},  // holds text alone
+    };
+    for (const auto& row : rows) {
+        handle<element> e = make_tree(row.before);
+        EXPECT_EQ(e->normalize_content(), std::string_view(row.before) != row.after) << row.before;
+        EXPECT_EQ(outline_of(*e), row.after);
+    }
+}
+
 TEST(Tree, ALineBreakHoldsItsCharacter) {
     handle<element> br = new element(html::tag::br);
     EXPECT_EQ(outline_of(*br), "br('\n')");

@@ -1,7 +1,9 @@
 // What comes back for each kind of address, and how often it is delivered.
 #include "net/request.h"
 
+#include "foundation/zip_cabinet.h"
 #include "net/resource_loader.h"
+#include "style/computed_style.h"
 #include "view/view.h"
 
 #include <gtest/gtest.h>
@@ -44,6 +46,45 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         EXPECT_EQ(load(*v, row.url, &status), row.data) << row.url;
         EXPECT_EQ(status, row.status) << row.url;
     }
+}
+
+TEST(Requests, ComeFromArchives) {
+    std::string path = testing::TempDir() + "book.zip";
+    std::vector<std::pair<tool::string, std::string>> items = {{"index.html", "<link rel=stylesheet href='a%20b.css'><body>x"},
+                                                               {"a b.css", "body { color: red }"},
+                                                               {"part/two.html", "<p id=two>"}};
+    tool::array<tool::byte> zip;
+    ASSERT_TRUE(tool::zip_to_memory(
+        [&, i = size_t(0)](tool::string& name, tool::array<tool::byte>& data, uint32_t&) mutable {
+            if (i == items.size()) return false;
+            name = items[i].first;
+            const std::string& text = items[i++].second;
+            data = tool::array<tool::byte>(tool::bytes(reinterpret_cast<const tool::byte*>(text.data()), text.size()));
+            return true;
+        },
+        zip));
+    std::ofstream(path).write(reinterpret_cast<const char*>(zip.data()), zip.size());
+
+    tool::handle<view> v = new view;
+    std::string base = "file://" + path;
+    ASSERT_TRUE(v->load_url(tool::chars(base)));
+    EXPECT_EQ(v->root()->url().source.to_slice(), tool::chars(base + "/index.html"));
+    EXPECT_EQ(v->root()->get_body().used_style(*v).color.to_color(), gool::color(255, 0, 0));
+    int status = 0;
+    EXPECT_EQ(load(*v, base + "/a%20b.css?v=2", &status), items[1].second);
+    EXPECT_EQ(status, 200);
+    EXPECT_EQ(load(*v, base + "/none.css", &status), "");
+    EXPECT_EQ(status, 404);
+    ASSERT_TRUE(v->load_url(tool::chars(base + "#part/two.html")));
+    EXPECT_TRUE(v->root()->find_by_id(u"two"));
+
+    tool::handle<tool::cabinet> cabinet = new tool::cabinet;
+    cabinet->load_zip(zip);
+    v->root()->mount_archive("http://host/book", cabinet);
+    EXPECT_EQ(load(*v, "http://host/book/a b.css", &status), items[1].second);
+    EXPECT_EQ(load(*v, "http://host/bookshop", &status), "");
+    EXPECT_EQ(status, -1);
+    v->close();
 }
 
 // Answers from a thread of its own.

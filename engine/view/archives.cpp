@@ -1,0 +1,39 @@
+// Pages and what they need may come in one archive.
+#include "net/request.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+void view::mount_archive(tool::chars address, tool::handle<tool::cabinet> archive) {
+    parts_->archives.mount(address, std::move(archive));
+}
+
+bool view::find_in_archives(tool::chars url, tool::bytes& data) const {
+    if (parts_->archives.find(url, data)) return true;
+    const view* above = parent_view();
+    return above && above->find_in_archives(url, data);
+}
+
+void view::mount_archive_response(request& r) {
+    if (r.type != request::data_type::html && r.type != request::data_type::style) return;
+    if (!tool::is_zip(r.data)) return;
+    tool::handle<tool::cabinet> archive = new tool::cabinet;
+    archive->load_zip(r.data);
+
+    // "book.zip#chapter.htm" names its item.
+    tool::string url = r.get_final_url();
+    tool::chars wanted = url, address = wanted.chop('#');
+    for (tool::chars name : {wanted, tool::chars("index.htm"), tool::chars("index.html"), tool::chars("main.htm"),
+                             tool::chars("main.html")}) {
+        tool::bytes item;
+        if (name.is_empty() || !archive->get_file_data(tool::url::unescape(name), item)) continue;
+        tool::string folder = address.ends_with("/") ? tool::string(address) : tool::string(address) + "/";
+        mount_archive(folder, archive);
+        r.data = tool::array<tool::byte>(item);
+        r.content_url = folder + name;
+        return;
+    }
+}
+
+}  // namespace html
