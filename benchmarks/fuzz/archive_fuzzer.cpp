@@ -1,10 +1,6 @@
-// Any bytes may be an archive of resources, a zip file or a compressed stream. To build and run it, from the top of
-// the tree:
-//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -Iengine -isystem /usr/include/minizip
-//     -fuse-ld=lld-19 benchmarks/fuzz/archive_fuzzer.cpp engine/foundation/{resource_archive,lzf,zip_cabinet,deflate,
-//     digests,text,resource,dictionary,text_convert,unicode_case,wildcard}.cpp
-//     -licuuc -lz -lminizip -lmbedcrypto -o build/archive_fuzzer
-//   build/archive_fuzzer -max_total_time=600 -max_len=4096 build/corpus/archives
+// Any bytes may be an archive of resources, a zip file or a compressed stream. benchmarks/CMakeLists.txt says how to
+// build it.
+//   build/fuzz/bin/archive_fuzzer -max_total_time=600 -max_len=4096 build/corpus/archives
 #include "foundation/deflate.h"
 #include "foundation/lzf.h"
 #include "foundation/resource_archive.h"

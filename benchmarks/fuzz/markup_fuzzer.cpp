@@ -1,9 +1,6 @@
 // Reads anything as markup and writes it again. With files as arguments, it reads those; with ROUND_TRIP=1 it also tells
-// which of them give another tree when what was written is read again.
-//
-//   cmake --preset sanitize $(setup/setup) -DCMAKE_CXX_FLAGS=-fsanitize=fuzzer-no-link -B build/fuzz
-//   ninja -C build/fuzz engine/all
-//   clang++-19 -std=c++20 -O1 -fsanitize=fuzzer,address,undefined -Iengine benchmarks/fuzz/markup_fuzzer.cpp …
+// which of them give another tree when what was written is read again. benchmarks/CMakeLists.txt says how to build it.
+//   build/fuzz/bin/markup_fuzzer -max_total_time=600 -max_len=12000 build/corpus/markup tests/pages/markup
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 

@@ -1,10 +1,5 @@
-// Any text may be a style sheet, and what it declares reaches a style. To build and run it, from the top of the tree:
-//   cmake --preset sanitize $(setup/setup) -DCMAKE_CXX_FLAGS=-fsanitize=fuzzer-no-link -B build/fuzz
-//   ninja -C build/fuzz engine/all
-//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -Iengine -fuse-ld=lld-19
-//     -Wl,--unresolved-symbols=ignore-all benchmarks/fuzz/style_sheet_fuzzer.cpp $(find build/fuzz/engine -name
-//     '*.cpp.o' ! -path '*pack_resources*') … -o build/fuzz/style_sheet_fuzzer, with the libraries of libfenlow.so
-//   build/fuzz/style_sheet_fuzzer -max_total_time=600 -max_len=4096 build/corpus $WEB_SHEETS
+// Any text may be a style sheet, and what it declares reaches a style. benchmarks/CMakeLists.txt says how to build it.
+//   build/fuzz/bin/style_sheet_fuzzer -max_total_time=600 -max_len=4096 build/corpus/sheets $WEB_SHEETS
 #include "css/css_parser.h"
 #include "dom/document.h"
 #include "foundation/text_convert.h"

@@ -1,10 +1,5 @@
-// Any text may be JSON, a value, a date or a program. To build and run it, from the top of the tree:
-//   clang++-19 -std=c++20 -g -O1 -fsanitize=fuzzer,address,undefined -fno-sanitize=vptr -Iengine
-//     -isystem /usr/include/minizip -isystem /usr/include/hunspell -fuse-ld=lld-19 -Wl,--unresolved-symbols=ignore-all
-//     benchmarks/fuzz/value_fuzzer.cpp engine/foundation/*.cpp engine/css/{css_script*,expression_*,enum_value}.cpp
-//     engine/style/{length,color_*}.cpp engine/platform/system_services.cpp
-//     -licuuc -licui18n -lz -luv -lhunspell-1.7 -lminizip -lmbedcrypto -o build/value_fuzzer
-//   build/value_fuzzer -max_total_time=600 -max_len=1024 build/corpus/values
+// Any text may be JSON, a value, a date or a program. benchmarks/CMakeLists.txt says how to build it.
+//   build/fuzz/bin/value_fuzzer -max_total_time=600 -max_len=1024 build/corpus/values
 #include "css/css_script.h"
 #include "foundation/date_time.h"
 #include "foundation/json_reader.h"
