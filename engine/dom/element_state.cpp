@@ -154,6 +154,7 @@ bool element::set_state(html::view* v, uint64_t mask) {
         tool::weak_handle<element> heir = layout_parent();
         if (focus && focus->is_descendant_of(*this, true)) v->post([v, heir] { v->set_focus(heir.get(), 0); });
     }
+    if (element* above = is_shown && mask & es::current ? parent() : nullptr) v->clear_current_in(*above);
     state_.set_bits(mask);
     if (!is_shown) return true;
     if (mask & es::current) {

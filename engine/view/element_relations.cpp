@@ -9,6 +9,14 @@ element* view::focus_element() const { return parts_->focus.get(); }
 element* view::hover_element() const { return parts_->hover.get(); }
 element* view::capture_element() const { return parts_->capture.get(); }
 
+void view::clear_current_in(element& parent) {
+    tool::array<tool::handle<element>> current;
+    for (element* child = parent.first_element(); child; child = child->next_element()) {
+        if (child->has_state(element_state::current)) current.push(child);
+    }
+    for (const tool::handle<element>& child : current) child->clear_state(this, element_state::current);
+}
+
 void view::forget_element(element& e) {
     for (tool::weak_handle<element>* remembered : {&parts_->focus, &parts_->hover, &parts_->capture}) {
         if (*remembered == &e) remembered->reset();

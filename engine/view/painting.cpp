@@ -4,6 +4,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/transform_painting.h"
+#include "platform/application.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -50,8 +51,7 @@ void view::refresh_element(element& e, gool::rect area) {
         if (!at->has_style()) continue;
         const style& s = at->used_style();
         if (s.filter || s.backdrop_filter) return invalidate();
-        if (!turned && at != &e && s.clips_overflow())
-            area = area.intersect(at->get_padding_box(*this, origin::view));
+        if (!turned && at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));
     }
     if (!area.is_empty()) invalidate(area);
 }
@@ -70,6 +70,25 @@ void view::render(gool::graphics& g, gool::rect area) {
     tool::auto_state element(g.current_element, page.get());
     gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
     page->draw(*this, g, {});
+}
+
+void view::render(gool::graphics& g, element& e) {
+    tool::handle<view> keep(this);
+    tool::handle<element> keep_element(&e);
+    current_view_scope scope(*this);
+    commit_updates();
+    if (e.view() != this || !e.has_layout()) return;
+    tool::handle<gool::graphics> device(&g);
+    tool::auto_state drawing(parts_->current_graphics, &g);
+    e.draw(*this, g, e.position_in_view(*this));
+}
+
+bool view::render_to_image(gool::image& picture) {
+    if (!root()) return false;
+    on_size(picture.get_size());
+    auto g = application().create_graphics_for_image(picture, gool::application::keep_pixels);
+    if (g) render(*g, {});
+    return g != nullptr;
 }
 
 gool::graphics* view::current_graphics() const { return parts_->current_graphics; }

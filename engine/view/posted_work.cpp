@@ -4,6 +4,8 @@
 #include "view/view.h"
 #include "view/view_parts.h"
 
+#include <future>
+
 namespace html {
 
 bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
@@ -91,6 +93,40 @@ void view::post_event(const event_behavior& e, bool unique) {
 
 bool view::post_function(tool::handle<tool::functor> call, bool unique) {
     return parts_->posted->post(std::move(call), unique);
+}
+
+namespace {
+
+// Tells the thread that waits for it whether it has run, also when it is dropped with its view.
+class awaited_call final : public tool::resource_x<awaited_call, tool::functor> {
+public:
+    explicit awaited_call(std::function<void()> call) : call_(std::move(call)) {}
+    ~awaited_call() override {
+        if (!called_) result.set_value(false);
+    }
+    void invoke() override {
+        called_ = true;
+        call_();
+        result.set_value(true);
+    }
+
+    std::promise<bool> result;
+
+private:
+    std::function<void()> call_;
+    bool called_ = false;
+};
+
+}  // namespace
+
+bool view::exec_on_window_thread(std::function<void()> call) {
+    if (parts_->dispatch->is_own_thread()) return call(), true;
+    constexpr std::chrono::seconds longest_wait(20);
+    tool::handle<awaited_call> posted = new awaited_call(std::move(call));
+    std::future<bool> result = posted->result.get_future();
+    post_function(posted);
+    posted = nullptr;  // from here on only its queue holds it
+    return result.wait_for(longest_wait) == std::future_status::ready && result.get();
 }
 
 void view::post(std::function<void()> call) { post_function(new tool::function_functor(std::move(call))); }

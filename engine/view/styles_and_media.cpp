@@ -1,4 +1,5 @@
 // What styles ask of the view: the outermost style, fonts, and the variables that media conditions test.
+#include "css/expression_operators.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
@@ -76,6 +77,14 @@ void view::set_media_var(const tool::ustring& name, tool::value v) {
     reevaluate_media();
 }
 
+bool view::media_vars_match(tool::wchars names) const {
+    while (!names.is_empty()) {
+        const tool::value* v = media_vars().find(tool::ustring(names.chop(u',').trim()));
+        if (v && tool::eval::is_true(*v)) return true;
+    }
+    return false;
+}
+
 void view::reevaluate_media() {
     document* page = root();
     if (!page) return;
@@ -86,5 +95,6 @@ void view::reevaluate_media() {
 void view::mark_viewport_dependent() { parts_->viewport_dependent = true; }
 bool view::is_debug() const { return parts_->debug; }
 void view::set_debug(bool on) { parts_->debug = on; }
+void view::set_debug_output(debug_output* listener) { parts_->debug_output.set_listener(listener); }
 
 }  // namespace html

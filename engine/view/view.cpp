@@ -2,7 +2,9 @@
 
 #include "platform/application.h"
 #include "platform/system_services.h"
+#include "style/computed_style.h"
 #include "view/view_parts.h"
+#include "view/window_registry.h"
 
 namespace html {
 
@@ -40,6 +42,37 @@ void view::on_size(gool::size size) {
     for (tool::handle<ctl> c = parts_->behaviors; c; c = tool::handle<ctl>(c->next)) {
         if (c->subscription & ctl::size) c->on_size(*this, *page);
     }
+}
+
+void view::on_resolution_changed(gool::size ppi) {
+    set_pixels_per_inch(ppi);
+    const gool::size size = std::exchange(parts_->client_size, {});
+    fonts_changed();
+    on_size(size);
+}
+
+bool view::setup(const window_params& params) {
+    set_kind(params.kind);
+    set_parent_view(params.parent.get());
+    set_debug(params.parent ? params.parent->is_debug() : params.debug.value_or(is_debug()));
+    return load_initial_content(params);
+}
+
+bool view::load_initial_content(const window_params& params) {
+    if (!params.markup.is_empty()) return load_markup(params.markup, params.url);
+    return !params.url.is_empty() && load_url(params.url);
+}
+
+// ---- As a window
+
+void view::register_window(void* handle) { window_registry::register_window(*this, handle); }
+void view::unregister_window(void* handle) { window_registry::unregister_window(handle); }
+void view::schedule_attributes() { post_function(tool::delegate(this, &view::apply_attributes), true); }
+
+bool view::has_opaque_background() const {
+    constexpr int opaque = 255;
+    const document* page = root();
+    return !page || !page->has_style() || page->used_style().background_color.to_color().alpha() == opaque;
 }
 
 bool view::is_closing() const { return parts_->closing; }

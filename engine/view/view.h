@@ -7,6 +7,7 @@
 #include "foundation/functor.h"
 #include "graphics/geometry.h"
 #include "view/events/behavior.h"
+#include "view/window_base.h"
 
 namespace gool {
 class graphics;
@@ -19,11 +20,21 @@ class posted_work;
 class selection_ctx;
 class shadow_cache;
 
+// What a new view is to be and to show.
+struct window_params {
+    window_kind kind = window_kind::frame;
+    tool::handle<view> parent;
+    std::optional<bool> debug;  // a parent's counts first
+    tool::string url;
+    tool::bytes markup;  // in the place of what the address has
+};
+
 // All of it lives on one thread, but for what says that any thread may call it.
 class view : public tool::resource_x<view>,
              public tool::weakable,
              public gool::resolution_provider,
-             public event_handler {
+             public event_handler,
+             public iwindow {
 public:
     explicit view(html::application* = nullptr);  // without one, that of the process
     ~view() override;
@@ -33,6 +44,10 @@ public:
     html::document* root() const;
     gool::size client_size() const;
     void on_size(gool::size);
+    void on_resolution_changed(gool::size pixels_per_inch);
+    // Answers whether there is a document now.
+    bool setup(const window_params&);
+    bool load_initial_content(const window_params&);
     void close();
     bool is_closing() const;
 
@@ -59,6 +74,8 @@ public:
     void post_event(const event_behavior&, bool unique = false);
     bool post_function(tool::handle<tool::functor>, bool unique = false);
     void post(std::function<void()>);
+    // Waits until it has run. False when the view has closed before, or is busy for 20 seconds; then it may run later.
+    bool exec_on_window_thread(std::function<void()>);
     void wake();
     posted_work& posted() const;
 
@@ -87,6 +104,7 @@ public:
     bool set_element_html(element&, tool::bytes, tool::chars base_url, bool append = false);
 
     // ---- view/element_relations.cpp: the view forgets an element that leaves it
+    void clear_current_in(element& parent);  // before another of its children becomes the current one
     void forget_element(element&);
     void element_leaving(element&, bool force);
     void set_focus(element*, int cause);
@@ -102,16 +120,19 @@ public:
     void bring_into_view(element&);
 
     // ---- view/styles_and_media.cpp
-    tool::handle<const style> root_style();  // the parent of styles without one
+    tool::handle<const style> root_style();          // the parent of styles without one
     void set_root_style(tool::handle<const style>);  // null for that of every view
     gool::font& get_font(const style&);
     void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
-    void reevaluate_media();         // restyles when the answer to a condition is another one
-    void mark_viewport_dependent();  // a length in vw or vh has been resolved
+    bool media_vars_match(tool::wchars names) const;  // whether one of them, between commas, is true
+    void reevaluate_media();                          // restyles when the answer to a condition is another one
+    void mark_viewport_dependent();                   // a length in vw or vh has been resolved
     bool is_debug() const;
     void set_debug(bool);
+    // Receives the messages of the view, and first the last 200 that nobody has received. Null when it goes away.
+    void set_debug_output(debug_output*);
     tool::async::dispatch& dispatch() const;
 
     // ---- view/animations.cpp; times in milliseconds of the frame clock, which tests move by hand
@@ -144,7 +165,10 @@ public:
 
     // ---- view/painting.cpp
     void render(gool::graphics&, gool::rect area);
+    void render(gool::graphics&, element&);  // it alone, at its place
     gool::graphics* current_graphics() const;
+    // Gives the view the image's size, and paints over the image. False without a document.
+    bool render_to_image(gool::image&);
     html::shadow_cache& shadow_cache();
 
     // Whose float context receives floats during a layout pass; each pass of a formatting root installs itself.
@@ -158,7 +182,7 @@ public:
 
     virtual bool is_print_view() const { return false; }
     virtual bool is_off_page(const element&) const { return false; }  // not drawn on the current page
-    int current_page = 0;  // of a print view, while it is drawn
+    int current_page = 0;                                             // of a print view, while it is drawn
 
     // gool::resolution_provider
     void set_pixels_per_inch(gool::size) override;
@@ -173,6 +197,12 @@ public:
 
 protected:
     void finalize() override;
+    // iwindow
+    void register_window(void* handle) override;
+    void unregister_window(void* handle) override;
+    void schedule_attributes() override;
+    bool has_opaque_background() const override;
+    void apply_attributes() override {}
 
 private:
     friend class current_view_scope;

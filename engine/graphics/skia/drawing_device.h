@@ -26,6 +26,8 @@ public:
 
     // The context is made for the kind; without one, nothing is ever drawn.
     drawing_device(device_view&, backend_kind, void* native_window = nullptr);
+    drawing_device(device_view& view, std::unique_ptr<window_context> context)
+        : view_(view), context_(std::move(context)) {}
 
     bool has_context() const { return context_ != nullptr; }
     bool is_gpu() const { return context_ && context_->is_gpu(); }

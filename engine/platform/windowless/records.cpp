@@ -1,0 +1,90 @@
+#include "platform/windowless/records.h"
+
+#include "platform/windowless/windowless_view.h"
+#include "view/window_registry.h"
+
+#include <new>
+
+namespace lite {
+
+// The same on every system, as nobody's desktop is around the view.
+int system_metric(int length_keyword) {
+    switch (length_keyword) {
+        case 19:
+        case 20: return 16;
+        case 21:
+        case 22:
+        case 25:
+        case 26:
+        case 27: return 24;
+        case 23: return 1;
+        case 24: return 2;
+        case 28: return 0;
+        default: return 10;
+    }
+}
+
+}  // namespace lite
+
+namespace api {
+
+namespace {
+
+using windowless_view = lite::view<html::view>;
+
+int32_t create(void* handle, const create_record& r) try {
+    if (html::window_registry::find_window(handle)) return 0;
+    tool::handle<windowless_view> v = new windowless_view(lite::surface_kind(r.surface_kind));
+    v->set_native_handle(handle);
+    v->setup({});
+    return 1;
+} catch (const std::bad_alloc&) {
+    html::window_registry::unregister_window(handle);
+    return 0;
+}
+
+int32_t destroy(windowless_view& v) {
+    v.close();
+    v.release_device();
+    v.set_native_handle(nullptr);
+    return 1;
+}
+
+int32_t render(windowless_view& v, const render_record& r) {
+    const gool::rect area{r.left, r.top, r.right, r.bottom};
+    if (area.is_empty()) return 0;
+    if (!r.element) return v.paint_rect(area);
+    auto& e = *static_cast<html::element*>(r.element);
+    return e.view() == &v && v.render_element(e);
+}
+
+}  // namespace
+
+int32_t dispatch_proc_x(void* handle, const void* record) {
+    if (!handle || !record) return 0;
+    const int32_t code = *static_cast<const int32_t*>(record);
+    if (code == create_record().code) return create(handle, *static_cast<const create_record*>(record));
+
+    tool::handle<html::view> found = html::window_registry::find_window(handle);
+    auto* v = tool::as<windowless_view>(found.get());
+    if (!v) return 0;
+    html::current_view_scope scope(*v);
+    switch (code) {
+        case 1: return destroy(*v);
+        case 2: {
+            const auto& r = *static_cast<const size_record*>(record);
+            v->set_host_pixels({r.pixels, {r.width, r.height}, r.stride});
+            return 1;
+        }
+        case 3: return render(*v, *static_cast<const render_record*>(record));
+        case 4: {
+            const int ppi = static_cast<const resolution_record*>(record)->pixels_per_inch;
+            v->on_resolution_changed({ppi, ppi});
+            return 1;
+        }
+        case 5: v->update(); return 1;
+        default: return 0;
+    }
+}
+
+}  // namespace api

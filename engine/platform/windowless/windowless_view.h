@@ -1,0 +1,63 @@
+// A view without a window. Its host sizes it, feeds it, and has it painted on a surface of its own.
+#pragma once
+
+#include "graphics/skia/drawing_device.h"
+#include "platform/windowless/raster_window_context.h"
+#include "view/view.h"
+
+namespace lite {
+
+enum class surface_kind { pixels = 0 };  // others have no drawing
+
+int system_metric(int length_keyword);
+
+// Lives on the thread of its host. The base is the view that it is apart from that.
+template <class Base>
+class view final : public tool::resource_x<view<Base>, Base>, public xskia::device_view {
+public:
+    explicit view(surface_kind kind) : surface_kind_(kind) {}
+    std::string_view class_name() const override { return "lite.view"; }
+
+    gool::size client_size() const override { return Base::client_size(); }
+    // The next frame is drawn there.
+    void set_host_pixels(const host_pixels& pixels) {
+        pixels_ = pixels;
+        release_device();
+        this->on_size(pixels.size);
+    }
+    void release_device() { device_ = nullptr; }
+
+    // All of the page within the area. False when nothing was drawn.
+    bool paint_rect(gool::rect area) {
+        return draw(area, [&](gool::graphics& g) { this->render(g, area); });
+    }
+    // One element, at its place.
+    bool render_element(html::element& e) {
+        return draw(gool::rect::at({}, client_size()), [&](gool::graphics& g) { this->render(g, e); });
+    }
+
+    int system_metric(int length_keyword) const override { return lite::system_metric(length_keyword); }
+    void refresh_resolution() override { this->set_pixels_per_inch({96, 96}); }
+    void set_transparent(bool on) override {
+        if (on != this->is_transparent()) release_device();
+        Base::set_transparent(on);
+    }
+    gool::color background_color() const override {
+        return this->is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
+    }
+
+private:
+    bool draw(gool::rect area, const xskia::drawing_device::paint_function& paint) {
+        if (!this->root() || surface_kind_ != surface_kind::pixels) return false;
+        tool::handle<view> keep(this);
+        if (!device_) device_ = new xskia::drawing_device(*this, std::make_unique<raster_window_context>(pixels_));
+        tool::handle<xskia::drawing_device> device = device_;
+        return device->render(area.intersect(gool::rect::at({}, client_size())), paint);
+    }
+
+    const surface_kind surface_kind_;
+    host_pixels pixels_;
+    tool::handle<xskia::drawing_device> device_;
+};
+
+}  // namespace lite

@@ -1,0 +1,51 @@
+#include "view/window_registry.h"
+
+#include <mutex>
+#include <unordered_map>
+
+namespace html::window_registry {
+
+namespace {
+
+struct registry {
+    std::mutex lock;
+    std::unordered_map<void*, tool::handle<view>> views;
+};
+
+// Never destroyed: its views could need what is gone by then.
+registry& all() {
+    static registry& the_one = *new registry;
+    return the_one;
+}
+
+}  // namespace
+
+void register_window(view& v, void* handle) {
+    tool::handle<view> entry(&v);  // with the one before in it, it dies after the lock
+    std::lock_guard guard(all().lock);
+    std::swap(all().views[handle], entry);
+}
+
+void unregister_window(void* handle) {
+    tool::handle<view> removed;
+    std::lock_guard guard(all().lock);
+    auto found = all().views.find(handle);
+    if (found == all().views.end()) return;
+    std::swap(removed, found->second);
+    all().views.erase(found);
+}
+
+tool::handle<view> find_window(void* handle) {
+    std::lock_guard guard(all().lock);
+    auto found = all().views.find(handle);
+    return found == all().views.end() ? nullptr : found->second;
+}
+
+tool::array<tool::handle<view>> view_list() {
+    tool::array<tool::handle<view>> list;
+    std::lock_guard guard(all().lock);
+    for (const auto& entry : all().views) list.push(entry.second);
+    return list;
+}
+
+}  // namespace html::window_registry

@@ -1,0 +1,94 @@
+// Pages that a host shows on a surface of its own.
+#include "dom/document.h"
+#include "platform/windowless/records.h"
+#include "view/window_registry.h"
+
+#include <gtest/gtest.h>
+
+#include <malloc.h>
+#include <algorithm>
+#include <filesystem>
+#include <vector>
+
+namespace html {
+namespace {
+
+constexpr int width = 200, height = 100;
+
+class hosted_view {
+public:
+    hosted_view() {
+        EXPECT_EQ(send(api::create_record()), 1);
+        send(api::size_record{.width = width, .height = height, .pixels = pixels.data(), .stride = width * 4});
+    }
+    ~hosted_view() { send(api::destroy_record()); }
+
+    template <class Record>
+    int send(const Record& record) {
+        return api::dispatch_proc_x(this, &record);
+    }
+    int render(gool::rect area) {
+        return send(api::render_record{.left = area.left, .top = area.top, .right = area.right, .bottom = area.bottom});
+    }
+    view& operator*() const { return *window_registry::find_window(const_cast<hosted_view*>(this)); }
+    view* operator->() const { return &**this; }
+
+    std::vector<uint32_t> pixels = std::vector<uint32_t>(width * height, 0x12345678);
+};
+
+constexpr gool::rect everything{0, 0, width, height};
+constexpr uint32_t blue = 0xFF0000FF;
+
+TEST(WindowlessView, IsDrivenByRecords) {
+    hosted_view host;
+    EXPECT_EQ(host.send(api::create_record()), 0) << "there is one of this handle";
+    EXPECT_EQ(host.render(everything), 0) << "nothing to show";
+    ASSERT_TRUE(host->load_url("data:text/html,<html style='background:blue'><body id=b style='margin:50px'>"));
+    EXPECT_EQ(host.render({10, 10, 10, 50}), 0);
+    EXPECT_EQ(host.pixels[0], 0x12345678u);
+    EXPECT_EQ(host.render({0, 0, width, 1}), 1);
+    EXPECT_EQ(host.pixels[width - 1], blue);
+    EXPECT_EQ(host.pixels[width], 0x12345678u) << "outside of the area";
+    EXPECT_EQ(host.render(everything), 1);
+    EXPECT_EQ(std::count(host.pixels.begin(), host.pixels.end(), blue), width * height);
+
+    // Another resolution, another buffer, and one element alone.
+    EXPECT_EQ(host->pixels_per_inch().width, 96);
+    EXPECT_EQ(host.send(api::resolution_record{.pixels_per_inch = 192}), 1);
+    element* body = host->root()->find_by_id(u"b");
+    body->set_attribute(attr::style, u"background:red;margin:10px;height:10px", &*host);
+    EXPECT_EQ(host.send(api::heartbeat_record()), 1);
+    std::vector<uint32_t> wider(width * (height + 8));
+    host.send(api::size_record{.width = width, .height = height, .pixels = wider.data(), .stride = width * 4});
+    api::render_record alone{.element = body, .right = width, .bottom = height};
+    EXPECT_EQ(host.send(alone), 1);
+    EXPECT_EQ(wider[20 * width + 20], 0xFFFF0000u);
+    EXPECT_EQ(wider[19 * width + 20], 0xFFFFFFFFu);
+    EXPECT_EQ(wider[height * width], 0u) << "below the buffer";
+
+    const int32_t unknown = 77;
+    EXPECT_EQ(host.send(unknown), 0);
+    EXPECT_EQ(api::dispatch_proc_x(&wider, &alone), 0) << "nobody's handle";
+}
+
+size_t open_descriptors() { return size_t(std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {})); }
+
+TEST(WindowlessView, LeavesNothingBehind) {
+    auto show_pages = [](int count) {
+        for (int i = 0; i < count; ++i) {
+            hosted_view host;
+            host->load_url(
+                "data:text/html,<style>p { color: red }</style><p>Some <b>text</b><img src='data:,'><table><td>1");
+            host.send(api::heartbeat_record());
+            EXPECT_EQ(host.render(everything), 1);
+        }
+    };
+    show_pages(20);  // fills the caches of the process
+    const size_t memory = mallinfo2().uordblks, descriptors = open_descriptors();
+    show_pages(200);
+    EXPECT_EQ(open_descriptors(), descriptors);
+    EXPECT_LT(ssize_t(mallinfo2().uordblks - memory), 5000) << "caches may differ by a little";
+}
+
+}  // namespace
+}  // namespace html
