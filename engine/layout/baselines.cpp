@@ -2,6 +2,7 @@
 
 #include "layout/layout_flow.h"
 #include "style/computed_style.h"
+#include "style/length_resolution.h"
 
 namespace html::layout {
 
@@ -14,6 +15,19 @@ line_box get_line_box(view& v, element& e) {
         e.used_style().overflow_y.or_default() < overflow::hidden && e.flow().get_first_baseline(v, e, baseline);
     if (!has_text) return {outside.top + l.height, outside.bottom};
     return {outside.top + baseline, l.height - baseline + outside.bottom};
+}
+
+float get_baseline_shift(view& v, const element& container, const element& e) {
+    float shift = 0;
+    for (const element* above = &e; above && above != &container; above = above->parent()) {
+        const size_v& own = above->used_style().baseline_shift;
+        const element* parent = above->parent();
+        if (!own.is_defined() || !parent) continue;
+        // Percentages are those of the font around it.
+        const int size = int(pixels(v, *parent, parent->used_style().font_size).y() + 0.5f);
+        shift -= pixels(v, *parent, own, size, size).y();
+    }
+    return shift;
 }
 
 }  // namespace html::layout

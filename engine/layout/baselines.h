@@ -12,4 +12,7 @@ struct line_box {
 // Without text, and where the content scrolls, the box stands on the baseline.
 line_box get_line_box(view&, element&);
 
+// How far below the container's text that of the element stands, by every baseline-shift on the way; negative above it.
+float get_baseline_shift(view&, const element& container, const element&);
+
 }  // namespace html::layout

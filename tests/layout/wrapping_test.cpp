@@ -21,6 +21,10 @@ TEST(Wrapping, PlacesItsBoxes) {
         {"clear begins and ends a row", "flow:horizontal-wrap;width:100px",
          box(10, 10) + box(10, 10, "clear:left") + box(10, 10, "clear:right") + box(10, 10),
          "0,0 10x10 / 0,10 10x10 / 10,10 10x10 / 0,20 10x10"},
+        {"raised and lowered boxes make room above and below the line", "flow:horizontal-wrap;width:100px;font-size:20px",
+         box(10, 20, "vertical-align:baseline") + box(10, 20, "vertical-align:super;baseline-shift:50%") +
+             box(10, 20, "vertical-align:sub;baseline-shift:-5px") + box(90, 10),
+         "0,10 10x20 / 10,0 10x20 / 20,0 10x20 / 0,35 90x10"},
         {"springs share the rest of their row, and flexible rows that of the height",
          "flow:horizontal-wrap;width:100px;height:100px",
          "<p style='margin:0;width:1*;height:1*'></p>" + box(40, 10) + box(80, 10),

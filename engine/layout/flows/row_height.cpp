@@ -5,6 +5,8 @@
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
+#include <cmath>
+
 namespace html::layout {
 
 bool is_in_row(view& v, element& box) {
@@ -18,6 +20,16 @@ int get_alignment_in_row(const element& container, const element& box) {
     return (s.vertical_align.is_set() ? s.vertical_align : container.used_style().align_items).or_default();
 }
 
+namespace {
+
+// "stretch" has the code of "sub", and "justify" that of "super": only a shifted box is lined up by its text.
+bool is_sub_or_super(const style& s) {
+    return s.baseline_shift.is_defined() &&
+           (s.vertical_align == vertical_align::sub || s.vertical_align == vertical_align::super);
+}
+
+}  // namespace
+
 void row_height::include(view& v, const element& container, element& box, int room) {
     const layout_record& l = box.layout();
     const int extras = l.outer_insets().vertical() + l.margins.vertical();
@@ -25,10 +37,12 @@ void row_height::include(view& v, const element& container, element& box, int ro
     least_ = std::max(least_, extras + needed);
     most_ = std::max(most_, extras + gool::or_zero(get_preferred_height(v, box, 0)));
     weight_ = std::max(weight_, box.used_style().height.flex_weight());
-    if (get_alignment_in_row(container, box) != vertical_align::baseline) return;
+    const bool is_shifted = is_sub_or_super(box.used_style());
+    if (!is_shifted && get_alignment_in_row(container, box) != vertical_align::baseline) return;
     box.set_height(v, get_used_height(v, box, {room, 0}));
     const line_box text = get_line_box(v, box);
-    ascent_ = std::max(ascent_, text.ascent), descent_ = std::max(descent_, text.descent);
+    const int shift = is_shifted ? int(std::lround(get_baseline_shift(v, container, box))) : 0;
+    ascent_ = std::max(ascent_, text.ascent - shift), descent_ = std::max(descent_, text.descent + shift);
 }
 
 int row_height::baseline() const {

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/system_fonts.h"
+#include "layout/baselines.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
 #include "style/length_resolution.h"
@@ -37,19 +38,6 @@ float line_height_of(view& v, const element& e, const style& s, float font_size)
     if (!s.line_height.is_defined() || s.line_height.is_auto()) return normal_line_height;
     if (s.line_height.is_percent()) return std::max(0.0f, float(s.line_height.number() / 100));
     return to_px(v, e, s.line_height) / font_size;
-}
-
-float baseline_shift_of(view& v, const element& block, const element& e) {
-    float shift = 0;
-    for (const element* above = &e; above && above != &block; above = above->parent()) {
-        const size_v& own = above->used_style().baseline_shift;
-        const element* parent = above->parent();
-        if (!own.is_defined() || !parent) continue;
-        // Percentages are those of the font around it.
-        const int size = int(font_size_of(v, *parent, parent->used_style()) + 0.5f);
-        shift -= pixels(v, *parent, own, size, size).y();
-    }
-    return shift;
 }
 
 void set_decoration(view& v, element& e, const style& s, float font_size, int ink, TextStyle& out) {
@@ -108,7 +96,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setHeight(line_height_of(v, e, s, font_size));
     out.setHeightOverride(true);
     out.setHalfLeading(true);
-    out.setBaselineShift(baseline_shift_of(v, block, e));
+    out.setBaselineShift(layout::get_baseline_shift(v, block, e));
     if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
     add_features(s, out);
