@@ -197,9 +197,15 @@ void layout_builder::append_item(tool::handle<element> item) {
 
 void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
-        item->layout().item_index = -1;
+        layout_record& there = item->layout();
+        there.item_index = -1;
+        // Its margins may not count in another kind of container, as those of cells don't.
+        there.outer_min_width = there.outer_max_width = gool::unset_int;
         // What a part of a table is depends on where it stands.
-        if (layout::is_table_part(*item)) item->drop_layout();
+        if (layout::is_table_part(*item)) {
+            for (const tool::handle<element>& inner : there.items) inner->layout().placed = {};
+            item->drop_layout();
+        }
         if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;
         child_list nodes;
         nodes.swap(item->child_list_);

@@ -73,6 +73,8 @@ public:
         l_.width = width;
         int box_width = get_client_box(view_, element_).width();
         take_out_floats();
+        // They were another root's before this element became one.
+        if (l_.kept && is_formatting_root(view_, element_)) l_.kept->own_floats.clear();
         uint64_t surroundings = is_root_ || !shared_floats() ? 0 : describe_surroundings(*shared_floats(), offset());
         bool same_surroundings = surroundings == (l_.kept ? l_.kept->surroundings : 0);
         if (is_current(box_width) && same_surroundings) {

@@ -151,7 +151,8 @@ bool style::layout_differs(const style& old) const {
            (content.is_defined() && !(content == old.content)) || set_and_differs(overflow_x, old.overflow_x) ||
            set_and_differs(overflow_y, old.overflow_y) || pseudo_element_flags != old.pseudo_element_flags ||
            position.or_default() != old.position.or_default() || !(float_ == old.float_) ||
-           !(font_size == old.font_size) || !(font_family == old.font_family) ||
+           !(font_size == old.font_size) || !(font_family == old.font_family) || !(direction == old.direction) ||
+           !(white_space == old.white_space) ||
            font_style.or_default() != old.font_style.or_default() ||
            font_weight.or_default() != old.font_weight.or_default() ||
            set_and_differs(font_rendering_mode, old.font_rendering_mode) ||

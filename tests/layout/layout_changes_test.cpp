@@ -11,13 +11,23 @@ using tests::laid_out_page;
 
 TEST(LayoutChanges, LeaveNothingBehind) {
     const std::string page =
-        "<div><p>one</p><p id=a>two <b>three</b></p><div id=b><p>four</p>five</div></div>"
-        "<table><tr><td id=c>six<td>seven<tr><td>eight<td>nine</table>";
+        "<div id=o><p>one</p><p id=a>two <b>three</b></p><div id=b><p>four</p>five</div></div>"
+        "<table id=t><tr><td id=c>six<td>seven<tr><td>eight<td>nine</table>";
     const struct {
         std::string id, style;
-    } changes[] = {{"a", "display:inline"}, {"a", "display:none"},       {"a", "float:left"}, {"b", "display:flex"},
-                   {"b", "flow:vertical"},  {"b", "position:absolute"},  {"b", "height:90%"}, {"c", "display:none"},
-                   {"c", "width:200px"},    {"a", "visibility:collapse"}};
+    } changes[] = {{"a", "display:inline"},
+                   {"a", "display:none"},
+                   {"a", "float:left"},
+                   {"b", "display:flex"},
+                   {"b", "flow:vertical"},
+                   {"b", "position:absolute"},
+                   {"b", "height:90%"},
+                   {"c", "display:none"},
+                   {"c", "width:200px"},
+                   {"a", "visibility:collapse"},
+                   {"a", "direction:rtl"},
+                   {"o", "display:inline"},
+                   {"t", "flow:vertical;height:90px"}};
     for (const auto& change : changes) {
         const std::string attribute = "id=" + change.id;
         std::string styled = page;
@@ -30,6 +40,18 @@ TEST(LayoutChanges, LeaveNothingBehind) {
         e->remove_attribute(html::attr::style, plain.view.get());
         EXPECT_EQ(plain.boxes(u"*", true), before) << change.id << " without " << change.style;
     }
+}
+
+TEST(LayoutChanges, TakeFloatsAlongToAnotherRoot) {
+    const std::string after =
+        "<ul style='display:inline-block'><li style='float:right;width:60px'>a<li>b</ul><p id=p>c";
+    laid_out_page page("<ul><li style='float:right;width:60px'>a<li>b</ul><p id=p>c"), fresh(after);
+    page.boxes(u"*", true);
+    page.find(u"ul")->set_attribute(html::attr::style, u"display:inline-block", page.view.get());
+    EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
+    page.find(u"#p")->set_attribute(html::attr::style, u"position:absolute", page.view.get());
+    fresh.find(u"#p")->set_attribute(html::attr::style, u"position:absolute", fresh.view.get());
+    EXPECT_EQ(page.boxes(u"li", true), fresh.boxes(u"li", true));
 }
 
 TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
