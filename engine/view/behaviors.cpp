@@ -1,4 +1,5 @@
 // Who makes the behaviors that style sheets and scripts name.
+#include "layout/layout_record.h"
 #include "view/events/behavior.h"
 
 #include "view/view.h"
@@ -76,5 +77,35 @@ bool view::call_window_behaviors(method_call& call) {
 
 view* view::parent_view() const { return parts_->parent.get(); }
 void view::set_parent_view(view* parent) { parts_->parent = parent; }
+
+// ---- Sizes
+
+void view::on_element_layout(element& e, bool is_width, int size) {
+    for (tool::handle<ctl> behavior = e.behaviors(); behavior;) {
+        tool::handle<ctl> next = behavior->next;
+        if (behavior->subscription & ctl::size) behavior->on_layout(*this, e, is_width, size);
+        behavior = next;
+    }
+}
+
+void view::post_size_notification(element& e) {
+    const gool::size size{e.layout().width, e.layout().height};
+    for (const ctl* behavior = e.behaviors(); behavior; behavior = behavior->next.get()) {
+        if (!(behavior->subscription & ctl::size) || behavior->reported_size == size) continue;
+        post_function(tool::delegate(this, &view::on_element_size, tool::handle<element>(&e)), true);
+        return;
+    }
+}
+
+void view::on_element_size(tool::handle<element> e) {
+    if (is_closing() || e->view() != this || !e->has_box()) return;
+    for (tool::handle<ctl> behavior = e->behaviors(); behavior;) {
+        tool::handle<ctl> next = behavior->next;
+        const gool::size size{e->layout().width, e->layout().height};
+        if (behavior->subscription & ctl::size && std::exchange(behavior->reported_size, size) != size)
+            behavior->on_size(*this, *e);
+        behavior = next;
+    }
+}
 
 }  // namespace html

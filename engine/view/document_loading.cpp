@@ -95,6 +95,10 @@ bool view::unload_document(bool force) {
     send_document_event(behavior_code::document_before_unload);
     run_posted_work();
     if (root() != page.get()) return true;
+    // Fonts are for other views too.
+    for (const auto& loading : std::exchange(parts_->loading, {})) {
+        if (tool::handle<request> r = loading.lock(); r && r->type != request::data_type::font) r->abort();
+    }
     parts_->posted->clear();
     page->set_stored_state(element_state::ready, false);
     send_document_event(behavior_code::document_close);

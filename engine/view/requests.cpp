@@ -47,7 +47,12 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
             load_resource(*r);
         }
     }
-    if (!synchronous) return r->get_progress() != request::progress::pending;
+    if (!synchronous) {
+        if (r->get_progress() != request::progress::pending) return true;
+        parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
+        parts_->loading.push(r);
+        return false;
+    }
 
     constexpr int longest_wait = 60'000;
     int64_t deadline = tool::async::clock_ms() + longest_wait;

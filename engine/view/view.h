@@ -159,6 +159,9 @@ public:
     bool attach_window_behavior(tool::handle<ctl>);  // false without a document, or when it refuses
     void detach_window_behavior(ctl&);
     ctl* window_behaviors() const;
+    void on_element_layout(element&, bool is_width, int size);
+    void post_size_notification(element&);  // when somebody wants it, and the size is another one
+    void on_element_size(tool::handle<element>);
     bool call_window_behaviors(method_call&);
     view* parent_view() const;
     void set_parent_view(view*);

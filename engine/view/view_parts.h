@@ -35,6 +35,7 @@ struct view::parts {
     view_debug_output debug_output;
 
     tool::handle<document> root;
+    tool::array<tool::weak_handle<request>> loading;  // what the document still waits for
     tool::handle<request> document_request;  // whose data the document was made from
     gool::size client_size, pixels_per_inch;
 

@@ -160,4 +160,26 @@ TEST_F(Behaviors, OfAWindowSeeEventsAroundItsElements) {
     EXPECT_FALSE(v.window_behaviors());
 }
 
+struct size_listener final : tool::resource_x<size_listener, ctl> {
+    size_listener() : resource_x(ctl::size) {}
+    tool::string name() const override { return "size"; }
+    void on_size(html::view&, html::element& e) override { sizes.emplace_back(e.layout().width, e.layout().height); }
+    std::vector<std::pair<int, int>> sizes;
+};
+
+TEST_F(Behaviors, HearOnceOfEachNewSize) {
+    tests::laid_out_page page("<div id=e style='width:50px;height:20px'></div>");
+    html::element& e = *page.find(u"#e");
+    tool::handle<size_listener> listener = new size_listener;
+    e.attach_behavior(*page.view, listener);
+    for (const char16_t* style : {u"width:60px;height:20px", u"width:70px;height:30px"}) {
+        e.set_attribute(html::attr::style, style, page.view.get());
+        page.view->flush_updates();
+    }
+    e.set_attribute(html::attr::style, u"width:70px;height:30px;color:red", page.view.get());
+    page.view->update();
+    page.view->update();
+    EXPECT_EQ(listener->sizes, (std::vector<std::pair<int, int>>{{70, 30}}));
+}
+
 }  // namespace

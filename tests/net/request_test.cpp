@@ -124,5 +124,26 @@ TEST(Requests, WaitForOtherThreadsAndAreDeliveredOnce) {
     set_network_client(nullptr);
 }
 
+// Answers when it is told to.
+class patient_client final : public network_client {
+public:
+    void send(request& r) override { asked = &r; }
+    tool::handle<request> asked;
+};
+
+TEST(Requests, EndWithTheDocumentThatMadeThem) {
+    tool::handle<view> v = new view;
+    tool::handle<patient_client> client = new patient_client;
+    set_network_client(client);
+    ASSERT_TRUE(v->load_url("data:text/html,<p>first"));
+    EXPECT_FALSE(v->load_url("http://host/late.htm"));
+    ASSERT_TRUE(v->load_url("data:text/html,<p>second"));
+    client->asked->append_data({reinterpret_cast<const tool::byte*>("late"), 4});
+    client->asked->succeeded();
+    v->update();
+    EXPECT_EQ(v->root()->url().source, "data:text/html,<p>second");
+    set_network_client(nullptr);
+}
+
 }  // namespace
 }  // namespace html

@@ -61,6 +61,8 @@ public:
     virtual bool attached(view&, element&) { return true; }  // false refuses the element
     virtual void detached(view*, element&) {}
     virtual bool on_timer(view&, element&, int /*id*/) { return false; }
+    // With the size subscription: while the element is laid out, and later, once for all changes of its size.
+    virtual void on_layout(view&, element&, bool /*is_width*/, int /*size*/) {}
     virtual void on_size(view&, element&) {}
     virtual void on_attribute_change(view&, element&, int /*attribute*/) {}
     virtual void on_style_change(view&, element&, int /*change_level*/) {}
@@ -102,6 +104,7 @@ public:
     virtual tool::handle<scroll_animator> get_scroll_animator(view&, element&) { return nullptr; }
 
     const unsigned subscription;
+    gool::size reported_size{-1, -1};  // of the element, with the size subscription
     tool::handle<ctl> next;
 };
 
