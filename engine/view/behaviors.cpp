@@ -1,7 +1,6 @@
 // Who makes the behaviors that style sheets and scripts name.
 #include "layout/layout_record.h"
 #include "view/events/behavior.h"
-
 #include "view/view.h"
 #include "view/view_parts.h"
 

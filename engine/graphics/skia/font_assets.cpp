@@ -64,9 +64,9 @@ void font_assets::request(tool::wchars family_list, html::view& v) {
             const double now = platform::system().monotonic_ms();
             for (size_t i = 0; i < found->second.size(); ++i) {
                 asset& a = found->second[i];
-                if (a.typeface || a.is_loading || now < a.next_try) continue;
-                a.is_loading = true;
+                if (a.typeface || a.loading.get() || now < a.next_try) continue;
                 auto load = tool::make_handle<html::request>(a.url, html::request::data_type::font);
+                a.loading = load;
                 load->initiator = v.root();
                 load->add_callback([this, family, i, asker = tool::weak_handle<html::view>(&v)](html::request& r) {
                     arrived(family, i, r, asker.get());
@@ -86,7 +86,7 @@ void font_assets::arrived(const std::string& family, size_t index, html::request
     {
         std::lock_guard guard(mutex_);
         asset& a = families_[family][index];
-        a.is_loading = false;
+        a.loading.reset();
         a.typeface = typeface;
         constexpr double first_pause = 1000;
         if (!typeface)

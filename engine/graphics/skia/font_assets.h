@@ -57,7 +57,7 @@ private:
     struct asset {
         tool::string url;
         sk_sp<SkTypeface> typeface;
-        bool is_loading = false;
+        tool::weak_handle<html::request> loading;  // ends without an answer when its view closes
         int failures = 0;
         double next_try = 0;  // on the monotonic clock
     };
