@@ -93,9 +93,9 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
                             !(computed_style_->flow_object == previous_style_->flow_object);
         if (flow_changed || computed_style_->display.or_default() != previous_style_->display.or_default()) {
             // Its flow decides whether its boxes share their margins with what they hold.
-            // Those of an inline element stand in another one's text.
             for (const tool::handle<element>& item : layout_->items) item->drop_intrinsic_sizes();
-            for (element* e = first_element(); e; e = e->next_element()) e->drop_intrinsic_sizes();
+            // Those of an inline element stand in another one's text, and parts of a table may be none there.
+            for (element* e = first_element(); e; e = e->next_element()) e->drop_layout(&v);
             drop_layout(&v);
         }
         if (children_depend_on(*this, *computed_style_, *previous_style_)) {

@@ -27,7 +27,8 @@ TEST(LayoutChanges, LeaveNothingBehind) {
                    {"a", "visibility:collapse"},
                    {"a", "direction:rtl"},
                    {"o", "display:inline"},
-                   {"t", "flow:vertical;height:90px"}};
+                   {"t", "flow:vertical;height:90px"},
+                   {"t", "display:inline"}};
     for (const auto& change : changes) {
         const std::string attribute = "id=" + change.id;
         std::string styled = page;
