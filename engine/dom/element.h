@@ -349,6 +349,9 @@ public:
     bool call_behavior_method(html::view&, method_call&);
     bool get_value(html::view*, tool::value& out, bool no_text = false);
     bool set_value(html::view*, const tool::value&, bool no_text = false);
+    // For behaviors that a style has yet to attach: set after the next change of style. Of several, the first one is.
+    void add_value(const tool::value&);
+    bool take_value(tool::value& out);
     tool::ustring get_text_content() const;
     bool set_text(tool::wchars, html::view*) override;
     void collect_text(tool::array<char16_t>& out, html::view*, bool forced = false) const override;

@@ -92,6 +92,16 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     return true;
 }
 
+void element::add_value(const tool::value& value) {
+    if (!extras().handed_value) extras().handed_value = value;
+}
+
+bool element::take_value(tool::value& out) {
+    if (!extras_ || !extras_->handed_value) return false;
+    out = *std::exchange(extras_->handed_value, std::nullopt);
+    return true;
+}
+
 // ---- Text and markup
 
 tool::ustring element::get_text_content() const {

@@ -5,6 +5,8 @@
 #include "style/computed_style.h"
 #include "style/declared_properties.h"
 
+#include <optional>
+
 namespace html {
 
 // The generated elements of an element, and its own generated text.
@@ -39,6 +41,7 @@ public:
     named_value_list variables;
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
+    std::optional<tool::value> handed_value;  // until the next change of style
     int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
     unsigned pending_updates = 0;

@@ -155,6 +155,7 @@ public:
     // ---- view/behaviors.cpp. A parent view is asked for what this one doesn't know.
     virtual tool::handle<ctl> create_behavior(element&, tool::chars name);
     virtual void behaviors_changed(element&, tool::chars /*before*/, tool::chars /*after*/) {}
+    virtual void style_changed(element&, const style& /*before*/) {}  // for those who observe styles
     // Those of the window itself belong to no element. They hear of every event before the elements do, and after them.
     bool attach_window_behavior(tool::handle<ctl>);  // false without a document, or when it refuses
     void detach_window_behavior(ctl&);

@@ -1,5 +1,6 @@
 // Behaviors on elements: which ones a style gives, in which order they are asked, and what elements do without them.
 #include "foundation/text_convert.h"
+#include "style/computed_style.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/events/behavior.h"
 
@@ -120,6 +121,29 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
     const std::string markup = "<i>new</i>";
     e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
     EXPECT_TRUE(page.find(u"#e > i"));
+}
+
+TEST_F(Behaviors, GetTheValueThatWaitedForTheStyle) {
+    struct observing_view final : html::view {
+        void style_changed(element& e, const html::style& before) override {
+            if (e.tag == html::tag::div) changes += &before == html::style::empty().get() ? "first " : "later ";
+        }
+        std::string changes;
+    };
+    tool::handle<observing_view> view = new observing_view;
+    tests::laid_out_page page("<div id=e>old</div>", {400, 300}, view);
+    element& e = *page.find(u"#e");
+    e.add_value(12);
+    e.add_value(13);
+    page.view->update();
+    EXPECT_EQ(e.get_text_content(), u"old");
+    e.set_attribute(html::attr::style, u"color:red", page.view.get());
+    page.view->update();
+    page.view->update();
+    EXPECT_EQ(e.get_text_content(), u"12");
+    EXPECT_EQ(view->changes, "first later ");
+    tool::value left;
+    EXPECT_FALSE(e.take_value(left));
 }
 
 TEST_F(Behaviors, HearOfNoticesToASubtreeAndMayKeepThemFromIt) {

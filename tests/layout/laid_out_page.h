@@ -12,7 +12,9 @@ namespace tests {
 class laid_out_page {
 public:
     // A body without margins around the markup.
-    explicit laid_out_page(std::string_view markup, gool::size size = {400, 300}) {
+    explicit laid_out_page(std::string_view markup, gool::size size = {400, 300},
+                           tool::handle<html::view> shown_in = new html::view)
+        : view(shown_in) {
         view->on_size(size);
         std::string page = "<html><body style='margin:0'>" + std::string(markup);
         view->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "");
@@ -37,7 +39,7 @@ public:
         return all;
     }
 
-    tool::handle<html::view> view = new html::view;
+    const tool::handle<html::view> view;
 };
 
 }  // namespace tests
