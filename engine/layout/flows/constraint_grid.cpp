@@ -2,8 +2,8 @@
 #include "layout/flows/constraint_grid.h"
 
 #include "layout/baselines.h"
-#include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
 
@@ -20,13 +20,10 @@ constraint_grid* constraint_grid::of(const element& e) {
 
 namespace {
 
-class grid_flow final : public block_flow {
+class grid_flow final : public arranged_flow {
 public:
     int code() const override { return flow_code::grid; }
     std::string_view class_name() const override { return "html.block_grid"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;

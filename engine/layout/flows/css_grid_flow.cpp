@@ -1,6 +1,6 @@
 // The grid of the standard's properties, or nearly: boxes on columns and rows that templates describe.
-#include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
 #include "layout/flows/css_grid.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/row_height.h"
@@ -15,13 +15,10 @@ css_grid* css_grid::of(const element& e) { return tool::as<css_grid>(e.layout().
 
 namespace {
 
-class css_grid_flow final : public block_flow {
+class css_grid_flow final : public arranged_flow {
 public:
     int code() const override { return flow_code::w3grid; }
     std::string_view class_name() const override { return "html.block_w3grid"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;

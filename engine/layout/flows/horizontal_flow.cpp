@@ -204,12 +204,7 @@ int horizontal_flow::layout_height(view& v, element& row, int height) const {
     l.laid_out_height = client_height;
     const int room = distribute_inner_height(v, row, client_height);
     extent down;
-    for (int i = 0; i < l.items.size(); ++i) {
-        tool::handle<element> item = l.items[i];
-        if (!is_in_row(v, *item)) continue;
-        fit_into_row(v, *item, {l.inner_insets().top, room}, get_alignment_in_row(row, *item), l.baseline_offset);
-        down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
-    }
+    fit_items_into_row(v, row, 0, l.items.size() - 1, {l.inner_insets().top, room}, l.baseline_offset, down);
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;
     return l.width;
 }

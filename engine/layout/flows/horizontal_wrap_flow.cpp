@@ -1,6 +1,6 @@
 // Boxes side by side, in rows that end where the width does.
-#include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
@@ -16,13 +16,10 @@ using gool::unset_int;
 
 namespace {
 
-class horizontal_wrap_flow final : public block_flow {
+class horizontal_wrap_flow final : public arranged_flow {
 public:
     int code() const override { return flow_code::horizontal_wrap; }
     std::string_view class_name() const override { return "html.block_horizontal_wrap"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;
@@ -237,12 +234,7 @@ int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) cons
         free -= share;
         line.height = springs.result(at++) + share;
         y += line.height;
-        for (int i = line.first; i <= line.last; ++i) {
-            tool::handle<element> item = l.items[i];
-            if (!is_in_row(v, *item)) continue;
-            fit_into_row(v, *item, {line.y, line.height}, get_alignment_in_row(wrap, *item), line.baseline);
-            down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
-        }
+        fit_items_into_row(v, wrap, line.first, line.last, {line.y, line.height}, line.baseline, down);
     }
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;
     return l.width;

@@ -1,7 +1,7 @@
 #include "layout/flows/row_height.h"
 
 #include "layout/baselines.h"
-#include "layout/box_fitting.h"
+#include "layout/flows/flex_line.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -18,6 +18,17 @@ bool is_in_row(view& v, element& box) {
 int get_alignment_in_row(const element& container, const element& box) {
     const style& s = box.used_style();
     return (s.vertical_align.is_set() ? s.vertical_align : container.used_style().align_items).or_default();
+}
+
+void fit_items_into_row(view& v, element& container, int first, int last, slot room, int baseline, extent& down) {
+    const tool::array<tool::handle<element>>& items = container.layout().items;
+    for (int i = first; i <= last && i < items.size(); ++i) {
+        tool::handle<element> item = items[i];
+        if (!is_in_row(v, *item)) continue;
+        fit_into_row(v, *item, room, get_alignment_in_row(container, *item), baseline);
+        const gool::rect box = item->layout().margin_box();
+        down.include(box.top, box.bottom);
+    }
 }
 
 namespace {

@@ -3,6 +3,8 @@
 
 #include "dom/element.h"
 #include "graphics/geometry.h"
+#include "layout/axis.h"
+#include "layout/box_fitting.h"
 
 namespace html::layout {
 
@@ -10,6 +12,9 @@ namespace html::layout {
 bool is_in_row(view&, element& box);
 // By its own style, or the container's.
 int get_alignment_in_row(const element& container, const element& box);
+
+// Fits those of the items from first to last that stand in the row into its height, and notes how far they reach.
+void fit_items_into_row(view&, element& container, int first, int last, slot room, int baseline, extent& down);
 
 class row_height {
 public:

@@ -1,7 +1,7 @@
 // Boxes one on top of the other, each in the whole room; "z-index" says which lies above.
 #include "dom/vocabulary.h"
-#include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
 #include "layout/flows/row_height.h"
 #include "layout/positioned_elements.h"
 #include "view/view.h"
@@ -13,13 +13,10 @@ using gool::or_zero;
 
 namespace {
 
-class stack_flow final : public block_flow {
+class stack_flow final : public arranged_flow {
 public:
     int code() const override { return flow_code::stack; }
     std::string_view class_name() const override { return "html.block_stack"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;

@@ -1,6 +1,6 @@
 // Boxes one under the other, in columns that end with the height.
-#include "layout/block_flow.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
 #include "layout/flows/wrap_lines.h"
@@ -15,13 +15,10 @@ using gool::or_zero;
 
 namespace {
 
-class vertical_wrap_flow final : public block_flow {
+class vertical_wrap_flow final : public arranged_flow {
 public:
     int code() const override { return flow_code::vertical_wrap; }
     std::string_view class_name() const override { return "html.block_vertical_wrap"; }
-    bool keeps_results() const override { return false; }
-    bool is_ordered_by_y() const override { return false; }
-    bool lets_items_float() const override { return false; }
 
     int layout_width(view&, element&, int width) const override;
     int layout_height(view&, element&, int height) const override;
