@@ -16,6 +16,7 @@ class graphics;
 namespace html {
 
 class application;
+enum class markup_place;  // dom/markup.h; 0 is the element's content
 class posted_work;
 class selection_ctx;
 class shadow_cache;
@@ -101,7 +102,8 @@ public:
     bool find_in_archives(tool::chars url, tool::bytes& data) const;
     // A page or a sheet may come as a zip archive: it is mounted, and the item that is meant becomes the response.
     void mount_archive_response(request&);
-    bool set_element_html(element&, tool::bytes, tool::chars base_url, bool append = false);
+    // Into the element, around it or in its place; without an address, the markup belongs to the element's page.
+    bool set_element_html(element&, tool::bytes, tool::chars base_url, markup_place = {});
 
     // ---- view/element_relations.cpp: the view forgets an element that leaves it
     void clear_current_in(element& parent);  // before another of its children becomes the current one
