@@ -2,7 +2,7 @@
 #include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
-#include "layout/layout_flow.h"
+#include "layout/flows/picture_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "style/animation/image_animator.h"
@@ -58,7 +58,7 @@ void load_picture(view& v, element& e) {
     if (!is_loading) report_end(v, e, bool(record.image));
 }
 
-class image_box final : public layout_flow {
+class image_box final : public picture_flow {
 public:
     int code() const override { return flow_code::image; }
     std::string_view class_name() const override { return "html.block_image"; }
@@ -70,22 +70,6 @@ public:
         layout::compute_horizontal_insets(v, e, {});
         l.min_content_width = 0;
         l.max_content_width = image_of(e) ? natural_size(v, e).width + l.inner_insets().horizontal() : 0;
-    }
-
-    int layout_width(view& v, element& e, int width) const override {
-        layout_record& l = e.layout();
-        if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
-        l.width = width;
-        int height = 0;
-        get_natural_size(v, e, false, height);
-        l.min_content_height = 0;
-        l.max_content_height = height;
-        return height;
-    }
-
-    int layout_height(view&, element& e, int height) const override {
-        e.layout().height = e.layout().laid_out_height = height;
-        return e.layout().width;
     }
 
     bool get_natural_size(view& v, element& e, bool horizontal, int& size) const override {

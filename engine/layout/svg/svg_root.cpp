@@ -2,7 +2,7 @@
 
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
-#include "layout/layout_flow.h"
+#include "layout/flows/picture_flow.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_painting.h"
 #include "layout/used_sizes.h"
@@ -79,7 +79,7 @@ gool::affine_t svg_view_transform(view& v, element& root) {
 
 namespace {
 
-class block_svg final : public layout_flow {
+class block_svg final : public picture_flow {
 public:
     int code() const override { return flow_code::svg; }
     std::string_view class_name() const override { return "html.block_svg"; }
@@ -88,22 +88,6 @@ public:
         layout_record& l = e.layout();
         l.min_content_width = 0;
         l.max_content_width = natural_size(v, e).width;
-    }
-
-    int layout_width(view& v, element& e, int width) const override {
-        layout_record& l = e.layout();
-        if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
-        l.width = l.laid_out_width = width;
-        int height = 0;
-        get_natural_size(v, e, false, height);
-        l.min_content_height = 0;
-        l.max_content_height = height;
-        return height;
-    }
-
-    int layout_height(view&, element& e, int height) const override {
-        e.layout().height = e.layout().laid_out_height = height;
-        return e.layout().width;
     }
 
     // A height that nobody names follows the width, in the proportions of the view box.
