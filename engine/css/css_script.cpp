@@ -263,7 +263,8 @@ private:
     // (name: value), as other engines write it. There is no element here whose states could be meant; the media are
     // asked by expressions, as in width < 600px, and know no features.
     void media_feature() {
-        while (token() != ')' && token() != end) in_.next();
+        for (int depth = 0; token() != end && (depth || token() != ')'); in_.next())
+            depth += (token() == '(') - (token() == ')');
         debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature at (%s(%d))\n",
                      program_->source, in_.line());
         load(false);

@@ -4,6 +4,8 @@
 #include "css/css_script.h"
 #include "dom/document.h"
 #include "foundation/debug_output.h"
+#include "style/length_resolution.h"
+#include "view/view.h"
 
 #include <atomic>
 
@@ -19,6 +21,13 @@ public:
     bool get_name(const tool::ustring& name, tool::value& out) override {
         if (name == u"all") return out = true, true;
         return page_.get_media_variable(name, out);
+    }
+    bool to_pixels(const tool::value& v, double& out) override {
+        view* shown_in = page_.view();
+        size_v length;
+        if (!shown_in || !length.set_from_value(v, bare_number::pixels)) return false;
+        out = double(pixels(*shown_in, page_, length).x());
+        return true;
     }
 
 private:

@@ -123,7 +123,6 @@ bool moves_box(int id) {
 
 void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (id == attr::id || id == attr::class_) ancestor_names::forget();
-    if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!v) return;
     if (moves_box(id)) v->request_relayout(*this);
     if (id == attr::fixedlayout) v->request_full_relayout(*this);
@@ -135,6 +134,7 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
 bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t form) {
     tool::ustring before = get_attribute(id);
     if (!attributes_.set(id, value, form)) return false;
+    if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, value);
@@ -148,6 +148,7 @@ bool element::remove_attribute(int id, html::view* v) {
     tool::ustring before = get_attribute(id);
     // The text of a style attribute may have become the element's declarations.
     if (!attributes_.remove(id) && !(id == attr::style && runtime_style())) return false;
+    if (id == attr::style && extras_) extras_->runtime_style = nullptr;
     if (!is_attached() && !is_document()) return true;
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, {});

@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "style/length.h"
 #include "style/style_bag.h"
+#include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
 
@@ -119,6 +120,18 @@ TEST(Conditions, SayWhatMakesNoSense) {
     }
     std::u16string deep(100'000, u'(');
     EXPECT_FALSE(html::compile_calc(deep, nullptr, "s", 1));
+}
+
+TEST(Condition, ComparesTheViewsWidthWithLengths) {
+    tests::laid_out_page page(
+        "<style>p { margin:0; width:10px; height:10px } @media width > 300px { p { width:20px } }"
+        "@media width < 2in { p { width:30px } } @media (min-width: calc(1px + 2px)), screen { p { height:5px } }"
+        "</style><p>");
+    EXPECT_EQ(page.boxes(u"p"), "0,0 20x5");
+    page.view->on_size({250, 100});
+    EXPECT_EQ(page.boxes(u"p"), "0,0 10x5");
+    page.view->on_size({150, 100});
+    EXPECT_EQ(page.boxes(u"p"), "0,0 30x5");
 }
 
 }  // namespace

@@ -29,10 +29,6 @@ void reset_property(style& s, int property) {
     for (css_property_id part : longhands_of(property)) reset_property(s, int(part));
 }
 
-}  // namespace
-
-namespace {
-
 // Shapes are painted in the colour that the element ends up with, whoever names it later.
 bool follows_color(int property, tool::slice<value> items) {
     using id = css_property_id;
