@@ -114,14 +114,13 @@ TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
 }
 
 TEST(ElementOperations, ForgetTheStyleAttributeOfElementsTakenOut) {
-    tests::laid_out_page page("<div><p style='margin:0;width:20px;height:10px'></div>");
-    tool::handle<element> p = page.find(u"p");
-    tool::handle<element> parent = page.find(u"div");
-    p->remove(false, page.view.get());
-    EXPECT_TRUE(p->remove_attribute(html::attr::style));
-    EXPECT_TRUE(p->set_attribute(html::attr::style, u"margin:0;height:30px"));
-    parent->append_child(p, page.view.get());
-    EXPECT_EQ(page.boxes(u"p"), "0,0 400x30");
+    tests::laid_out_page page("<div id=all><div id=e style='width:20px;height:10px'></div></div>");
+    EXPECT_EQ(page.boxes(u"#e"), "0,0 20x10");
+    tool::handle<element> e = page.find(u"#e");
+    e->remove(false, page.view.get());
+    EXPECT_TRUE(e->remove_attribute(html::attr::style));
+    page.find(u"#all")->append_child(e, page.view.get());
+    EXPECT_EQ(page.boxes(u"#e"), "0,0 400x0");
 }
 
 }  // namespace
