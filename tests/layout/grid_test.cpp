@@ -72,6 +72,9 @@ TEST(CssGrid, TakesHostileNumbers) {
     tests::laid_out_page page(grid("grid-template-columns:repeat(2000000000,repeat(2000000000,1px))",
                                    at(huge) + at(huge) + at("grid-column:-2000000000")));
     EXPECT_EQ(page.boxes(u".b:last-child"), "1,0 1x10");
+    tests::laid_out_page empty(
+        grid("grid-template-columns:repeat(10000,repeat(10000,repeat(10000,\"a\"))) 7px", at("")));
+    EXPECT_EQ(empty.boxes(u".b"), "0,0 7x10");
 }
 
 std::string own_grid(std::string_view style, const std::string& content) {

@@ -41,6 +41,10 @@ TEST(Table, PlacesItsCells) {
          table("",
                "<tr><td rowspan=9 style='padding:0'>" + w + "9px;height:60px'></div></td>" + cell50 + "<tr>" + cell100),
          "0,0 9x60 / 9,0 100x30 / 9,30 100x30"},
+        {"a cell that spans a collapsed row keeps its height",
+         "<table style='border-spacing:5px 0;padding:0'><tr><td rowspan=2 style='padding:0'>" + w +
+             "9px;height:60px'></div></td></tr><tr style='visibility:collapse'></tr><tr>" + cell50,
+         "0,0 50x60 / 0,65 50x10"},
         {"a collapsed border is shared",
          "<table style='border-collapse:collapse;border:2px solid'><tr>" +
              std::string("<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>") +

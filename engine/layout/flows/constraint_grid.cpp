@@ -228,7 +228,7 @@ int grid_flow::layout_height(view& v, element& e, int height) const {
     l.height = height;
     const int client_height = get_client_box(v, e).height();
     tool::handle<constraint_grid> grid(constraint_grid::of(e));
-    if (!grid || grid->cells.empty() || client_height == l.laid_out_height) return l.width;
+    if (!grid || grid->baselines.empty() || client_height == l.laid_out_height) return l.width;
     l.laid_out_height = client_height;
     grid->rows.solve(client_height - l.inner_insets().vertical());
     const int top = l.inner_insets().top;

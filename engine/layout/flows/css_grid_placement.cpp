@@ -172,9 +172,12 @@ private:
         if (item.cross.span <= cross_count_) {
             for (; lead_at_ + item.lead.span <= lead_count_; ++lead_at_) {
                 const track_range lead = item.lead.at(lead_at_);
-                for (int at = 0; at + item.cross.span <= cross_count_;) {
+                if (full_lead_ != lead_at_) full_lead_ = lead_at_, full_to_ = 0;
+                for (int at = full_to_; at + item.cross.span <= cross_count_;) {
                     const taken_area* other = taken_.find(lead, item.cross.at(at));
                     if (!other) return take(item.index, lead, item.cross.at(at));
+                    const bool is_in_lead = other->lead.first <= lead_at_ && lead_at_ < other->lead.end;
+                    if (at == full_to_ && other->cross.first <= at && is_in_lead) full_to_ = other->cross.end;
                     at = other->cross.end;
                 }
             }
@@ -192,6 +195,7 @@ private:
     track_range css_grid_area::*const lead_, css_grid_area::*const cross_;
     int lead_count_, cross_count_;
     int lead_at_ = 0, cross_at_ = 0;
+    int full_lead_ = -1, full_to_ = 0;  // how far the row that was searched last is full, without a gap
     taken_areas taken_;
     std::vector<waiting_item> waiting_;
 };

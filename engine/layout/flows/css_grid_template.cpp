@@ -63,8 +63,10 @@ private:
             repeated.first = int(tracks.size());
         }
         for (int i = 0; i < times && tracks.size() < size_t(most_grid_lines); ++i) {
+            const size_t before = tracks.size();
             if (!read(list.items())) return false;
             if (!count.is_number() && !repeated.end) repeated.end = int(tracks.size());
+            if (tracks.size() == before) break;  // again and again nothing
         }
         return true;
     }

@@ -10,6 +10,8 @@
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
+#include <utility>
+
 namespace html {
 
 using namespace layout;
@@ -116,9 +118,17 @@ private:
     void share_spanning_cells() {
         each_spanning_cell([&](const table_row&, const table_cell_ref& c) {
             table_need need = get_cell_height(view_, *c.cell, collapsed_);
-            need.least -= (c.rows() - 1) * spacing_, need.most -= (c.rows() - 1) * spacing_;
             auto spanned = std::span(grid_.rows).subspan(size_t(c.first_row), size_t(c.rows()));
+            int gaps = -spacing_;
+            for (const table_row& row : spanned) gaps += is_skipped(row) ? 0 : spacing_;
+            need.least -= gaps, need.most -= gaps;
             widen_spanned<&table_row::min_height, &table_row::max_height>(spanned, need);
+            // A skipped row has no height to give: the cell's own row takes its share.
+            for (table_row& row : spanned) {
+                if (!is_skipped(row)) continue;
+                spanned[0].min_height += std::exchange(row.min_height, 0);
+                spanned[0].max_height += std::exchange(row.max_height, 0);
+            }
         });
     }
 
