@@ -120,7 +120,7 @@ bool sheet_parser::read_support_test(const char*& error) {
 
 // Whether a style takes the value that was read last.
 bool sheet_parser::accepts(int property) {
-    if (!owner_ || property < 0 || property >= css_property::built_in_count) return false;
+    if (!owner_ || css_property::place_of(property) < 0) return false;
     style probe;
     element_context context(owner_->view(), owner_, *owner_, &probe);
     return probe.apply_property(context, property, values().items(), values().list_kind(), bag_);

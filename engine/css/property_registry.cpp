@@ -108,6 +108,7 @@ constexpr property built_in[] = {
     {"align-content", full_relayout}, {"place-content", full_relayout},
     {"flex-grow", full_relayout}, {"flex-shrink", full_relayout}, {"flex-basis", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
+static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
 constexpr tool::name_index<built_in_count> built_in_names([](size_t i) { return built_in[i].name; });
 constinit tool::grown_names later_names;
@@ -116,28 +117,34 @@ constinit tool::grown_names later_names;
 
 // Style sheets of today call it by its second name.
 static int find_built_in(tool::chars name) {
-    return name == "overflow-wrap" ? int(css_property_id::word_wrap) : built_in_names.find(name);
+    if (name == "overflow-wrap") return int(css_property_id::word_wrap);
+    int place = built_in_names.find(name);
+    return place < 0 ? -1 : id_at(place);
 }
 
 int find_id(tool::chars name) {
     int id = find_built_in(name);
     if (id >= 0) return id;
     id = later_names.find(name);
-    return id < 0 ? -1 : built_in_count + id;
+    return id < 0 ? -1 : numbered_count + id;
 }
 
 int id_of_name(tool::chars name) {
     int id = find_built_in(name);
     if (id >= 0) return id;
     id = later_names.add(name, name);
-    return id < 0 ? -1 : built_in_count + id;
+    return id < 0 ? -1 : numbered_count + id;
 }
 
 tool::string name_of_id(int id) {
     if (id < 0) return {};
-    return id < built_in_count ? tool::string(built_in[id].name) : later_names.name(id - built_in_count);
+    int place = place_of(id);
+    return place < 0 ? later_names.name(id - numbered_count) : tool::string(built_in[place].name);
 }
 
-change_level level_of_id(int id) { return id >= 0 && id < built_in_count ? built_in[id].level : none; }
+change_level level_of_id(int id) {
+    int place = place_of(id);
+    return place < 0 ? none : built_in[place].level;
+}
 
 }  // namespace html::css_property

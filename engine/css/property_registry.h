@@ -8,7 +8,8 @@ namespace html {
 // What a change of a property asks for.
 enum class change_level : int { none = 0, restyle = 1, position = 2, relayout = 3, full_relayout = 4 };
 
-// The built-in properties; unknown names get ids from `count` upwards, which no grammar handles.
+// The built-in properties, which hosts know by number. Names that pages bring get ids from `count` upwards, and no
+// grammar handles them. Properties that were added later lie behind all of these.
 enum class css_property_id : int {
     direction, display, visibility, layer, clear, float_, color, font, font_family, font_size, font_style,
     font_variant, font_variant_ligatures, font_variant_caps, font_weight, font_rendering_mode, letter_spacing,
@@ -54,14 +55,26 @@ enum class css_property_id : int {
     popup_attachment, zoom, grid_auto_rows, grid_auto_columns, grid_template_areas, grid_template, grid_column,
     grid_row, grid_column_start, grid_row_start, grid_column_end, grid_row_end, grid_area, align_items,
     justify_items, place_items, grid_template_rows, grid_template_columns, align_self, justify_self, place_self,
-    justify_content, align_content, place_content, flex_grow, flex_shrink, flex_basis,
-    count
+    justify_content, align_content, place_content, count,
+    flex_grow = 1 << 24, flex_shrink, flex_basis
 };
 
 // Built-in names are found without a lock and without a copy.
 namespace css_property {
 
-inline constexpr int built_in_count = int(css_property_id::count);
+inline constexpr int numbered_count = int(css_property_id::count);
+inline constexpr int built_in_count = numbered_count + 3;
+
+// Where a built-in property stands in a table of all of them.
+constexpr int id_at(int place) {
+    return place < numbered_count ? place : place - numbered_count + int(css_property_id::flex_grow);
+}
+// −1 for other names.
+constexpr int place_of(int id) {
+    if (id < numbered_count) return id < 0 ? -1 : id;
+    int place = id - int(css_property_id::flex_grow) + numbered_count;
+    return place >= numbered_count && place < built_in_count ? place : -1;
+}
 
 // Never fails: an unknown name becomes a new property with level none.
 int id_of_name(tool::chars name);

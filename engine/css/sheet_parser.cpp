@@ -222,7 +222,7 @@ void sheet_parser::read_keyframes() {
         auto list = tool::make_handle<style_prop_list>();
         list->owner_bag = bag_;
         declarations_.read_block(*list);
-        auto is_unknown = [](const declaration& d) { return d.property >= css_property::built_in_count; };
+        auto is_unknown = [](const declaration& d) { return css_property::place_of(d.property) < 0; };
         if (list->declarations.remove_if(is_unknown))
             report(debug_severity::ignored, "keyframes: %s at (%s(%d))\n", "unknown property");
         for (float position : positions) {

@@ -28,14 +28,25 @@ std::vector<row> read_rows() {
     return rows;
 }
 
+TEST(PropertyNames, HaveTheirIds) {
+    EXPECT_EQ(css_property::id_of_name("place-content"), 278);
+    const int fresh = css_property::id_of_name("x-first");
+    EXPECT_GE(fresh, 279);
+    EXPECT_LT(fresh, css_property::id_of_name("flex-grow"));
+    EXPECT_EQ(css_property::find_id("x-first"), fresh);
+    for (const char* name : {"direction", "place-content", "flex-grow", "flex-basis", "x-first"})
+        EXPECT_EQ(css_property::name_of_id(css_property::find_id(name)), name);
+    for (int id : {-1, (1 << 24) - 1, (1 << 24) + 3}) EXPECT_TRUE(css_property::name_of_id(id).is_empty()) << id;
+}
+
 TEST_F(Properties, ReadBackWhatWasDeclared) {
     std::set<std::string> names;
     for (const row& each : read_rows()) {
         names.insert(each.name());
         EXPECT_EQ(applied(each.declaration), each.result) << each.declaration;
     }
-    for (int id = 0; id < css_property::built_in_count; ++id) {
-        std::string name(css_property::name_of_id(id).view());
+    for (int place = 0; place < css_property::built_in_count; ++place) {
+        std::string name(css_property::name_of_id(css_property::id_at(place)).view());
         EXPECT_TRUE(names.contains(name)) << name << " is in no row";
     }
 }
@@ -44,7 +55,7 @@ TEST_F(Properties, TakeBackWhatTheyGave) {
     for (const row& each : read_rows()) {
         style s;
         applied(each.declaration, s);
-        for (int id = 0; id < css_property::built_in_count; ++id) {
+        for (int id = 0; id < css_property::numbered_count; ++id) {
             value given = s.get_property_value(id);
             bool is_plain = given.is_number() || given.is(value::kind::length) || given.is(value::kind::color) ||
                             given.is(value::kind::enumeration);

@@ -229,7 +229,7 @@ property_rule page_break_rule() {
 }  // namespace
 
 void add_layout_rules(property_rules& rules) {
-    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
     using id = css_property_id;
 
     add(id::display, {apply_display, [](const style& s) { return s.display.to_value(); }, reset_display});

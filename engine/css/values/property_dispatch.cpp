@@ -19,7 +19,8 @@ const property_rule& rule_of(int property) {
         return all;
     }();
     static const property_rule none;
-    return property >= 0 && property < css_property::built_in_count ? rules[size_t(property)] : none;
+    int place = css_property::place_of(property);
+    return place < 0 ? none : rules[size_t(place)];
 }
 
 namespace {
@@ -64,7 +65,7 @@ value style::get_property_value(int property) const {
 }
 
 void style::for_each_property(const std::function<void(const tool::string&, const value&)>& visit) const {
-    for (int id = 0; id < css_property::built_in_count; ++id) {
+    for (int id = 0; id < css_property::numbered_count; ++id) {
         if (value v = get_property_value(id); v.is_defined()) visit(css_property::name_of_id(id), v);
     }
 }
