@@ -11,31 +11,47 @@ namespace html {
 
 namespace {
 
-bool is_building = false;  // under the global lock
+// Under the global lock. Never destroyed: documents of other static objects may still need it.
+struct master_sheets {
+    struct sheet {
+        tool::string url;
+        tool::ustring text;
+    };
+    tool::array<sheet> sheets;  // those of the host come after the built-in one, or replace it
+    tool::handle<document> page;
+    bool is_building = false;
+
+    void read();
+};
+
+master_sheets& master() {
+    static master_sheets& all = *new master_sheets;
+    return all;
+}
+
+// Readers keep the bag that they have got: a new one takes its place as a whole.
+void master_sheets::read() {
+    tool::auto_state building(is_building, true);
+    auto fresh = tool::make_handle<document>(sheets[0].url);
+    sheet_source source;
+    for (int i = 0; i < sheets.size(); ++i) {
+        source.url = sheets[i].url;
+        source.origin_key = tool::format("%08d", i);
+        parse_style_sheet(fresh->styles(), *fresh, source, sheets[i].text);
+    }
+    page = fresh;
+}
 
 }  // namespace
 
-// Readers keep the bag that they have got: a new one takes its place as a whole.
-void application::read_master_sheets() {
-    tool::auto_state building(is_building, true);
-    auto page = tool::make_handle<document>(master_sheets_[0].url);
-    sheet_source source;
-    for (int i = 0; i < master_sheets_.size(); ++i) {
-        source.url = master_sheets_[i].url;
-        source.origin_key = tool::format("%08d", i);
-        parse_style_sheet(page->styles(), *page, source, master_sheets_[i].text);
-    }
-    master_document_ = page;
-}
-
 document* application::master_document() {
     std::lock_guard guard(tool::global_lock());
-    if (!master_document_ && !is_building) {
-        master_sheets_.push(
-            {"fenlow:ux-master.css", tool::utf8::to_wide_string(get_builtin_resource(u"ux-master.css"))});
-        read_master_sheets();
+    if (!master().page && !master().is_building) {
+        master().sheets.push(
+            {"fenlow:ux-master.css", tool::utf8::to_wide_string(instance().get_builtin_resource(u"ux-master.css"))});
+        master().read();
     }
-    return master_document_.get();
+    return master().page.get();
 }
 
 tool::handle<style_bag> application::get_master_style_bag() {
@@ -49,15 +65,15 @@ void application::set_master_css(tool::bytes text, bool append) {
     if (append)
         master_document();
     else
-        master_sheets_.clear();
-    master_sheets_.push({"fenlow:master.css", tool::utf8::to_wide_string(text)});
-    read_master_sheets();
+        master().sheets.clear();
+    master().sheets.push({"fenlow:master.css", tool::utf8::to_wide_string(text)});
+    master().read();
 }
 
 tool::handle<style_bag> find_master_set(const tool::string& name, document& reader) {
     std::lock_guard guard(tool::global_lock());
-    tool::handle<style_bag> master = is_building ? nullptr : application::instance().get_master_style_bag();
-    return master ? master->get_style_set(name, &reader) : nullptr;
+    tool::handle<style_bag> sheet = master().is_building ? nullptr : application::get_master_style_bag();
+    return sheet ? sheet->get_style_set(name, &reader) : nullptr;
 }
 
 }  // namespace html

@@ -81,17 +81,10 @@ tool::async::dispatch* document::dispatch() const { return tables_->dispatch.get
 // Timers on a document's loop belong to its elements.
 bool document::tables::on_timer(const tool::async::timer_def_t& timer) {
     tool::handle<element> owner = static_cast<element*>(timer.owner.get());
-    html::view* view = owner ? owner->view() : nullptr;
-    bool goes_on = false;
-    if (owner && timer.id3) {
-        if (timer.id1 == element::measuring_timer) owner->finish_deferred_measure(view);
-        return false;
-    }
-    if (!view) return false;
-    for (tool::handle<ctl> behavior = owner->behaviors(); behavior; behavior = behavior->next) {
-        if (behavior->subscription & ctl::timer) goes_on |= behavior->on_timer(*view, *owner, timer.id1);
-    }
-    return goes_on;
+    tool::handle<html::view> view = owner ? owner->view() : nullptr;
+    if (!timer.id3) return view && view->on_element_timer(*owner, timer.id1);
+    if (owner && timer.id1 == element::measuring_timer) owner->finish_deferred_measure(view.get());
+    return false;
 }
 
 bool document::is_debug_mode() const {

@@ -223,7 +223,7 @@ void element::reindex(html::view* v, int update_kind, bool notify) {
     init_state_from_attributes();
     if (notify && v) {
         v->request_full_relayout(*this);
-        v->request_element_update(*this, update_kind);
+        v->mark_content_changed(*this, update_kind);
     } else {
         drop_layout();
         invalidate_style(nullptr);

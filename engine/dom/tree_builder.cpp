@@ -454,7 +454,7 @@ tool::handle<element> insert_markup(element& where, markup_place place, tool::by
     for (int i = index; i < end && !made; ++i) made = receiver->children()[size_t(i)]->as_element();
     if (place == markup_place::replacement) where.remove(true, &view);
     bool replaces = place == markup_place::content || place == markup_place::replacement;
-    view.request_element_update(*receiver, replaces ? 3 : 1);
+    view.mark_content_changed(*receiver, replaces ? 3 : 1);
     view.request_full_relayout(*receiver);
     return made;
 }

@@ -100,6 +100,7 @@ struct dispatch::state {
     bool closed = false;
 
     std::vector<std::unique_ptr<timer_def_t>> timers;
+    int timer_passes = 0;  // under way
     std::vector<handle<entity>> entities;
     uv_loop_t* loop = nullptr;
 };
@@ -168,21 +169,24 @@ void dispatch::state::run_posted() {
     }
 }
 
-// Timers that are started meanwhile wait for the next pass.
+// Timers that are started meanwhile wait for the next pass. A callback may close the dispatch, or pump it again: the
+// list stays as it is until the outermost pass ends.
 bool dispatch::state::run_timers() {
     int64_t now = clock_ms();
+    ++timer_passes;
     for (size_t i = 0, count = timers.size(); i < count; ++i) {
         timer_def_t& timer = *timers[i];
         if (timer.dead || timer.due > now) continue;
         timer.dead = true;
         bool ownerless = !timer.owner.is_assigned();
-        if (timers_callback && (ownerless || timer.owner.get()) && timers_callback->on_timer(timer)) {
+        if (timers_callback && (ownerless || timer.owner.get()) && timers_callback->on_timer(timer) && !closed) {
             timer.due = now + timer.period;
             timer.dead = false;
         }
     }
-    std::erase_if(timers, [](const auto& timer) { return timer->dead; });
-    return std::any_of(timers.begin(), timers.end(), [now](const auto& timer) { return timer->due <= now; });
+    if (!--timer_passes) std::erase_if(timers, [](const auto& timer) { return timer->dead; });
+    return std::any_of(timers.begin(), timers.end(),
+                       [now](const auto& timer) { return !timer->dead && timer->due <= now; });
 }
 
 bool dispatch::pump() {
@@ -246,7 +250,8 @@ void dispatch::close() {
         handle<entity> e = state_->entities[i];
         if (e->is_active()) e->stop();
     }
-    state_->timers.clear();
+    for (const auto& timer : state_->timers) timer->dead = true;
+    if (!state_->timer_passes) state_->timers.clear();
     if (uv_loop_t* loop = std::exchange(state_->loop, nullptr)) {
         uv_run(loop, UV_RUN_NOWAIT);
         uv_walk(

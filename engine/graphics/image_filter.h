@@ -20,4 +20,6 @@ public:
     tool::handle<image_filter> next;
 };
 
+int luminance(color);  // how bright it looks, up to 255
+
 }  // namespace gool

@@ -52,7 +52,6 @@ private:
 };
 
 uint8_t to_channel(int n) { return uint8_t(std::clamp(n, 0, 255)); }
-int luminance(color c) { return (28 * c.blue() + 77 * c.red() + 151 * c.green()) >> 8; }
 
 tool::string to_text(color c) {
     if (c.alpha() == 255) return tool::format("rgb(%d,%d,%d)", c.red(), c.green(), c.blue());
@@ -91,6 +90,8 @@ tool::handle<image_filter> make_schema(const std::array<color, 5>& scale, tool::
 }
 
 }  // namespace
+
+int luminance(color c) { return (28 * c.blue() + 77 * c.red() + 151 * c.green()) >> 8; }
 
 tool::handle<image_filter> make_no_filter() {
     return new picture_filter([](bitmap&) {}, {0}, "none");

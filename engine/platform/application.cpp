@@ -4,7 +4,7 @@
 #include "foundation/spell_check.h"
 #include "graphics/bitmap.h"
 #include "platform/system_services.h"
-#include "style/style_bag.h"
+#include "view/view.h"
 
 namespace gool {
 
@@ -41,5 +41,26 @@ namespace html {
 
 application::application() = default;
 application::~application() = default;
+
+const tool::dictionary<tool::ustring, tool::value>& application::media_vars() {
+    static const auto& known = []() -> auto& {
+        auto& vars = *new tool::dictionary<tool::ustring, tool::value>;
+        for (const char16_t* name :
+             {u"desktop", u"Linux", u"skia", u"fenlow-window-decorations", u"supports-transparent-window"})
+            vars.set(name, true);
+        for (const char16_t* name : {u"os", u"platform"}) vars.set(name, u"Linux");
+        vars.set(u"device", u"desktop");
+        vars.set(u"engine", u"fenlow");
+        vars.set(u"fenlow", 6);
+        vars.set(u"engine-version-major", 6);
+        vars.set(u"engine-version-minor", 5);
+        vars.set(u"uses-platform-themes", false);
+        return vars;
+    }();
+    return known;
+}
+
+gool::size application::client_size(const view& v) const { return v.client_size(); }
+gool::size application::pixels_per_inch(const view&) const { return platform::system().screen_resolution(); }
 
 }  // namespace html

@@ -58,16 +58,19 @@ class print_view;
 class style_bag;
 class view;
 
+// What it knows of style sheets and media belongs to the process: hosts may have more than one application, and mean
+// all of their documents.
 class application : public gool::application {
 public:
     static application& instance() { return static_cast<application&>(gool::application::instance()); }
 
     // The built-in sheet, with what the host has put in its place or appended. Readers never see half of a change.
-    tool::handle<style_bag> get_master_style_bag();
-    document* master_document();
-    void set_master_css(tool::bytes, bool append);
+    static tool::handle<style_bag> get_master_style_bag();
+    static document* master_document();
+    static void set_master_css(tool::bytes, bool append);
 
-    const tool::dictionary<tool::ustring, tool::value>& media_vars() const { return media_vars_; }
+    // New views begin with them; documents without a view see no others.
+    static const tool::dictionary<tool::ustring, tool::value>& media_vars();
     // Loads the fonts that style sheets have registered under these families.
     virtual void request_fonts(const tool::ustring& family_list, view&) = 0;
     // A view without a window, in which documents that belong to none are laid out.
@@ -75,21 +78,16 @@ public:
     // For one print or preview. With a parent, it works in the steps of that view, and repaints it.
     tool::handle<print_view> create_print_view(view* parent = nullptr);
 
+    // ---- What a platform knows of a view's window. While there is none, the view is all there is.
+    virtual gool::size client_size(const view&) const;
+    virtual gool::size frame_size(const view& v) const { return client_size(v); }
+    virtual gool::rect monitor_work_area(const view& v) const { return gool::rect::at({}, client_size(v)); }
+    virtual float scale_factor(const view&) const { return 1; }
+    virtual gool::size pixels_per_inch(const view&) const;  // where it is shown, unless somebody has told the view
+
 protected:
     application();
     ~application() override;
-    tool::dictionary<tool::ustring, tool::value> media_vars_;
-
-private:
-    // css/master_sheet.cpp; under the global lock
-    void read_master_sheets();
-
-    tool::handle<document> master_document_;
-    struct master_sheet {
-        tool::string url;
-        tool::ustring text;
-    };
-    tool::array<master_sheet> master_sheets_;  // those of the host come after the built-in one, or replace it
 };
 
 }  // namespace html

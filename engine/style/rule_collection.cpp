@@ -65,19 +65,22 @@ bool style_bag::collect_style_set_rules(document& page, element& e, matched_rule
 }
 
 tool::handle<const style> style_bag::style_for_class(tool::wchars class_name, uint64_t states, view& v, element& e) {
+    document& page = *e.get_document();
     matched_rules rules;
     for (const tool::handle<style_def>& rule : rules_) {
         uint64_t tested = rule->state_masks[0] | uint64_t(rule->state_masks[1]) << 32;
         const attribute_test& test = rule->attribute_tests.at(0);
-        if (test.op == '~' && test.attribute_id == attr::class_ && test.value == class_name && (states & tested) == tested)
-            rules.add_rule(*rule->declarations);
+        if (test.op != '~' || test.attribute_id != attr::class_ || test.value != class_name) continue;
+        if ((states & tested) != tested || (rule->condition && !rule->condition->evaluate(page))) continue;
+        rules.add_rule(*rule->declarations);
     }
     if (rules.items().is_empty()) return nullptr;
     style s;
     s.display = display::block;
-    element_context context(&v, e.get_document(), e, &s);
+    element_context context(&v, &page, e, &s);
     rules.apply_to(context, s);
-    return intern_style(s);
+    // The set may be the master sheet's, which other threads read.
+    return page.styles().intern_style(s);
 }
 
 bool style_bag::update_conditions(document& page) {

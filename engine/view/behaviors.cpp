@@ -77,6 +77,21 @@ bool view::call_window_behaviors(method_call& call) {
 view* view::parent_view() const { return parts_->parent.get(); }
 void view::set_parent_view(view* parent) { parts_->parent = parent; }
 
+// ---- Timers
+
+bool view::on_element_timer(element& e, int id) {
+    current_view_scope scope(*this);
+    auto offer = [&](tool::handle<ctl> behavior) {
+        while (behavior) {
+            tool::handle<ctl> next = behavior->next;
+            if (behavior->subscription & ctl::timer && behavior->on_timer(*this, e, id)) return true;
+            behavior = next;
+        }
+        return false;
+    };
+    return offer(e.behaviors()) || (&e == root() && offer(window_behaviors()));
+}
+
 // ---- Sizes
 
 void view::on_element_layout(element& e, bool is_width, int size) {

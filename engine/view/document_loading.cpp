@@ -31,9 +31,8 @@ void view::send_document_event(int code, int reason) {
 }
 
 bool view::load_document(request& r) {
-    tool::handle<view> keep(this);
-    tool::handle<request> keep_request(&r);
-    current_view_scope scope(*this);
+    tool::handle<request> keep(&r);
+    view_update_guard guard(*this);
     bool had_document = root();
     if (!unload_document(false) || is_closing()) return false;
 
@@ -56,6 +55,7 @@ bool view::load_document(request& r) {
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();
     if (root() != page.get()) return false;  // a handler has loaded another one
+    show_window_state();
     page->reset_subtree_style(this);
     flush_updates();
 
@@ -93,6 +93,7 @@ bool view::unload_document(bool force) {
         if (question.is_default_prevented()) return false;
     }
     send_document_event(behavior_code::document_before_unload);
+    finish_all_animations();  // their ends are told while there is somebody to hear it
     run_posted_work();
     if (root() != page.get()) return true;
     // Fonts are for other views too.

@@ -61,7 +61,7 @@ void view::refresh_element(element& e, gool::rect area) {
 void view::render(gool::graphics& g, gool::rect area) {
     tool::handle<view> keep(this);
     current_view_scope scope(*this);
-    commit_updates();
+    flush_updates();
     tool::handle<document> page = root();
     parts_->updates.dirty_area = {};
     if (!page) return;
@@ -76,7 +76,7 @@ void view::render(gool::graphics& g, element& e) {
     tool::handle<view> keep(this);
     tool::handle<element> keep_element(&e);
     current_view_scope scope(*this);
-    commit_updates();
+    flush_updates();
     if (e.view() != this || !e.has_layout()) return;
     tool::handle<gool::graphics> device(&g);
     tool::auto_state drawing(parts_->current_graphics, &g);

@@ -28,13 +28,10 @@ struct late_request {
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // each lost its style
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
-    tool::array<tool::weak_handle<element>> bring_into_view;
     tool::array<pending_effect> effects;
     tool::array<tool::handle<element>> transitions;  // which wait for the sizes that they lead between
-    tool::dictionary<int, content_change> content;  // by the element's uid
+    tool::dictionary<int, content_change> content;   // by the element's uid
     gool::rect dirty_area;
-    bool committing = false;
-    bool laying_out = false;
     tool::array<late_request> after_layout;  // what came up during it
 };
 

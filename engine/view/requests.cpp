@@ -19,6 +19,9 @@ bool may_load(const document* page, const request& r) {
     return true;
 }
 
+// What an element shows itself; it waits for it visibly.
+bool is_content(const request& r) { return r.type == request::data_type::html || r.type == request::data_type::data; }
+
 }  // namespace
 
 // Whose load it delays.
@@ -49,6 +52,8 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     }
     if (!synchronous) {
         if (r->get_progress() != request::progress::pending) return true;
+        if (element* asked_by = r->initiator.get(); asked_by && asked_by != page && is_content(*r))
+            asked_by->set_state(this, element_state::busy | element_state::incomplete);
         parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
         parts_->loading.push(r);
         return false;
@@ -78,7 +83,7 @@ void view::request_completed(request& r) {
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
 
-    if (asked_by && (r.type == request::data_type::html || r.type == request::data_type::data))
+    if (asked_by && is_content(r))
         asked_by->clear_state(this,
                               element_state::busy | (r.data.is_empty() ? 0 : uint64_t(element_state::incomplete)));
     bool taken = r.invoke_callbacks() || r.is_consumed();

@@ -2,8 +2,10 @@
 
 #include "dom/document.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/image_filter.h"
 #include "layout/used_sizes.h"
 #include "style/style_bag.h"
+#include "style/style_codes.h"
 #include "view/view.h"
 
 namespace html {
@@ -151,12 +153,39 @@ void scrollbar::draw_part(view& v, element& e, gool::graphics& g, part p, const 
     painted.draw(v, g, content.origin());
 }
 
-void scrollbar::draw(view& v, element& e, gool::graphics& g, gool::point origin) {
-    if (is_overlay()) {
-        if (slider_length_ && e.has_state(element_state::hover))
-            draw_part(v, e, g, slider, part_box(slider).translated(origin));
-        return;
+// Over the outer edge of the content, while the mouse is there; with a set of the element's own, always.
+void scrollbar::draw_indicator(view& v, element& e, gool::graphics& g, gool::point origin) {
+    const style& s = e.used_style(v);
+    const bool has_own_set = !(vertical_ ? s.vertical_scrollbar : s.horizontal_scrollbar).is_empty();
+    if (!slider_length_ || !(has_own_set || e.has_state(element_state::hover))) return;
+    gool::rect where = part_box(slider);
+    const int across = vertical_ ? where.width() : where.height();
+    int thin = across / 3;
+    if (const style* track = styles_[base].get()) {
+        const size_v& least = vertical_ ? track->min_width : track->min_height;
+        if (least.is_definite_length())
+            thin = layout::to_pixels(v, e, least, vertical_ ? axis::horizontal : axis::vertical, 0);
     }
+    thin = std::min(across, thin + 1);
+    if (!vertical_)
+        where.top = where.bottom - thin;
+    else if (s.direction == direction::rtl)
+        where.right = where.left + thin;
+    else
+        where.left = where.right - thin;
+    if (styles_[slider]) return draw_part(v, e, g, slider, where.translated(origin));
+
+    // It is seen on whatever lies behind.
+    const element* behind = &e;
+    while (behind && !behind->used_style().background_color.to_color().alpha()) behind = behind->layout_parent();
+    constexpr int middle = 128;
+    const bool on_dark = behind && gool::luminance(behind->used_style().background_color.to_color()) < middle;
+    const gool::color shade = on_dark ? gool::color(255, 255, 255, 128) : gool::color(0, 0, 0, 64);
+    g.fill_rect(shade.to_argb(), where.translated(origin));
+}
+
+void scrollbar::draw(view& v, element& e, gool::graphics& g, gool::point origin) {
+    if (is_overlay()) return draw_indicator(v, e, g, origin);
     auto draw_parts = [&](std::initializer_list<part> parts) {
         for (part p : parts) draw_part(v, e, g, p, part_box(p).translated(origin));
     };

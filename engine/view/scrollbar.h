@@ -41,6 +41,7 @@ public:
     void draw_part(view&, element&, gool::graphics&, part, const gool::rect& where);
 
 private:
+    void draw_indicator(view&, element&, gool::graphics&, gool::point origin);
     void update_styles(view&, element&);
     uint64_t state_of(part) const;
     int length_of(view&, element&, part, const size_v& along, int otherwise) const;

@@ -58,16 +58,9 @@ void view::fonts_changed() {
 
 // ---- Media variables
 
-// Those of the application come later, and count.
 void view::init_media_vars() {
-    auto& vars = parts_->media_vars;
-    for (const char16_t* name : {u"screen", u"desktop", u"Linux"}) vars.set(name, true);
-    vars.set(u"fenlow", 6);
-    vars.set(u"os", u"Linux");
-    vars.set(u"platform", u"Linux");
-    vars.set(u"device", u"desktop");
-    if (!parts_->application) return;
-    for (const auto& item : parts_->application->media_vars()) vars.set(item.key, item.value);
+    parts_->media_vars = html::application::media_vars();
+    parts_->media_vars.set(u"screen", true);
 }
 
 const tool::dictionary<tool::ustring, tool::value>& view::media_vars() const { return parts_->media_vars; }

@@ -17,18 +17,14 @@ void view::request_restyle(element& e) {
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
 
-namespace {
-
 // Layout keeps what it works on: a request that comes up meanwhile waits for its end.
-bool is_put_off(pending_updates& updates, element& e, void (view::*request)(element&)) {
-    if (updates.laying_out) updates.after_layout.push({&e, request});
-    return updates.laying_out;
+bool view::is_put_off(element& e, void (view::*request)(element&)) {
+    if (parts_->laying_out) parts_->updates.after_layout.push({&e, request});
+    return parts_->laying_out;
 }
 
-}  // namespace
-
 void view::request_relayout(element& e) {
-    if (is_put_off(parts_->updates, e, &view::request_relayout)) return;
+    if (is_put_off(e, &view::request_relayout)) return;
     refresh_element(e);
     for (element* at = &e; at; at = at->layout_parent()) {
         if (!at->has_layout()) continue;
@@ -45,7 +41,7 @@ void view::request_relayout(element& e) {
 }
 
 void view::request_full_relayout(element& e) {
-    if (is_put_off(parts_->updates, e, &view::request_full_relayout)) return;
+    if (is_put_off(e, &view::request_full_relayout)) return;
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
     // What an inline element holds is a part of its container's text.
@@ -56,7 +52,7 @@ void view::request_full_relayout(element& e) {
 }
 
 void view::request_repaint(element& e) {
-    if (is_put_off(parts_->updates, e, &view::request_repaint)) return;
+    if (is_put_off(e, &view::request_repaint)) return;
     if (!e.is_connected()) return;
     if (!e.is_inline_level(*this)) return refresh_element(e);
     // It is painted as a part of its container's text, which is made anew.
@@ -76,10 +72,6 @@ void view::request_update(element& e, int change_level) {
     }
 }
 
-void view::request_element_update(element& e, int kind) {
-    if (kind) parts_->updates.bring_into_view.push(&e);
-}
-
 void view::mark_content_changed(element& e, int reason) {
     content_change& change = parts_->updates.content[e.uid()];
     if (!change.reasons) {
@@ -92,6 +84,7 @@ void view::mark_content_changed(element& e, int reason) {
 // ---- Mending it
 
 void view::lay_out(document& page) {
+    if (root() != &page) return;  // a behavior has loaded another one when it met its element
     tool::auto_state guard(laying_out(), true);
     for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
         tool::handle<element> e = waiting.lock();
@@ -103,13 +96,13 @@ void view::lay_out(document& page) {
     }
 }
 
-bool& view::laying_out() { return parts_->updates.laying_out; }
+bool& view::laying_out() { return parts_->laying_out; }
 
 // Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
 void view::mend_changes() {
     pending_updates& updates = parts_->updates;
-    if (updates.committing || !root()) return;
-    tool::auto_state guard(updates.committing, true);
+    if (parts_->committing || !root()) return;
+    tool::auto_state guard(parts_->committing, true);
     current_view_scope scope(*this);
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
@@ -127,19 +120,23 @@ void view::mend_changes() {
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
         if (is_done && page->is_layout_valid()) break;
     }
-    for (const auto& waiting : std::exchange(updates.bring_into_view, {})) {
-        if (tool::handle<element> e = waiting.lock(); e && e->view() == this) bring_into_view(*e);
-    }
 }
 
-void view::commit_updates() {
+void view::flush_updates() {
     mend_changes();
-    if (parts_->updates.committing) return;
+    if (parts_->committing) return;
     measure_waiting_transitions();
     start_waiting_effects();
 }
 
-void view::flush_updates() { commit_updates(); }
+view_update_guard::view_update_guard(view& v, commit when) : view_(&v), scope_(v), commit_(when) {
+    ++v.parts_->open_guards;
+}
+
+view_update_guard::~view_update_guard() {
+    const bool is_outermost = !--view_->parts_->open_guards;
+    if (commit_ == commit::always || (commit_ == commit::if_outermost && is_outermost)) view_->flush_updates();
+}
 
 // ---- The steps of an update
 
@@ -204,19 +201,22 @@ bool view::has_ready_work() const {
 bool view::update() {
     if (is_closing()) return false;
     tool::handle<view> keep(this);
-    current_view_scope scope(*this);
+    run_step();
+    return !is_closing() && has_ready_work();
+}
+
+void view::run_step() {
+    view_update_guard guard(*this, view_update_guard::commit::always);
     constexpr int most_rounds = 8;
     // The first round always pumps: whoever woke the thread has to be answered, or it never sleeps again.
     for (int round = 0; round < most_rounds; ++round) {
         run_posted_work();
-        if (is_closing()) return false;
+        if (is_closing()) return;
         parts_->thread_dispatch->pump();
-        if (is_closing()) return false;
+        if (is_closing()) return;
         if (!has_ready_work()) break;
     }
     advance_animations();
-    commit_updates();
-    return has_ready_work();
 }
 
 int view::next_due_ms() const {

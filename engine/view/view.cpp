@@ -19,9 +19,7 @@ view::~view() = default;
 
 void view::finalize() { close(); }
 
-html::application& view::application() const {
-    return parts_->application ? *parts_->application : html::application::instance();
-}
+html::application& view::application() const { return *parts_->application; }
 
 document* view::root() const { return parts_->root.get(); }
 tool::async::dispatch& view::dispatch() const { return *parts_->dispatch; }
@@ -75,12 +73,17 @@ bool view::has_opaque_background() const {
     return !page || !page->has_style() || page->used_style().background_color.to_color().alpha() == opaque;
 }
 
+void view::show_window_state() {
+    constexpr const char16_t* words[] = {nullptr, u"hidden", u"shown", u"minimized", u"maximized", u"full-screen"};
+    const char16_t* word = words[int(get_window_state())];
+    if (root() && word) root()->set_attribute(attr::window_state, word, this);
+}
+
 bool view::is_closing() const { return parts_->closing; }
 
 void view::close() {
     if (std::exchange(parts_->closing, true)) return;
     tool::handle<view> keep(this);
-    finish_all_animations();
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);
     parts_->posted->close();
@@ -92,11 +95,11 @@ void view::close() {
 void view::set_pixels_per_inch(gool::size ppi) { parts_->pixels_per_inch = ppi; }
 
 gool::size view::pixels_per_inch() const {
-    if (!parts_->pixels_per_inch.width) const_cast<view*>(this)->refresh_resolution();
+    if (parts_->pixels_per_inch.width <= 0) const_cast<view*>(this)->refresh_resolution();
     return parts_->pixels_per_inch;
 }
 
-void view::refresh_resolution() { parts_->pixels_per_inch = platform::system().screen_resolution(); }
+void view::refresh_resolution() { parts_->pixels_per_inch = application().pixels_per_inch(*this); }
 bool view::scales_values() const { return platform::system().scales_by_resolution(); }
 int view::system_metric(int length_keyword) const { return platform::system().system_metric(length_keyword); }
 gool::size view::viewport_size() const { return parts_->client_size; }

@@ -58,8 +58,7 @@ public:
     void request_full_relayout(element&);
     void request_repaint(element&);
     void request_update(element&, int change_level);
-    void request_element_update(element&, int kind);
-    void mark_content_changed(element&, int reason);
+    void mark_content_changed(element&, int reason);       // 1: something came, 2: something went
     void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
     virtual void invalidate(gool::rect area = {});
     gool::rect dirty_area() const;
@@ -162,6 +161,7 @@ public:
     bool attach_window_behavior(tool::handle<ctl>);  // false without a document, or when it refuses
     void detach_window_behavior(ctl&);
     ctl* window_behaviors() const;
+    bool on_element_timer(element&, int id);  // whether it goes on
     void on_element_layout(element&, bool is_width, int size);
     void post_size_notification(element&);  // when somebody wants it, and the size is another one
     void on_element_size(tool::handle<element>);
@@ -209,18 +209,21 @@ protected:
     void schedule_attributes() override;
     bool has_opaque_background() const override;
     void apply_attributes() override {}
+    void show_window_state() override;
 
 private:
     friend class current_view_scope;
+    friend class view_update_guard;
 
     void init_media_vars();
     bool has_ready_work() const;
+    void run_step();
     void run_posted_work();
     void report_content_changes();
     void deliver_arrived();
-    void commit_updates();
     void mend_changes();
     void lay_out(document&);
+    bool is_put_off(element&, void (view::*request)(element&));
     void step_animations(element&, int64_t now);
     void measure_waiting_transitions();
     void start_waiting_effects();
@@ -240,6 +243,22 @@ public:
 private:
     tool::handle<view> previous_;
     debug_output* previous_output_;
+};
+
+// Around a batch of work on a view: it is current meanwhile, and what the batch has changed is mended at the end. Of
+// nested ones, the outermost does it, so that a page is laid out once however many handlers have changed it.
+class view_update_guard {
+public:
+    enum class commit { if_outermost, always, never };
+
+    explicit view_update_guard(view&, commit = commit::if_outermost);
+    ~view_update_guard();
+    view_update_guard(const view_update_guard&) = delete;
+
+private:
+    const tool::handle<view> view_;
+    const current_view_scope scope_;
+    const commit commit_;
 };
 
 }  // namespace html

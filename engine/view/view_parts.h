@@ -12,7 +12,6 @@
 #include "view/view.h"
 #include "view/view_animations.h"
 #include "view/view_debug_output.h"
-#include "view/view_timers.h"
 
 namespace html {
 
@@ -22,24 +21,25 @@ struct shown_popup {
 };
 
 struct view::parts {
-    explicit parts(html::application* application) : application(application) {}
+    explicit parts(html::application* a) : application(a ? a : &html::application::instance()) {}
 
     tool::handle<html::application> application;
     tool::weak_handle<view> parent;
     bool closing = false, debug = false;
 
     tool::handle<tool::async::dispatch> thread_dispatch = tool::async::dispatch::current();
-    view_timers timers;
-    tool::handle<tool::async::dispatch> dispatch = new tool::async::dispatch(&timers, thread_dispatch.get());
+    tool::handle<tool::async::dispatch> dispatch = new tool::async::dispatch(nullptr, thread_dispatch.get());
     tool::handle<posted_work> posted = new posted_work(dispatch);
     view_debug_output debug_output;
 
     tool::handle<document> root;
     tool::array<tool::weak_handle<request>> loading;  // what the document still waits for
-    tool::handle<request> document_request;  // whose data the document was made from
+    tool::handle<request> document_request;           // whose data the document was made from
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;
+    bool committing = false, laying_out = false;  // now, whatever becomes of the page
+    int open_guards = 0;
     view_animations animations;
     tool::weak_handle<element> focus, hover, capture;
     tool::array<shown_popup> popups;

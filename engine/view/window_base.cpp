@@ -25,6 +25,10 @@ bool iwindow::set_backdrop(int flags) {
     return true;
 }
 
+void iwindow::set_window_state(state s) {
+    if (std::exchange(state_, s) != s) show_window_state();
+}
+
 void iwindow::attribute_changed() {
     if (!open_batches_) schedule_attributes();
 }

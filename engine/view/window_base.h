@@ -41,6 +41,11 @@ public:
     bool set_backdrop(int flags);
     int get_backdrop() const { return backdrop_; }
 
+    // None while nothing shows the window. Pages find it in the "window-state" of their root element.
+    enum class state { none, hidden, shown, minimized, maximized, full_screen };
+    state get_window_state() const { return state_; }
+    void set_window_state(state);
+
     virtual void set_transparent(bool on) { transparent_ = on; }
     bool is_transparent() const { return transparent_; }
 
@@ -58,6 +63,7 @@ protected:
     virtual void schedule_attributes() = 0;
     virtual bool has_opaque_background() const = 0;
     virtual void apply_attributes() = 0;  // by the platform that shows the window
+    virtual void show_window_state() = 0;
 
 private:
     friend class iwindow_attribute_batch;
@@ -77,6 +83,7 @@ private:
     void* native_handle_ = nullptr;
     std::optional<int> frame_type_, corner_;
     std::optional<bool> resizable_, minimizable_, maximizable_, closable_;
+    state state_ = state::none;
     int backdrop_ = 0;
     bool transparent_ = false;
     int open_batches_ = 0;

@@ -44,6 +44,37 @@ TEST(Dispatch, RunsPostedWorkOnItsThread) {
     EXPECT_EQ(order, 12);
 }
 
+// Its timers pump or close the dispatch that runs them.
+struct meddling_timers final : timer_cb {
+    bool on_timer(const timer_def_t& t) override {
+        fired.push_back(t.id1);
+        closes ? d->close() : void(d->pump());
+        return true;
+    }
+    bool closes = false;
+    dispatch* d = nullptr;
+    std::vector<int> fired;
+};
+
+TEST(Dispatch, LetsTimersPumpAndClose) {
+    meddling_timers timers;
+    handle<dispatch> d = new dispatch(&timers);
+    timers.d = d.get();
+    for (int id : {1, 2, 3}) d->start_timer(0, id, 0, 0, nullptr);
+    d->stop_timer(3, 0, 0, nullptr);
+    timers.closes = true;
+    d->pump();
+    EXPECT_EQ(timers.fired, std::vector{1});
+    EXPECT_EQ(d->next_due_ms(), -1);
+
+    handle<dispatch> other = new dispatch(&timers);
+    timers.d = other.get();
+    timers.closes = false;
+    for (int id : {1, 2}) other->start_timer(1000, id, 0, 0, nullptr)->due = 0;
+    other->pump();
+    EXPECT_EQ(timers.fired, (std::vector{1, 1, 2}));
+}
+
 TEST(Dispatch, AnswersPostersWhenItCloses) {
     handle<dispatch> d = new dispatch;
     std::atomic<bool> started = false;

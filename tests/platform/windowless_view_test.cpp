@@ -1,5 +1,6 @@
 // Pages that a host shows on a surface of its own.
 #include "dom/document.h"
+#include "platform/application.h"
 #include "platform/windowless/records.h"
 #include "view/window_registry.h"
 
@@ -65,6 +66,12 @@ TEST(WindowlessView, IsDrivenByRecords) {
     EXPECT_EQ(wider[20 * width + 20], 0xFFFF0000u);
     EXPECT_EQ(wider[19 * width + 20], 0xFFFFFFFFu);
     EXPECT_EQ(wider[height * width], 0u) << "below the buffer";
+
+    // What a platform would know of a window follows from the view.
+    const html::application& application = host->application();
+    EXPECT_NE(&application, &html::application::instance());
+    EXPECT_EQ(application.monitor_work_area(*host), everything);
+    EXPECT_EQ(host->root()->get_attribute(attr::window_state), u"shown");
 
     const int32_t unknown = 77;
     EXPECT_EQ(host.send(unknown), 0);

@@ -1,6 +1,8 @@
 // What has changed in a view is gathered, and mended in one commit.
 #include "dom/document.h"
-#include "view/view.h"
+#include "foundation/dispatch.h"
+#include "tests/layout/laid_out_page.h"
+#include "view/scroll_context.h"
 
 #include <gtest/gtest.h>
 
@@ -21,6 +23,88 @@ TEST(View, IsCurrentForAScope) {
         EXPECT_EQ(view::current(), outer.get());
     }
     EXPECT_EQ(view::current(), nullptr);
+}
+
+TEST(View, MendsABatchAtItsEnd) {
+    tests::laid_out_page page("<div id=a style='height: 1px'>");
+    element& div = *page.find(u"#a");
+    auto set_height = [&](const char16_t* style) { div.set_attribute(attr::style, style, page.view.get()); };
+    using commit = view_update_guard::commit;
+    {
+        view_update_guard whole(*page.view);
+        EXPECT_EQ(view::current(), page.view.get());
+        {
+            view_update_guard part(*page.view);
+            set_height(u"height: 2px");
+        }
+        EXPECT_EQ(div.layout().height, 1);
+        {
+            view_update_guard part(*page.view, commit::always);
+            set_height(u"height: 3px");
+        }
+        EXPECT_EQ(div.layout().height, 3);
+        set_height(u"height: 4px");
+    }
+    EXPECT_EQ(div.layout().height, 4);
+    {
+        view_update_guard whole(*page.view, commit::never);
+        set_height(u"height: 5px");
+    }
+    EXPECT_EQ(div.layout().height, 4);
+    page.view->update();
+    EXPECT_EQ(div.layout().height, 5);
+}
+
+TEST(View, StaysWhereItIsWhenContentComes) {
+    tests::laid_out_page page("<p style='height: 900px'></p><div id=a></div><p style='height: 900px'></p>");
+    element& div = *page.find(u"#a");
+    const std::string_view markup = "<b>new</b>";
+    page.view->set_element_html(div, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+    page.view->update();
+    EXPECT_TRUE(page.find(u"#a > b"));
+    EXPECT_EQ(get_scroll_position(*page.view->root()), gool::point());
+}
+
+// Shows another page as soon as it meets its element.
+struct impatient final : tool::resource_x<impatient, ctl> {
+    tool::string name() const override { return "impatient"; }
+    bool attached(view& v, element&) override { return v.load_url("data:text/html,<p id=next>next"); }
+};
+struct impatient_factory final : ctl_factory {
+    impatient_factory() : ctl_factory("impatient") {}
+    tool::handle<ctl> create(element&) override { return new impatient; }
+};
+
+TEST(View, TakesAnotherPageInTheMiddleOfItsWork) {
+    register_ctl_factory(new impatient_factory);
+    tests::laid_out_page page("<p id=a>first</p><p>x</p>");
+    page.find(u"#a")->set_attribute(attr::style, u"behavior: impatient", page.view.get());
+    page.view->update();
+    element* next = page.find(u"#next");
+    ASSERT_TRUE(next);
+    EXPECT_GT(next->layout().height, 0);
+}
+
+struct timer_log final : tool::resource_x<timer_log, ctl> {
+    tool::string name() const override { return "timers"; }
+    bool on_timer(view&, element&, int id) override {
+        ids.push_back(id);
+        return ids.size() < 3;
+    }
+    std::vector<int> ids;
+};
+
+TEST(View, BringsTimersToBehaviorsUntilTheyHaveEnough) {
+    tests::laid_out_page page("<p id=a>");
+    tool::handle<timer_log> of_window = new timer_log, of_element = new timer_log;
+    page.view->attach_window_behavior(of_window);
+    page.find(u"#a")->attach_behavior(*page.view, of_element);
+    page.view->root()->set_timer(1, 7);
+    page.find(u"#a")->set_timer(1, 8);
+    for (int due; (due = page.view->next_due_ms()) >= 0; page.view->update())
+        tool::async::dispatch::current()->wait(due);
+    EXPECT_EQ(of_window->ids, (std::vector{7, 7, 7}));
+    EXPECT_EQ(of_element->ids, (std::vector{8, 8, 8}));
 }
 
 TEST(View, GathersDamageInsideItsBox) {

@@ -6,7 +6,7 @@
 namespace xskia {
 
 // Made on the first call, on the thread that is to be the user interface's; lives as long as the process.
-class application final : public tool::resource_x<application, html::application> {
+class application : public tool::resource_x<application, html::application> {
 public:
     static application& instance();
 
@@ -19,7 +19,7 @@ public:
     void request_fonts(const tool::ustring& family_list, html::view&) override;
     tool::handle<html::view> create_offscreen_view() override;
 
-private:
+protected:
     application() = default;
 };
 

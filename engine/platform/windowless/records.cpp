@@ -5,27 +5,6 @@
 
 #include <new>
 
-namespace lite {
-
-// The same on every system, as nobody's desktop is around the view.
-int system_metric(int length_keyword) {
-    switch (length_keyword) {
-        case 19:
-        case 20: return 16;
-        case 21:
-        case 22:
-        case 25:
-        case 26:
-        case 27: return 24;
-        case 23: return 1;
-        case 24: return 2;
-        case 28: return 0;
-        default: return 10;
-    }
-}
-
-}  // namespace lite
-
 namespace api {
 
 namespace {

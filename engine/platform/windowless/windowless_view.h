@@ -2,20 +2,18 @@
 #pragma once
 
 #include "graphics/skia/drawing_device.h"
-#include "platform/windowless/raster_window_context.h"
+#include "platform/windowless/windowless_application.h"
 #include "view/view.h"
 
 namespace lite {
-
-enum class surface_kind { pixels = 0 };  // others have no drawing
-
-int system_metric(int length_keyword);
 
 // Lives on the thread of its host. The base is the view that it is apart from that.
 template <class Base>
 class view final : public tool::resource_x<view<Base>, Base>, public xskia::device_view {
 public:
-    explicit view(surface_kind kind) : surface_kind_(kind) {}
+    explicit view(surface_kind kind) : view::resource_x(&application::instance()), surface_kind_(kind) {
+        this->set_window_state(view::state::shown);
+    }
     std::string_view class_name() const override { return "lite.view"; }
 
     gool::size client_size() const override { return Base::client_size(); }
@@ -37,7 +35,6 @@ public:
     }
 
     int system_metric(int length_keyword) const override { return lite::system_metric(length_keyword); }
-    void refresh_resolution() override { this->set_pixels_per_inch({96, 96}); }
     void set_transparent(bool on) override {
         if (on != this->is_transparent()) release_device();
         Base::set_transparent(on);
@@ -48,9 +45,12 @@ public:
 
 private:
     bool draw(gool::rect area, const xskia::drawing_device::paint_function& paint) {
-        if (!this->root() || surface_kind_ != surface_kind::pixels) return false;
+        if (!this->root()) return false;
         tool::handle<view> keep(this);
-        if (!device_) device_ = new xskia::drawing_device(*this, std::make_unique<raster_window_context>(pixels_));
+        if (!device_) {
+            auto context = application::instance().create_window_context(surface_kind_, pixels_);
+            device_ = new xskia::drawing_device(*this, std::move(context));
+        }
         tool::handle<xskia::drawing_device> device = device_;
         return device->render(area.intersect(gool::rect::at({}, client_size())), paint);
     }
