@@ -22,6 +22,7 @@ void unlink(element& e, ctl& leaving) {
     tool::handle<ctl>* link = &e.extras().behaviors;
     while (*link && *link != &leaving) link = &(*link)->next;
     if (*link) *link = tool::handle<ctl>(leaving.next);
+    leaving.has_left = true;
 }
 
 }  // namespace
@@ -69,6 +70,7 @@ bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
         if (*link == behavior) return true;
     }
     behavior->next = nullptr;
+    behavior->has_left = false;
     *link = behavior;
     return behavior->attached(v, *this);
 }
@@ -92,6 +94,7 @@ void element::detach_all_behaviors(html::view* v) {
     tool::handle<element> keep(this);
     for (tool::handle<ctl> c = std::move(extras().behaviors); c;) {
         tool::handle<ctl> next = std::move(c->next);
+        c->has_left = true;
         c->detached(v, *this);
         c = next;
     }
@@ -137,11 +140,8 @@ bool element::get_property(const tool::value& key, tool::value& out) {
 }
 
 bool element::call_behavior_method(html::view& v, method_call& call) {
-    for (tool::handle<ctl> c = behaviors(); c;) {
-        tool::handle<ctl> next = c->next;
-        if (c->subscription & ctl::method_calls && c->on_method_call(v, *this, call)) return true;
-        c = next;
-    }
+    auto takes = [&](ctl& c) { return c.subscription & ctl::method_calls && c.on_method_call(v, *this, call); };
+    if (any_behavior(behaviors(), takes)) return true;
     constexpr int focus = 0;
     if (call.id == focus && is_focusable(v)) v.set_focus(this, 0);
     return false;

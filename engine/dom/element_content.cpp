@@ -9,17 +9,6 @@ namespace html {
 
 namespace {
 
-// Asks the behaviors in order, until one answers true. Each may leave the chain meanwhile.
-template <class Ask>
-bool any_behavior(const element& e, Ask&& ask) {
-    for (tool::handle<ctl> c = e.behaviors(); c;) {
-        tool::handle<ctl> next = c->next;
-        if (ask(*c)) return true;
-        c = next;
-    }
-    return false;
-}
-
 // ---- The value that attributes declare
 
 bool read_integer(tool::wchars text, tool::value& out) {
@@ -56,7 +45,7 @@ bool is_option(const element& e) { return e.tag == tag::option || e.get_attribut
 
 int element::role() const {
     int role = 0;
-    if (any_behavior(*this, [&](ctl& c) { return (role = c.control_type()) != ctl::no_role; })) return role;
+    if (any_behavior(behaviors(), [&](ctl& c) { return (role = c.control_type()) != ctl::no_role; })) return role;
     constexpr int tooltip = 33, hidden_input = 34;
     if (state_.has(element_state::popup) && get_attribute(attr::role) == u"tooltip") return tooltip;
     if ((tag == tag::input || tag == tag::widget) && get_attribute(attr::type) == u"hidden") return hidden_input;
@@ -67,7 +56,7 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
     tool::handle<element> keep(this);
     if (v) {
         used_style(*v);  // brings the behaviors
-        if (any_behavior(*this, [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
+        if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
         if (tag == tag::input) return out = get_attribute(attr::value), true;
     }
     if (const attribute_item* item = attributes_.find(attr::value)) return out = typed_value(*this, *item), true;
@@ -81,7 +70,7 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     tool::handle<element> keep(this);
     if (v) {
         used_style(*v);
-        if (any_behavior(*this, [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
+        if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
     }
     if (tag == tag::input || is_option(*this)) {
         attributes_.set(attr::value, value.to_string());
@@ -107,7 +96,7 @@ bool element::take_value(tool::value& out) {
 tool::ustring element::get_text_content() const {
     tool::ustring text;
     auto* self = const_cast<element*>(this);
-    if (any_behavior(*this, [&](ctl& c) { return c.get_text(*self, text); })) return text;
+    if (any_behavior(behaviors(), [&](ctl& c) { return c.get_text(*self, text); })) return text;
     if (child_count() == 1 && children().front()->is_text()) return tool::ustring(children().front()->chars());
     tool::array<char16_t> all;
     collect_text(all, view(), true);
@@ -122,14 +111,14 @@ void element::replace_text(tool::wchars characters, html::view* v) {
 
 bool element::set_text(tool::wchars characters, html::view* v) {
     tool::handle<element> keep(this);
-    if (v && any_behavior(*this, [&](ctl& c) { return c.set_text(*v, *this, characters); })) return true;
+    if (v && any_behavior(behaviors(), [&](ctl& c) { return c.set_text(*v, *this, characters); })) return true;
     replace_text(characters, v);
     return true;
 }
 
 bool element::set_markup(html::view& v, tool::bytes markup) {
     tool::handle<element> keep(this);
-    if (any_behavior(*this, [&](ctl& c) { return c.set_html(v, *this, markup); })) return true;
+    if (any_behavior(behaviors(), [&](ctl& c) { return c.set_html(v, *this, markup); })) return true;
     return v.set_element_html(*this, markup, {});
 }
 
@@ -139,13 +128,13 @@ bool element::set_markup(html::view& v, tool::bytes markup) {
 bool element::offer_request(html::view& v, request& r) {
     tool::handle<element> keep(this);
     if (tool::handle<element> above = layout_parent()) above->offer_request(v, r);
-    return any_behavior(*this, [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
+    return any_behavior(behaviors(), [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
 }
 
 // From the element up. Markup that nobody takes becomes its content.
 bool element::data_arrived(html::view& v, request& r) {
     tool::handle<element> keep(this);
-    any_behavior(*this, [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
+    any_behavior(behaviors(), [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
     if (r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && !r.is_consumed()) {
         r.set_consumed();
         v.set_element_html(*this, r.data_bytes(), r.get_final_url());

@@ -205,9 +205,7 @@ void element::pass_on_state(html::view& v, int event_code, uint64_t state, bool 
 bool element::is_state_taken(html::view& v, uint64_t mask, state_offer offer) {
     if (!(mask & (es::current | es::checked))) return false;
     for (tool::handle<element> e = this; e; e = e->layout_parent()) {
-        for (tool::handle<ctl> c = e->behaviors(); c; c = c->next) {
-            if (((*c).*offer)(v, *e, *this, mask)) return true;
-        }
+        if (any_behavior(e->behaviors(), [&](ctl& c) { return (c.*offer)(v, *e, *this, mask); })) return true;
     }
     return false;
 }
@@ -250,10 +248,8 @@ bool element::clear_focus_state(html::view& v) {
 }
 
 bool element::is_empty() const {
-    for (ctl* c = behaviors(); c; c = c->next.get()) {
-        bool empty = false;
-        if (c->is_empty(const_cast<element&>(*this), empty)) return empty;
-    }
+    bool empty = false;
+    if (any_behavior(behaviors(), [&](ctl& c) { return c.is_empty(const_cast<element&>(*this), empty); })) return empty;
     return std::all_of(child_list_.begin(), child_list_.end(),
                        [](const tool::handle<node>& child) { return child->is_space(); });
 }

@@ -26,11 +26,7 @@ void change_type(element& e, view& v) {
 template <class Tell>
 void tell_subtree(element& e, view* v, Tell&& tell) {
     tell(e);
-    for (ctl* c = v ? e.behaviors() : nullptr; c;) {
-        tool::handle<ctl> keep(c);
-        tell(*c, e);
-        c = keep->next.get();
-    }
+    if (v) any_behavior(e.behaviors(), [&](ctl& c) { return tell(c, e), false; });
     tool::array<tool::handle<node>> children(e.children());
     for (const tool::handle<node>& child : children) {
         if (element* below = child->as_element()) tell_subtree(*below, v, tell);
@@ -110,11 +106,10 @@ void element::on_theme_changed(html::view* v) {
 
 void element::notify_attribute_change(html::view* v, int id) {
     if (!v) return;
-    for (ctl* c = behaviors(); c;) {
-        tool::handle<ctl> keep(c);
-        if (c->subscription & ctl::attribute_change) c->on_attribute_change(*v, *this, id);
-        c = keep->next.get();
-    }
+    any_behavior(behaviors(), [&](ctl& c) {
+        if (c.subscription & ctl::attribute_change) c.on_attribute_change(*v, *this, id);
+        return false;
+    });
 }
 
 void element::init_state_from_attributes() {

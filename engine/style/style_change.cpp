@@ -93,9 +93,10 @@ void element::on_style_changed(html::view& v, html::document& page) {
     if (!is_first) request_style_update(v, *this, *now, *before, level);
     start_animations(v, *this, page, now, before, level);
     v.style_changed(*this, *before);
-    for (tool::handle<ctl> b = level == change_level::none ? nullptr : behaviors(); b; b = b->next) {
-        if (b->subscription & ctl::style_change) b->on_style_change(v, *this, int(level));
-    }
+    any_behavior(level == change_level::none ? nullptr : behaviors(), [&](ctl& c) {
+        if (c.subscription & ctl::style_change) c.on_style_change(v, *this, int(level));
+        return false;
+    });
     // Later: a value may change the tree, whose styles are being computed.
     if (tool::value value; take_value(value))
         v.post([&v, value, e = tool::handle<element>(this)] { e->set_value(&v, value); });

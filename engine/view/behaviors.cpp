@@ -52,6 +52,7 @@ bool view::attach_window_behavior(tool::handle<ctl> behavior) {
     tool::handle<ctl>* link = &parts_->behaviors;
     while (*link) link = &(*link)->next;
     behavior->next = nullptr;
+    behavior->has_left = false;
     *link = behavior;
     return true;
 }
@@ -62,16 +63,14 @@ void view::detach_window_behavior(ctl& behavior) {
     if (!*link) return;
     tool::handle<ctl> keep(&behavior);
     *link = tool::handle<ctl>(behavior.next);
+    behavior.has_left = true;
     if (tool::handle<document> page = root()) behavior.detached(this, *page);
 }
 
 bool view::call_window_behaviors(method_call& call) {
-    for (tool::handle<ctl> c = parts_->behaviors; c;) {
-        tool::handle<ctl> next = c->next;
-        if (c->subscription & ctl::method_calls && root() && c->on_method_call(*this, *root(), call)) return true;
-        c = next;
-    }
-    return false;
+    return any_behavior(window_behaviors(), [&](ctl& c) {
+        return c.subscription & ctl::method_calls && root() && c.on_method_call(*this, *root(), call);
+    });
 }
 
 view* view::parent_view() const { return parts_->parent.get(); }
@@ -81,25 +80,17 @@ void view::set_parent_view(view* parent) { parts_->parent = parent; }
 
 bool view::on_element_timer(element& e, int id) {
     current_view_scope scope(*this);
-    auto offer = [&](tool::handle<ctl> behavior) {
-        while (behavior) {
-            tool::handle<ctl> next = behavior->next;
-            if (behavior->subscription & ctl::timer && behavior->on_timer(*this, e, id)) return true;
-            behavior = next;
-        }
-        return false;
-    };
-    return offer(e.behaviors()) || (&e == root() && offer(window_behaviors()));
+    auto takes = [&](ctl& c) { return c.subscription & ctl::timer && c.on_timer(*this, e, id); };
+    return any_behavior(e.behaviors(), takes) || (&e == root() && any_behavior(window_behaviors(), takes));
 }
 
 // ---- Sizes
 
 void view::on_element_layout(element& e, bool is_width, int size) {
-    for (tool::handle<ctl> behavior = e.behaviors(); behavior;) {
-        tool::handle<ctl> next = behavior->next;
-        if (behavior->subscription & ctl::size) behavior->on_layout(*this, e, is_width, size);
-        behavior = next;
-    }
+    any_behavior(e.behaviors(), [&](ctl& c) {
+        if (c.subscription & ctl::size) c.on_layout(*this, e, is_width, size);
+        return false;
+    });
 }
 
 void view::post_size_notification(element& e) {
@@ -113,13 +104,11 @@ void view::post_size_notification(element& e) {
 
 void view::on_element_size(tool::handle<element> e) {
     if (is_closing() || e->view() != this || !e->has_box()) return;
-    for (tool::handle<ctl> behavior = e->behaviors(); behavior;) {
-        tool::handle<ctl> next = behavior->next;
+    any_behavior(e->behaviors(), [&](ctl& c) {
         const gool::size size{e->layout().width, e->layout().height};
-        if (behavior->subscription & ctl::size && std::exchange(behavior->reported_size, size) != size)
-            behavior->on_size(*this, *e);
-        behavior = next;
-    }
+        if (c.subscription & ctl::size && std::exchange(c.reported_size, size) != size) c.on_size(*this, *e);
+        return false;
+    });
 }
 
 }  // namespace html

@@ -85,9 +85,7 @@ void scroll_animator::accelerate(view&, element&, float x, float y) {
 }
 
 bool element::scroll_by_velocity(html::view& v, float x, float y, int input_kind) {
-    for (ctl* b = behaviors(); b; b = b->next.get()) {
-        if (b->scroll_by(v, *this, {int(x), int(y)})) return true;
-    }
+    if (any_behavior(behaviors(), [&](ctl& c) { return c.scroll_by(v, *this, {int(x), int(y)}); })) return true;
     if (x != 0) scroll_animator::fling_x(v, *this, x, input_kind);
     if (y != 0) scroll_animator::fling_y(v, *this, y, input_kind);
     return x != 0 || y != 0;

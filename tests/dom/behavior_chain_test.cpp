@@ -168,6 +168,32 @@ TEST_F(Behaviors, HearOfNoticesToASubtreeAndMayKeepThemFromIt) {
     EXPECT_EQ(journal, "ace") << "b is where it comes from";
 }
 
+TEST_F(Behaviors, ArentAskedOnceTheyHaveLeft) {
+    struct member final : ctl {
+        tool::string name() const override { return "member"; }
+        bool on_method_call(html::view&, element&, html::method_call&) override {
+            ++calls;
+            if (on_call) on_call();
+            return false;
+        }
+        std::function<void()> on_call;
+        int calls = 0;
+    };
+    tests::laid_out_page page("<div id=e></div>");
+    element& e = *page.find(u"#e");
+    tool::handle<member> first = new member, second = new member, third = new member;
+    for (const auto& one : {first, second, third}) e.attach_behavior(*page.view, one);
+    first->on_call = [&] {
+        e.detach_behavior(page.view.get(), *first);
+        e.detach_behavior(page.view.get(), *second);
+    };
+    html::method_call call{.id = 8};
+    EXPECT_FALSE(e.call_behavior_method(*page.view, call));
+    EXPECT_EQ(first->calls, 1);
+    EXPECT_EQ(second->calls, 0);
+    EXPECT_EQ(third->calls, 1);
+}
+
 TEST_F(Behaviors, OfAWindowSeeEventsAroundItsElements) {
     tests::laid_out_page page("<div id=e style='behavior:A'></div>");
     html::view& v = *page.view;

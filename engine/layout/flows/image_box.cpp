@@ -126,7 +126,7 @@ const layout_flow& image_flow_object() { return image_box_instance; }
 
 // Of the styles that show an image, only a list's marker takes room for it.
 void element::image_changed(html::view& v, const gool::image_ref& image) {
-    for (ctl* c = behaviors(); c; c = c->next.get()) c->on_image_changed(v, *this, image);
+    any_behavior(behaviors(), [&](ctl& c) { return c.on_image_changed(v, *this, image), false; });
     if (has_layout() && has_box() && flow().image_changed(v, *this, image)) return;
     const style& s = used_style();
     auto shows = [&image](const image_layer& layer) { return &layer.image.record() == &image.record(); };

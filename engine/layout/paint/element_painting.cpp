@@ -75,10 +75,9 @@ public:
 private:
     using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
     bool offer(hook draw) {
-        for (ctl* b = element_.behaviors(); b; b = b->next.get()) {
-            if (b->subscription & ctl::draw && (b->*draw)(view_, element_, graphics_, origin_)) return true;
-        }
-        return false;
+        return any_behavior(element_.behaviors(), [&](ctl& c) {
+            return c.subscription & ctl::draw && (c.*draw)(view_, element_, graphics_, origin_);
+        });
     }
 
     void paint_cached_content() {

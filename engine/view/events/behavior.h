@@ -106,7 +106,17 @@ public:
     const unsigned subscription;
     gool::size reported_size{-1, -1};  // of the element, with the size subscription
     tool::handle<ctl> next;
+    bool has_left = false;  // its chain; whoever is on the way past it goes on from here all the same
 };
+
+// Asks the behaviors of a chain in order, until one answers true. Any of them may leave meanwhile, and isn't asked then.
+template <class Ask>
+bool any_behavior(ctl* first, Ask&& ask) {
+    for (tool::handle<ctl> c = first; c; c = c->next) {
+        if (!c->has_left && ask(*c)) return true;
+    }
+    return false;
+}
 
 class ctl_factory : public tool::resource_x<ctl_factory> {
 public:

@@ -72,11 +72,10 @@ namespace {
 // The view, and the behaviors of its window.
 void give_to_window(view& v, element& whole, event& e) {
     if (e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
-    for (tool::handle<ctl> behavior = v.window_behaviors(); behavior;) {
-        tool::handle<ctl> next = behavior->next;
-        if (behavior->subscription & e.group() && offer(*behavior, v, whole, e)) e.code_word |= event::handled;
-        behavior = next;
-    }
+    any_behavior(v.window_behaviors(), [&](ctl& c) {
+        if (c.subscription & e.group() && offer(c, v, whole, e)) e.code_word |= event::handled;
+        return false;
+    });
     if (!e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
 }
 
@@ -115,14 +114,11 @@ bool offer_to_behaviors(view& v, element& e, event& what) {
     constexpr unsigned not_for_disabled =
         event_group::command | event_group::scroll | event_group::focus | event_group::key | event_group::mouse;
     if (what.group() & not_for_disabled && e.is_disabled()) return false;
-    for (tool::handle<ctl> behavior = e.behaviors(); behavior;) {
-        tool::handle<ctl> next = behavior->next;
-        if (behavior->subscription & what.group() && offer(*behavior, v, e, what)) {
-            what.code_word |= event::handled;
-            if (e.view() != &v) break;
-        }
-        behavior = next;
-    }
+    any_behavior(e.behaviors(), [&](ctl& c) {
+        if (!(c.subscription & what.group()) || !offer(c, v, e, what)) return false;
+        what.code_word |= event::handled;
+        return e.view() != &v;
+    });
     return what.is_handled();
 }
 
