@@ -127,9 +127,10 @@ void document::sheet_arrived(request& r) {
 void document::wait_for_sheets() {
     tool::handle<html::view> v = view();
     int64_t until = tool::async::clock_ms() + longest_wait;
-    while (v && !v->is_closing() && !tables_->sheets.is_empty() && !read_ready_sheets()) {
+    while (v && !v->is_closing()) {
+        read_ready_sheets();
         int64_t left = until - tool::async::clock_ms();
-        if (left <= 0) return;
+        if (tables_->sheets.is_empty() || left <= 0) return;
         v->dispatch().wait(int(left));
         v->dispatch().pump();
     }

@@ -124,6 +124,31 @@ TEST(Requests, WaitForOtherThreadsAndAreDeliveredOnce) {
     set_network_client(nullptr);
 }
 
+TEST(Requests, ForSheetsDelayThePageUntilTheLastOneIsThere) {
+    struct client final : network_client {
+        void send(request& r) override {
+            const std::string text = threads.empty() ? "p { color: red }" : "p { width: 20px }";
+            const auto delay = std::chrono::milliseconds(threads.empty() ? 0 : 30);
+            threads.emplace_back([held = tool::handle<request>(&r), text, delay] {
+                std::this_thread::sleep_for(delay);
+                held->append_data({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
+                held->succeeded();
+            });
+        }
+        std::vector<std::thread> threads;
+    };
+    tool::handle<view> v = new view;
+    tool::handle<client> network = new client;
+    set_network_client(network);
+    ASSERT_TRUE(v->load_url("data:text/html,<link rel=stylesheet href=http://h/a.css>"
+                            "<link rel=stylesheet href=http://h/b.css><p>text"));
+    const style& s = v->root()->select_first(u"p")->used_style(*v);
+    EXPECT_EQ(s.color.to_color(), gool::color(255, 0, 0));
+    EXPECT_EQ(s.width.number(), 20);
+    for (std::thread& thread : network->threads) thread.join();
+    set_network_client(nullptr);
+}
+
 // Answers when it is told to.
 class patient_client final : public network_client {
 public:
