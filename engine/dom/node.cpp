@@ -93,28 +93,14 @@ int node::depth() const {
     return depth;
 }
 
-namespace {
-
-element* common_element(const node& a, const node& b, element* (node::*up)() const) {
-    auto depth_of = [up](const node* n) {
-        int depth = 0;
-        while ((n = (n->*up)())) ++depth;
-        return depth;
-    };
+element* node::common_ancestor(const node& a, const node& b) {
     const node *x = &a, *y = &b;
-    int down = depth_of(x) - depth_of(y);
-    for (; down > 0; --down) x = (x->*up)();
-    for (; down < 0; ++down) y = (y->*up)();
-    while (x != y) x = (x->*up)(), y = (y->*up)();
-    if (x && !x->is_element()) x = (x->*up)();
+    int down = x->depth() - y->depth();
+    for (; down > 0; --down) x = x->parent();
+    for (; down < 0; ++down) y = y->parent();
+    while (x != y) x = x->parent(), y = y->parent();
+    if (x && !x->is_element()) x = x->parent();
     return x ? const_cast<node*>(x)->as_element() : nullptr;
-}
-
-}  // namespace
-
-element* node::common_ancestor(const node& a, const node& b) { return common_element(a, b, &node::parent); }
-element* node::common_layout_ancestor(const node& a, const node& b) {
-    return common_element(a, b, &node::layout_parent);
 }
 
 document* node::get_document() const {

@@ -56,7 +56,6 @@ public:
     int depth() const;  // how many elements are above it
     // The deepest element around both, or one of them; null when they stand in different trees.
     static element* common_ancestor(const node& a, const node& b);
-    static element* common_layout_ancestor(const node& a, const node& b);  // by those who lay them out
     virtual html::document* get_document() const;  // the page that the node belongs to
     virtual html::view* view() const;
 
