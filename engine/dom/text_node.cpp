@@ -49,7 +49,10 @@ int text::merge_next(html::view* v) {
     tool::handle<node> next(next_sibling());
     if (!next || !next->is_text()) return -1;
     int length = char_data_.size();
-    if (!marks_.is_empty()) marks_.resize(length + int(next->chars().length()));
+    if (const auto& more = static_cast<text&>(*next).marks_; !marks_.is_empty() || !more.is_empty()) {
+        marks_.resize(length);
+        marks_.push_range(more);
+    }
     char_data_.push_range(next->chars());
     next->remove();
     if (element* above = v ? parent() : nullptr) v->request_full_relayout(*above);

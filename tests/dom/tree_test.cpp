@@ -138,9 +138,12 @@ TEST(Tree, TextsAndElementsAreSplitAndMerged) {
     EXPECT_EQ(p->split(3, false, nullptr), nullptr);
     p->split(1, false, nullptr);
     EXPECT_EQ(outline_of(*root), "div(p#id.a('one') p.a(b 'two'))");
+    const html::mark_set mark(1);
+    p->children()[0]->set_marks(nullptr, 1, mark);
     p->children()[0]->split(1, false, nullptr);
     EXPECT_EQ(outline_of(*p), "p#id.a('o' 'ne')");
     EXPECT_EQ(p->children()[0]->merge_next(nullptr), 1);
+    EXPECT_EQ(p->children()[0]->get_marks(1), mark);
     EXPECT_EQ(p->merge_next(nullptr), 1);
     EXPECT_EQ(outline_of(*root), "div(p#id.a('one' b 'two'))");
     EXPECT_EQ(p->merge_next(nullptr), -1);
