@@ -125,22 +125,6 @@ element& find_or_make(document& page, tool::weak_handle<element>& known, int tag
     return *found;
 }
 
-// In document order, by the children of their nearest common ancestor that they are or stand in.
-bool precedes(const node& a, const node& b) {
-    auto way_up = [](const node* n) {
-        std::vector<const node*> way;
-        for (; n; n = n->parent()) way.push_back(n);
-        return way;
-    };
-    std::vector<const node*> to_a = way_up(&a), to_b = way_up(&b);
-    while (!to_a.empty() && !to_b.empty() && to_a.back() == to_b.back()) {
-        to_a.pop_back();
-        to_b.pop_back();
-    }
-    if (to_a.empty() || to_b.empty()) return to_a.empty();
-    return to_a.back()->index() < to_b.back()->index();
-}
-
 }  // namespace
 
 element& document::get_body() { return find_or_make(*this, tables_->body, tag::body); }
@@ -152,7 +136,7 @@ element* document::find_by_id(tool::wchars id) const {
     element* first = nullptr;
     for (const auto& one : entry->second) {
         element* e = one.get();
-        if (e && (!first || precedes(*e, *first))) first = e;
+        if (e && (!first || bookmark::compare({e, 0}, {first, 0}) < 0)) first = e;
     }
     return first;
 }
@@ -195,7 +179,16 @@ element* document::find_by_uid(int uid) const {
     }
     auto entry = tables_->uids.find(uid);
     element* found = entry == tables_->uids.end() ? nullptr : entry->second.get();
-    return found && found->uid() == uid ? found : nullptr;
+    if (found && found->uid() == uid) return found;
+    // Few look for what a style has generated.
+    found = nullptr;
+    for_subtree(const_cast<document&>(*this), [&](element& e) {
+        if (!e.generated()) return;
+        for (const tool::handle<element>& one : e.children_with_generated()) {
+            if (one->uid() == uid) found = one.get();
+        }
+    });
+    return found;
 }
 
 void document::note_attached(element& top) {

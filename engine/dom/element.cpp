@@ -96,9 +96,7 @@ tool::ustring element::signature() const {
     return text;
 }
 
-// Both are inherited, and kept once they are known.
 tool::ustring element::lang() const {
-    if (extras_ && !extras_->lang_cache.is_empty()) return extras_->lang_cache;
     tool::ustring own = get_attribute(attr::lang).to_lower();
     if (!own.is_empty()) return own;
     const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : style_parent();
@@ -106,7 +104,6 @@ tool::ustring element::lang() const {
 }
 
 tool::ustring element::theme() const {
-    if (extras_ && !extras_->theme_cache.is_empty()) return extras_->theme_cache;
     tool::ustring own = get_attribute(attr::theme).to_lower();
     if (own == u"auto") return platform::system().uses_light_theme() ? u"light" : u"dark";
     if (!own.is_empty()) return own;

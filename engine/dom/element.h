@@ -128,13 +128,14 @@ public:
     tool::array<tool::handle<element>> children_with_generated() const;
     element* find_by_id(tool::wchars id, bool include_self = false) const;
     element* find_by_tag(int tag, bool include_self = false) const;
-    element* find_by_uid(int uid) const;
     element* find_for(tool::wchars name, const element* exclude = nullptr) const;
     element* find_nearest_by_id(tool::wchars name, bool also_name, const element* exclude = nullptr) const;
     // Offers the generated content, then the children; stops at the first true and answers it.
     bool each_child(const std::function<bool(node&)>&) const;
-    element* next_in_layout() const;
-    element* prev_in_layout() const;
+    element* next_in_layout(bool exposed_only = false) const;
+    element* prev_in_layout(bool exposed_only = false) const;
+    // Whom assistive programs take for its parent: a select control in the place of its popup list.
+    element* accessible_parent() const;
 
     // ---- dom/selector_match.cpp
     bool matches(const class style_def& selector, const element* scope = nullptr) const;
@@ -183,7 +184,7 @@ public:
     bool clear_state_by_behaviors(html::view*, uint64_t mask);
     bool set_focus_state(html::view&, bool by_tab);
     bool clear_focus_state(html::view&);
-    bool is_disabled() const { return has_state(element_state::disabled); }
+    bool is_disabled() const;
     bool is_read_only() const { return has_state(element_state::read_only); }
     bool is_empty() const;
     int tab_index() const;  // unset when the element takes no focus by tab
@@ -356,6 +357,8 @@ public:
     bool set_text(tool::wchars, html::view*) override;
     void collect_text(tool::array<char16_t>& out, html::view*, bool forced = false) const override;
     bool set_markup(html::view&, tool::bytes utf8);
+    // For those who describe the content again and again: false, with nothing read, for the same text as the last time.
+    bool patch_markup(html::view*, const tool::ustring&);
     virtual bool data_arrived(html::view&, request&);
     bool offer_request(html::view&, request&);
     // Loads a menu or another popup from its own file, in place of the one that is there; null when there is none.
@@ -418,6 +421,7 @@ private:
     void children_changed(html::view*, content_change, int from);
     void number_children(const node* up_to = nullptr) const;
     void attribute_changed(int id, tool::wchars before, html::view*);
+    bool wants_focus() const;
     void state_changed(html::view&, uint64_t mask, bool on);
     void pass_on_state(html::view&, int event_code, uint64_t state, bool on);
     using state_offer = bool (ctl::*)(html::view&, element&, element&, uint64_t);

@@ -29,7 +29,6 @@ public:
     element_extras();
     ~element_extras();
 
-    tool::ustring lang_cache, theme_cache;
     tool::weak_handle<element> positioned_container, popup_owner;
     tool::handle<style_prop_map> runtime_style;
     tool::handle<animation> animations;  // the newest first
@@ -42,6 +41,7 @@ public:
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
     std::optional<tool::value> handed_value;  // until the next change of style
+    std::optional<tool::ustring> patched_markup;
     int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
     unsigned pending_updates = 0;

@@ -79,7 +79,8 @@ bool element::is_atomic() const {
     case tag::br: case tag::button: case tag::select: case tag::hr: case tag::img: case tag::iframe: case tag::frame:
     case tag::picture: case tag::icon: return true;
     }
-    return parent() && parent()->state_.has(element_state::content_editable) && used_style().is_inline_block();
+    if (!parent() || !parent()->state_.has(element_state::content_editable)) return false;
+    return used_style().is_inline_block() || any_behavior(behaviors(), [](ctl& c) { return c.is_atomic(); });
 }
 
 bool element::is_shown_as_popup() const { return parent() && state_.has(element_state::popup); }

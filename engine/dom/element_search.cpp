@@ -113,15 +113,6 @@ element* element::find_by_tag(int tag_id, bool include_self) const {
     return nullptr;
 }
 
-element* element::find_by_uid(int wanted) const {
-    if (uid() == wanted) return const_cast<element*>(this);
-    for (int i = child_list_.size(); i-- > 0;) {
-        const element* e = child_list_[i]->as_element();
-        if (element* found = e ? e->find_by_uid(wanted) : nullptr) return found;
-    }
-    return nullptr;
-}
-
 namespace {
 
 // The nearest element that the test accepts, first below, then ever further outwards.
@@ -165,18 +156,30 @@ bool element::each_child(const std::function<bool(node&)>& visit) const {
     return false;
 }
 
-element* element::next_in_layout() const {
-    const element* container = layout_parent();
-    const auto* items = container ? &container->layout().items : nullptr;
-    int at = items ? layout().item_index + 1 : 0;
-    return items && at > 0 && at < items->size() ? (*items)[at].get() : nullptr;
+namespace {
+
+element* find_in_layout(const element& e, int step, bool exposed_only) {
+    const element* container = e.layout_parent();
+    const int own = e.layout().item_index;
+    if (!container || own < 0) return nullptr;
+    const auto& items = container->layout().items;
+    for (int at = own + step; at >= 0 && at < items.size(); at += step) {
+        if (!exposed_only || !items[at]->is_aria_hidden()) return items[at].get();
+    }
+    return nullptr;
 }
 
-element* element::prev_in_layout() const {
-    const element* container = layout_parent();
-    int at = layout().item_index - 1;
-    return container && at >= 0 && at < container->layout().items.size() ? container->layout().items[at].get()
-                                                                         : nullptr;
+}  // namespace
+
+element* element::next_in_layout(bool exposed_only) const { return find_in_layout(*this, 1, exposed_only); }
+element* element::prev_in_layout(bool exposed_only) const { return find_in_layout(*this, -1, exposed_only); }
+
+element* element::accessible_parent() const {
+    element* above = is_attached() ? parent() : nullptr;
+    if (!above || above->tag != tag::popup || !above->parent()) return above;
+    constexpr int select = 8, select_multiple = 9, dropdown = 10;
+    const bool is_list = above->role() == select || above->role() == select_multiple;
+    return is_list && above->parent()->role() == dropdown ? above->parent() : above;
 }
 
 }  // namespace html

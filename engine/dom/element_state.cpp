@@ -254,21 +254,33 @@ bool element::is_empty() const {
                        [](const tool::handle<node>& child) { return child->is_space(); });
 }
 
+// Controls inside a text that is being edited are a part of the text.
+bool element::is_disabled() const {
+    if (has_state(es::disabled)) return true;
+    const element* above = parent();
+    if (!above || !above->state_.has(es::content_editable)) return false;
+    constexpr int first_control = 2, clickable = 4, last_control = 25;
+    const int control = role();
+    return control >= first_control && control <= last_control && control != clickable;
+}
+
 int element::tab_index() const {
     if (state_.has(es::no_tab_stop)) return gool::unset_int;
     if (has_attribute(attr::tabindex)) return attributes_.get_int(attr::tabindex, 0);
     if (state_.has(es::tab_stop)) return 0;
-    for (ctl* c = behaviors(); c; c = c->next.get()) {
-        if (c->is_focusable(const_cast<element&>(*this))) return 0;
-    }
-    return gool::unset_int;
+    return wants_focus() ? 0 : gool::unset_int;
+}
+
+bool element::wants_focus() const {
+    return any_behavior(behaviors(), [&](ctl& c) { return c.is_focusable(const_cast<element&>(*this)); });
 }
 
 bool element::is_focusable(html::view& v) const {
     if (state_.has(es::no_tab_stop) || !is_visible_up_to(v) || is_disabled()) return false;
+    // A negative index only keeps a control out of the order of the tab key.
     int index = tab_index();
-    if (gool::is_set(index)) return index >= 0;
-    return used_style().is_scrollable_x() || used_style().is_scrollable_y();
+    return (gool::is_set(index) && index >= 0) || wants_focus() || used_style().is_scrollable_x() ||
+           used_style().is_scrollable_y();
 }
 
 }  // namespace html

@@ -160,6 +160,8 @@ bool node::equals(const node& other) const {
                       [](const auto& x, const auto& y) { return x->equals(*y); });
 }
 
+bool node::is_aria_hidden() const { return is_element() && as_element()->attributes().get_bool(attr::aria_hidden); }
+
 tool::ustring node::lang() const { return layout_parent() ? layout_parent()->lang() : tool::ustring(); }
 tool::ustring node::theme() const { return layout_parent() ? layout_parent()->theme() : tool::ustring(); }
 

@@ -94,6 +94,8 @@ public:
     virtual bool is_inline(html::view&) const { return false; }
     virtual bool is_inline_block(html::view&) const { return false; }
     virtual bool is_atomic() const { return false; }
+    bool is_aria_hidden() const;  // from assistive programs
+    bool is_exposed(html::view& v) const { return is_visible(v) && !is_aria_hidden(); }
     virtual gool::rect view_box(html::view&) const;
     tool::handle<const style> parent_style(html::view&) const;
 

@@ -23,13 +23,10 @@ void change_type(element& e, view& v) {
     e.set_value(&v, kept);
 }
 
-template <class Tell>
-void tell_subtree(element& e, view* v, Tell&& tell) {
-    tell(e);
-    if (v) any_behavior(e.behaviors(), [&](ctl& c) { return tell(c, e), false; });
-    tool::array<tool::handle<node>> children(e.children());
-    for (const tool::handle<node>& child : children) {
-        if (element* below = child->as_element()) tell_subtree(*below, v, tell);
+void tell_behaviors(element& e, view& v, void (ctl::*notice)(view&, element&)) {
+    any_behavior(e.behaviors(), [&](ctl& c) { return (c.*notice)(v, e), false; });
+    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(e.children())) {
+        if (element* below = child->as_element()) tell_behaviors(*below, v, notice);
     }
 }
 
@@ -83,25 +80,11 @@ bool element::on_attribute_removed(int id, tool::wchars) {
 }
 
 void element::on_language_changed(html::view* v) {
-    struct {
-        html::view* v;
-        void operator()(element& e) const {
-            if (e.extras_if_any()) e.extras().lang_cache = {};
-        }
-        void operator()(ctl& c, element& e) const { c.on_language_changed(*v, e); }
-    } tell{v ? v : view()};
-    tell_subtree(*this, tell.v, tell);
+    if (v || (v = view())) tell_behaviors(*this, *v, &ctl::on_language_changed);
 }
 
 void element::on_theme_changed(html::view* v) {
-    struct {
-        html::view* v;
-        void operator()(element& e) const {
-            if (e.extras_if_any()) e.extras().theme_cache = {};
-        }
-        void operator()(ctl& c, element& e) const { c.on_theme_changed(*v, e); }
-    } tell{v ? v : view()};
-    tell_subtree(*this, tell.v, tell);
+    if (v || (v = view())) tell_behaviors(*this, *v, &ctl::on_theme_changed);
 }
 
 void element::notify_attribute_change(html::view* v, int id) {

@@ -93,7 +93,6 @@ public:
     bool has_horizontal_ellipsis() const;
     bool has_vertical_ellipsis() const;
     bool is_inline_block() const;
-    bool is_atomic_in_editing() const;
     int outer_extent_h() const;
     int outer_extent_v() const;
 

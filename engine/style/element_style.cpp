@@ -133,7 +133,6 @@ void element::resolve_subtree_styles(html::view& v) {
 
 void element::reset_style(html::view*) {
     if (has_flag(style_fixed) || has_flag(resolving_style)) return;
-    if (extras_) extras_->theme_cache = {};
     used_style_ = computed_style_ = style::empty();
     if (css_content* made = generated()) {
         for (element* e : {made->before.get(), made->after.get(), made->marker.get(), made->shade.get()}) {

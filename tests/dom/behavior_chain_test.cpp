@@ -210,6 +210,43 @@ TEST_F(Behaviors, OfAWindowSeeEventsAroundItsElements) {
     EXPECT_FALSE(v.window_behaviors());
 }
 
+TEST_F(Behaviors, SayWhatAnElementIsToTheKeyboardAndToEditors) {
+    struct control final : ctl {
+        explicit control(int type) : type(type) {}
+        tool::string name() const override { return "control"; }
+        int control_type() const override { return type; }
+        bool is_focusable(element&) override { return type == 5; }
+        const int type;
+    };
+    enum : int { clickable = 4, button = 5, select = 8, dropdown = 10 };
+    const struct {
+        const char* attributes;
+        int type;
+        bool is_focusable, is_disabled_in_editors;
+    } rows[] = {
+        {"", ctl::no_role, false, false},     {"tabindex=0", ctl::no_role, true, false},
+        {"tabindex=-1", ctl::no_role, false, false}, {"", button, true, true},
+        {"tabindex=-1", button, true, true},  {"disabled", button, false, true},
+        {"", clickable, false, false},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page("<div id=a><b id=e " + std::string(row.attributes) + ">x</b></div>");
+        element& e = *page.find(u"#e");
+        e.attach_behavior(*page.view, new control(row.type));
+        EXPECT_EQ(e.is_focusable(*page.view), row.is_focusable) << row.attributes << row.type;
+        page.find(u"#a")->set_state(page.view.get(), html::element_state::content_editable);
+        EXPECT_EQ(e.is_disabled(), row.is_disabled_in_editors) << row.attributes << row.type;
+    }
+
+    // Assistive programs see the options of a drop-down list right inside it.
+    tests::laid_out_page page("<div id=a><popup id=list><p id=option></popup></div>");
+    element &a = *page.find(u"#a"), &list = *page.find(u"#list"), &option = *page.find(u"#option");
+    list.attach_behavior(*page.view, new control(select));
+    EXPECT_EQ(option.accessible_parent(), &list);
+    a.attach_behavior(*page.view, new control(dropdown));
+    EXPECT_EQ(option.accessible_parent(), &a);
+}
+
 struct size_listener final : tool::resource_x<size_listener, ctl> {
     size_listener() : resource_x(ctl::size) {}
     tool::string name() const override { return "size"; }

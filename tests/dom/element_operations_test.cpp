@@ -1,3 +1,4 @@
+#include "dom/element_extras.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
@@ -111,6 +112,45 @@ TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
         found += (rule.get_item("selector").is_defined() ? of : what).c_str() + std::string(" ");
     }
     EXPECT_EQ(found, "default-style p #e runtime-style ");
+}
+
+TEST(ElementOperations, ReadMarkupAgainOnlyWhenItIsAnother) {
+    tests::laid_out_page page("<p id=shown></p>");
+    tool::handle<element> apart = new element(html::tag::p);
+    const struct {
+        element& e;
+        html::view* view;
+    } rows[] = {{*page.find(u"#shown"), page.view.get()}, {*apart, nullptr}};
+    for (const auto& [e, view] : rows) {
+        EXPECT_TRUE(e.patch_markup(view, u"<b>one</b>"));
+        e.first_element()->set_text(u"changed", view);
+        EXPECT_FALSE(e.patch_markup(view, u"<b>one</b>"));
+        EXPECT_EQ(html::inner_markup(e), u"<b>changed</b>");
+        EXPECT_TRUE(e.patch_markup(view, u""));
+        EXPECT_FALSE(e.has_children());
+    }
+}
+
+TEST(ElementOperations, KnowWhatIsHiddenFromAssistivePrograms) {
+    tests::laid_out_page page("<p id=a>a<p id=b aria-hidden>b<p id=c aria-hidden=false>c<p id=d style='display:none'>d");
+    element &a = *page.find(u"#a"), &c = *page.find(u"#c");
+    EXPECT_EQ(a.next_in_layout(), page.find(u"#b"));
+    EXPECT_EQ(a.next_in_layout(true), &c);
+    EXPECT_EQ(c.prev_in_layout(true), &a);
+    EXPECT_EQ(a.prev_in_layout(true), nullptr);
+    const struct {
+        const char16_t* element;
+        bool is_exposed;
+    } rows[] = {{u"#a", true}, {u"#b", false}, {u"#c", true}, {u"#d", false}};
+    for (const auto& row : rows) EXPECT_EQ(page.find(row.element)->is_exposed(*page.view), row.is_exposed);
+    EXPECT_TRUE(a.children()[0]->is_exposed(*page.view));
+}
+
+TEST(ElementOperations, FindGeneratedElementsByTheirNumber) {
+    tests::laid_out_page page("<style>p::before { content: 'x' }</style><p id=e>text</p>");
+    const html::css_content* made = page.find(u"#e")->generated();
+    ASSERT_TRUE(made && made->before);
+    EXPECT_EQ(page.view->root()->find_by_uid(made->before->uid()), made->before.get());
 }
 
 TEST(ElementOperations, ForgetTheStyleAttributeOfElementsTakenOut) {

@@ -150,7 +150,6 @@ TEST(ElementSearch, GoesDownOrOutwards) {
     EXPECT_EQ(root->find_by_id(u"top"), nullptr);
     EXPECT_EQ(root->find_by_id(u"top", true), root.get());
     EXPECT_EQ(root->find_by_tag(tag::b), in.next_element());
-    EXPECT_EQ(root->find_by_uid(in.uid()), &in);
     EXPECT_EQ(form.first_content_child(), form.first_element());
     EXPECT_EQ(outline_of(*form.last_content_child()), "'end'");
     EXPECT_EQ(form.element_at(1), form.last_element());
