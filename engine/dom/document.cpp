@@ -1,6 +1,7 @@
 #include "dom/document.h"
 
 #include "dom/document_tables.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "net/request.h"
@@ -158,16 +159,7 @@ namespace {
 template <class Note>
 void for_subtree(element& top, Note&& note) {
     note(top);
-    if (!top.has_children()) return;
-    tool::array<element*> waiting = {&top};
-    while (!waiting.is_empty()) {
-        for (const tool::handle<node>& child : waiting.pop()->children()) {
-            element* e = child->as_element();
-            if (!e || e->is_document()) continue;
-            note(*e);
-            if (e->has_children()) waiting.push(e);
-        }
-    }
+    find_below(top, [&](element& e) { return note(e), false; });
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "dom/document_events.h"
 
 #include "dom/document_tables.h"
+#include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
@@ -10,19 +11,6 @@
 
 namespace html {
 namespace {
-
-// In document order; null when the test accepts none.
-template <class Test>
-element* find_element(element& root, Test&& test) {
-    for (const tool::handle<node>& child : root.children()) {
-        element* e = child->as_element();
-        if (!e) continue;
-        if (test(*e)) return e;
-        // Another page has names of its own.
-        if (element* below = e->is_document() ? nullptr : find_element(*e, test)) return below;
-    }
-    return nullptr;
-}
 
 bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
@@ -33,7 +21,7 @@ element* find_frame(document& page, tool::wchars name) {
     auto is_meant = [&](const element& e) {
         return (e.tag == tag::frame || e.tag == tag::iframe) && is_called(e, name);
     };
-    if (element* frame = find_element(page, is_meant)) return frame;
+    if (element* frame = find_below(page, is_meant)) return frame;
     const element* host = page.host_element();
     return host && host->get_document() ? find_frame(*host->get_document(), name) : nullptr;
 }
@@ -54,7 +42,7 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     tool::url url(address);
     if (url.is_anchor_only()) {
         tool::ustring name = tool::url::unescape_wide(url.anchor);
-        if (element* anchor = find_element(page, [&](const element& one) { return is_called(one, name); })) {
+        if (element* anchor = find_below(page, [&](const element& one) { return is_called(one, name); })) {
             view.bring_into_view(*anchor);
             return true;
         }

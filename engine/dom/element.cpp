@@ -99,7 +99,7 @@ tool::ustring element::signature() const {
 tool::ustring element::lang() const {
     tool::ustring own = get_attribute(attr::lang).to_lower();
     if (!own.is_empty()) return own;
-    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : style_parent();
+    const element* above = parent_in_view();
     return above ? above->lang() : tool::ustring();
 }
 
@@ -107,7 +107,7 @@ tool::ustring element::theme() const {
     tool::ustring own = get_attribute(attr::theme).to_lower();
     if (own == u"auto") return platform::system().uses_light_theme() ? u"light" : u"dark";
     if (!own.is_empty()) return own;
-    const element* above = extras_ && extras_->popup_owner.get() ? extras_->popup_owner.get() : style_parent();
+    const element* above = parent_in_view();
     return above ? above->theme() : tool::ustring();
 }
 

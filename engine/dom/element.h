@@ -134,13 +134,15 @@ public:
     bool each_child(const std::function<bool(node&)>&) const;
     element* next_in_layout(bool exposed_only = false) const;
     element* prev_in_layout(bool exposed_only = false) const;
+    element* parent_in_view() const;  // of a popup, whoever opened it
     // Whom assistive programs take for its parent: a select control in the place of its popup list.
     element* accessible_parent() const;
 
     // ---- dom/selector_match.cpp
     bool matches(const class style_def& selector, const element* scope = nullptr) const;
     element* select_first(tool::wchars selectors) const;  // among the descendants
-    element* closest(tool::wchars selectors, const element* stop = nullptr) const;  // itself or above, before the stop
+    // Itself or above in its page, before the stop.
+    element* closest(tool::wchars selectors, const element* stop = nullptr) const;
     tool::array<tool::handle<element>> select_all(tool::wchars selectors) const;
 
     // ---- dom/attributes.cpp, dom/element_values.cpp

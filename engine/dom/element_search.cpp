@@ -1,4 +1,5 @@
 #include "dom/element_extras.h"
+#include "dom/element_walker.h"
 #include "layout/layout_record.h"
 
 namespace html {
@@ -94,23 +95,13 @@ tool::array<tool::handle<element>> element::children_with_generated() const {
 }
 
 element* element::find_by_id(tool::wchars id, bool include_self) const {
-    if (include_self && get_attribute(attr::id) == id) return const_cast<element*>(this);
-    for (const tool::handle<node>& child : child_list_) {
-        const element* e = child->as_element();
-        if (!e || e->is_document()) continue;
-        if (element* found = e->find_by_id(id, true)) return found;
-    }
-    return nullptr;
+    auto has_it = [&](const element& e) { return e.get_attribute(attr::id) == id; };
+    return include_self && has_it(*this) ? const_cast<element*>(this) : find_below(*this, has_it);
 }
 
 element* element::find_by_tag(int tag_id, bool include_self) const {
-    if (include_self && tag == tag_id) return const_cast<element*>(this);
-    for (const tool::handle<node>& child : child_list_) {
-        const element* e = child->as_element();
-        if (!e || e->is_document()) continue;
-        if (element* found = e->find_by_tag(tag_id, true)) return found;
-    }
-    return nullptr;
+    auto has_it = [&](const element& e) { return e.tag == tag_id; };
+    return include_self && has_it(*this) ? const_cast<element*>(this) : find_below(*this, has_it);
 }
 
 namespace {
@@ -173,6 +164,11 @@ element* find_in_layout(const element& e, int step, bool exposed_only) {
 
 element* element::next_in_layout(bool exposed_only) const { return find_in_layout(*this, 1, exposed_only); }
 element* element::prev_in_layout(bool exposed_only) const { return find_in_layout(*this, -1, exposed_only); }
+
+element* element::parent_in_view() const {
+    element* opener = extras_ ? extras_->popup_owner.get() : nullptr;
+    return opener ? opener : style_parent();
+}
 
 element* element::accessible_parent() const {
     element* above = is_attached() ? parent() : nullptr;

@@ -150,9 +150,10 @@ bool element::set_state(html::view* v, uint64_t mask) {
     bool is_shown = v && get_document();
     if (mask & es::disabled && is_shown) {
         // Later: whoever loses the focus may want to change something too.
-        element* focus = v->focus_element();
+        const element* focus = v->focus_element();
+        while (focus && focus != this) focus = focus->parent_in_view();
         tool::weak_handle<element> heir = layout_parent();
-        if (focus && focus->is_descendant_of(*this, true)) v->post([v, heir] { v->set_focus(heir.get(), 0); });
+        if (focus) v->post([v, heir] { v->set_focus(heir.get(), 0); });
     }
     if (element* above = is_shown && mask & es::current ? parent() : nullptr) v->clear_current_in(*above);
     state_.set_bits(mask);

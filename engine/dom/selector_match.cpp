@@ -2,18 +2,13 @@
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
-#include "dom/element_extras.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "style/style_rule.h"
 
 namespace html {
 
 namespace {
-
-const element* above(const element& e) {
-    const element* owner = e.extras_if_any() ? e.extras_if_any()->popup_owner.get() : nullptr;
-    return owner ? owner : e.style_parent();
-}
 
 bool matches_attribute(const element& e, const attribute_test& test) {
     if (test.attribute_id == attr::class_ && test.op == '~') return e.has_class(test.value);
@@ -140,7 +135,7 @@ outcome match_siblings(const element& e, const style_def& left, const element* s
 
 outcome match_ancestors(const element& e, const style_def& left, const element* scope) {
     const element* stop = scope ? scope->parent() : nullptr;
-    for (const element* up = above(e); up && up != stop; up = above(*up)) {
+    for (const element* up = e.parent_in_view(); up && up != stop; up = up->parent_in_view()) {
         outcome result = match_chain(*up, left, scope);
         if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
     }
@@ -179,16 +174,8 @@ const element* search_root(const element& e, tool::wchars& selectors) {
     return root;
 }
 
-template <class Found>
-bool visit_matches(const element& root, const element& scope, const selector_list& selectors, Found&& found) {
-    for (const tool::handle<node>& child : root.children()) {
-        element* e = child->as_element();
-        if (!e) continue;
-        bool matches =
-            std::any_of(selectors.begin(), selectors.end(), [&](const auto& s) { return e->matches(*s, &scope); });
-        if ((matches && found(*e)) || visit_matches(*e, scope, selectors, found)) return true;
-    }
-    return false;
+bool matches_any(const element& e, const selector_list& selectors, const element* scope) {
+    return std::any_of(selectors.begin(), selectors.end(), [&](const auto& s) { return e.matches(*s, scope); });
 }
 
 }  // namespace
@@ -199,25 +186,28 @@ bool element::matches(const style_def& selector, const element* scope) const {
 
 element* element::select_first(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
-    selector_list list = parsed(selectors);
-    element* first = nullptr;
-    visit_matches(*root, *root, list, [&](element& e) { return first = &e, true; });
-    return first;
+    const selector_list list = parsed(selectors);
+    element_walker walk(*root);
+    element* e = walk.next();
+    while (e && !matches_any(*e, list, root)) e = walk.next();
+    return e;
 }
 
 tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
-    selector_list list = parsed(selectors);
+    const selector_list list = parsed(selectors);
     tool::array<tool::handle<element>> all;
-    visit_matches(*root, *root, list, [&](element& e) { return all.push(tool::handle<element>(&e)), false; });
+    element_walker walk(*root);
+    while (element* e = walk.next()) {
+        if (matches_any(*e, list, root)) all.push(tool::handle<element>(e));
+    }
     return all;
 }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {
-    selector_list list = parsed(selectors);
-    for (const element* e = this; e && e != stop; e = above(*e)) {
-        if (std::any_of(list.begin(), list.end(), [&](const auto& s) { return e->matches(*s, stop); }))
-            return const_cast<element*>(e);
+    const selector_list list = parsed(selectors);
+    for (const element* e = this; e && e != stop; e = e->is_document() ? nullptr : e->parent_in_view()) {
+        if (matches_any(*e, list, stop)) return const_cast<element*>(e);
     }
     return nullptr;
 }

@@ -1,3 +1,5 @@
+#include "dom/document.h"
+#include "dom/element_walker.h"
 #include "foundation/json_reader.h"
 #include "tests/dom/outline.h"
 
@@ -155,6 +157,34 @@ TEST(ElementSearch, GoesDownOrOutwards) {
     EXPECT_EQ(form.element_at(1), form.last_element());
     EXPECT_EQ(form.element_at(2), nullptr);
     EXPECT_FALSE(text(u"\u00A0").is_space());
+}
+
+TEST(ElementSearch, WalksBothWaysAndPastContent) {
+    handle<element> root = make_tree("div(a(b i) 'text' p(u(s)))");
+    auto way = [&](bool forwards, int passed_by) {
+        std::string names;
+        element_walker walk(*root, forwards);
+        while (element* e = walk.next()) {
+            names += tag::name_of_id(e->tag).c_str();
+            if (e->tag == passed_by) walk.skip_content();
+        }
+        return names;
+    };
+    EXPECT_EQ(way(true, tag::unknown), "abipus");
+    EXPECT_EQ(way(true, tag::a), "apus");
+    EXPECT_EQ(way(false, tag::unknown), "pusaib");
+    EXPECT_EQ(way(false, tag::u), "puaib");
+}
+
+TEST(ElementSearch, EndsWithThePage) {
+    handle<element> root = make_tree("div#a(iframe)");
+    handle<document> page = new document("http://h/");
+    handle<element> inner = make_tree("p#b");
+    page->append_child(inner);
+    root->first_element()->append_child(page);
+    EXPECT_EQ(root->find_by_id(u"b"), nullptr);
+    EXPECT_EQ(inner->closest(u"div"), nullptr);
+    EXPECT_EQ(inner->closest(u"html"), page.get());
 }
 
 TEST(ElementSearch, LanguageComesFromAbove) {

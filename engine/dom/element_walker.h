@@ -1,0 +1,37 @@
+// Visits the elements below a root, one step at a time.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// The tree may change between the steps, while the element returned last stays in it.
+class element_walker {
+public:
+    // In document order. Backwards, the last child comes first, but each element still before what it holds.
+    explicit element_walker(const element& root, bool forwards = true) : root_(root), forwards_(forwards) {}
+
+    element* next();  // null after the last one; a further call starts again
+    // The next step passes by what lies below the element returned last.
+    void skip_content() { enters_ = false; }
+
+private:
+    const element& root_;
+    tool::handle<element> current_;
+    bool forwards_, enters_ = true;
+};
+
+// The first element below the top that the test accepts, but for those of other pages.
+template <class Test>
+element* find_below(const element& top, Test&& test) {
+    element_walker walk(top);
+    while (element* e = walk.next()) {
+        if (e->is_document())
+            walk.skip_content();
+        else if (test(*e))
+            return e;
+    }
+    return nullptr;
+}
+
+}  // namespace html
