@@ -4,7 +4,6 @@
 #include "graphics/image_codec.h"
 #include "graphics/image_filter.h"
 
-#include <cstring>
 #include <vector>
 
 namespace gool {
@@ -31,19 +30,17 @@ uint32_t premultiplied(uint32_t pixel) {
     return alpha << 24 | red_blue | green;
 }
 
-}  // namespace
-
-pixel_store::pixel_store(size_t count)
-    : data_(static_cast<uint32_t*>(std::calloc(std::max(count, size_t(1)), sizeof(uint32_t)))) {
-    if (!data_) throw std::bad_alloc();
+tool::handle<tool::memory_blob> new_pixels(size_t count, uint32_t word = 0) {
+    tool::handle<tool::memory_blob> made = new tool::memory_blob(count * sizeof word);
+    if (word) std::ranges::fill(made->words(), word);
+    return made;
 }
 
-pixel_store::~pixel_store() { std::free(data_); }
+}  // namespace
 
 bitmap::bitmap(gool::size size, bool has_alpha, argb background)
     : serial(++last_serial), size_{std::max(size.width, 0), std::max(size.height, 0)}, has_alpha_(has_alpha) {
-    if (background != argb::none)
-        std::fill_n(get_store()->data(), count(), uint32_t(color(background).premultiplied().to_argb()));
+    if (background != argb::none) pixels_ = new_pixels(count(), uint32_t(color(background).premultiplied().to_argb()));
     link();
 }
 
@@ -86,22 +83,15 @@ void bitmap::drop_all_caches() {
     }
 }
 
-const tool::handle<pixel_store>& bitmap::get_store() const {
-    if (!pixels_) {
-        pixels_ = new pixel_store(count());
-        if (!has_alpha_) std::fill_n(pixels_->data(), count(), opaque_black);
-    }
+const tool::handle<tool::blob>& bitmap::get_store() const {
+    if (!pixels_) pixels_ = new_pixels(count(), has_alpha_ ? 0 : opaque_black);
     return pixels_;
 }
 
 uint32_t* bitmap::mutable_pixels() {
     pixels_changed();
-    if (get_store()->ref_count() > 1) {
-        tool::handle<pixel_store> own = new pixel_store(count());
-        std::copy_n(pixels_->data(), count(), own->data());
-        pixels_ = own;
-    }
-    return pixels_->data();
+    if (get_store()->ref_count() > 1 || !pixels_->is_writable()) pixels_ = pixels_->clone();
+    return reinterpret_cast<uint32_t*>(pixels_->writable_bytes().data());
 }
 
 void bitmap::pixels_changed() {
@@ -116,10 +106,13 @@ color bitmap::get_pixel(int x, int y) const {
 }
 
 bool bitmap::set_pixels(tool::slice<tool::byte> bytes) {
-    if (bytes.size() != count() * sizeof(uint32_t)) return false;
+    return bytes.size() == count() * sizeof(uint32_t) && set_pixel_store(new tool::memory_blob(bytes));
+}
+
+bool bitmap::set_pixel_store(tool::handle<tool::blob> store) {
+    if (store->bytes().size() != count() * sizeof(uint32_t)) return false;
     pixels_changed();
-    if (!pixels_ || pixels_->ref_count() > 1) pixels_ = new pixel_store(count());
-    std::memcpy(pixels_->data(), bytes.data(), bytes.size());
+    pixels_ = std::move(store);
     return true;
 }
 
@@ -190,9 +183,9 @@ void bitmap::drop_caches() {
 }
 
 void bitmap::transpose() {
-    tool::handle<pixel_store> turned = new pixel_store(count());
+    tool::handle<tool::memory_blob> turned = new_pixels(count());
     for (int y = 0; y < size_.height; ++y) {
-        uint32_t* column = turned->data() + y;
+        uint32_t* column = turned->words().data() + y;
         for (int x = 0; x < size_.width; ++x, column += size_.height) *column = row(y)[x];
     }
     pixels_changed();
@@ -234,11 +227,12 @@ void bitmap::combine_from(point to, const bitmap& source, rect from, Combine&& c
     rect area = rect::at(to, cut.size()).intersect(rect::at({}, size_));
     if (cut.is_empty() || area.is_empty()) return;
     point shift = cut.origin() - to;
-    tool::handle<pixel_store> kept = source.get_store();  // a bitmap may be its own source
+    tool::handle<tool::blob> kept = source.get_store();  // a bitmap may be its own source
+    const uint32_t* source_pixels = source.pixels().data();
     uint32_t* pixels = mutable_pixels();
     for (int y = area.top; y < area.bottom; ++y) {
         uint32_t* out = pixels + ptrdiff_t(y) * size_.width + area.left;
-        const uint32_t* in = kept->data() + ptrdiff_t(y + shift.y) * source.size_.width + area.left + shift.x;
+        const uint32_t* in = source_pixels + ptrdiff_t(y + shift.y) * source.size_.width + area.left + shift.x;
         combine(out, in, area.width());
     }
 }

@@ -1,6 +1,7 @@
 // Pictures made of pixels, which decoders fill, filters change and the drawing interface paints into.
 #pragma once
 
+#include "foundation/blob.h"
 #include "foundation/linked_list.h"
 #include "foundation/ring_buffer.h"
 #include "graphics/image.h"
@@ -9,17 +10,6 @@
 #include <memory>
 
 namespace gool {
-
-// The pixels of a bitmap and of its unchanged copies.
-class pixel_store final : public tool::resource {
-public:
-    explicit pixel_store(size_t count);  // all 0; throws std::bad_alloc
-    ~pixel_store() override;
-    uint32_t* data() const { return data_; }
-
-private:
-    uint32_t* data_;
-};
 
 // One word for each pixel, 0xAARRGGBB with colours multiplied by alpha, row after row from the top.
 // Copies share their pixels until one of them is written to.
@@ -51,15 +41,18 @@ public:
     void drop_caches() override;
     static void drop_all_caches();
 
-    const uint32_t* row(int y) const { return get_store()->data() + ptrdiff_t(y) * size_.width; }
-    tool::slice<uint32_t> pixels() const { return {get_store()->data(), count()}; }
+    const uint32_t* row(int y) const { return pixels().data() + ptrdiff_t(y) * size_.width; }
+    tool::slice<uint32_t> pixels() const {
+        return {reinterpret_cast<const uint32_t*>(get_store()->bytes().data()), count()};
+    }
     // For writing: the bitmap's own from here on, and everything derived from the old ones is dropped.
     uint32_t* mutable_pixels();
     // Straight alpha, as colours have it; no colour outside.
     color get_pixel(int x, int y) const;
     // Rows of words as above; false when the length isn't that of the bitmap.
     bool set_pixels(tool::slice<tool::byte>);
-    const tool::handle<pixel_store>& get_store() const;
+    bool set_pixel_store(tool::handle<tool::blob>);  // without copying them
+    const tool::handle<tool::blob>& get_store() const;
 
     void transpose();
     void mirror_rows();
@@ -98,7 +91,7 @@ private:
     gool::size size_;
     bool has_alpha_;
     std::atomic<int> generation_{0};
-    mutable tool::handle<pixel_store> pixels_;
+    mutable tool::handle<tool::blob> pixels_;
     std::unique_ptr<derived_copies> copies_;
 };
 

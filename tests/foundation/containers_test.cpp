@@ -2,6 +2,7 @@
 #include "foundation/dictionary.h"
 #include "foundation/linked_list.h"
 #include "foundation/ring_buffer.h"
+#include "foundation/stream.h"
 
 #include <gtest/gtest.h>
 
@@ -32,6 +33,13 @@ TEST(Array, InsertsAndRemovesAnywhere) {
     EXPECT_EQ(items.remove(1), 1);
     items.remove_range(1, 2);
     EXPECT_EQ(items, (array<int>{0, 8, 9}));
+}
+
+TEST(Array, TakesWhatIsWrittenToAStream) {
+    array<char> items;
+    mem_stream_o<char> stream(items);
+    EXPECT_TRUE(stream.write("hello") && stream.write("you"));
+    EXPECT_EQ(items.to_slice(), chars("helloyou"));
 }
 
 TEST(Dictionary, FindsItsItemsSmallAndLarge) {

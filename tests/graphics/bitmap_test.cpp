@@ -18,6 +18,20 @@ TEST(Bitmap, CopiesKeepTheirPixels) {
     EXPECT_EQ(copy->row(0)[0], red);
 }
 
+TEST(Bitmap, LeavesThePixelsOfOthersAlone) {
+    uint32_t theirs[] = {red, green};
+    int released = 0;
+    bitmap b({2, 1}, true);
+    tool::bytes data(reinterpret_cast<tool::byte*>(theirs), sizeof theirs);
+    EXPECT_FALSE(b.set_pixel_store(new tool::ext_blob(data.skip(4))));
+    EXPECT_TRUE(b.set_pixel_store(new tool::ext_blob(data, [&] { ++released; })));
+    EXPECT_EQ(b.row(0), theirs);
+    b.fill_rect({0, 0, 1, 1}, blue);
+    EXPECT_EQ(theirs[0], red);
+    EXPECT_TRUE((b.pixels() == tool::array<uint32_t>{blue, green}));
+    EXPECT_EQ(released, 1);
+}
+
 TEST(Bitmap, DerivedCopiesEndWithThePixels) {
     tool::handle<bitmap> b = stripes({red, green, blue});
     tool::handle<image> mirrored = b->mirrored(), hued = b->filtered(make_hue(30));

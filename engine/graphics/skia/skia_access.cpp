@@ -25,13 +25,13 @@ const sk_sp<SkImage>& image_of(const gool::bitmap& b) {
 
 sk_sp<SkImage> image_of(const gool::bitmap& b, const gool::rect& part) {
     SkPixmap area;
-    gool::pixel_store* store = b.get_store().get();
+    tool::blob* store = b.get_store().get();
     SkImageInfo info = info_of(b);
-    if (!SkPixmap(info, store->data(), info.minRowBytes())
+    if (!SkPixmap(info, store->bytes().data(), info.minRowBytes())
              .extractSubset(&area, SkIRect::MakeLTRB(part.left, part.top, part.right, part.bottom)))
         return nullptr;
     store->add_ref();
-    auto release = [](const void*, void* store) { static_cast<gool::pixel_store*>(store)->release(); };
+    auto release = [](const void*, void* store) { static_cast<tool::blob*>(store)->release(); };
     return SkImages::RasterFromPixmap(area, release, store);
 }
 
