@@ -27,12 +27,14 @@ public:
     }
     void add(uv_loop_t* loop) { loops_.push_back(loop); }
     void pump() {
-        std::erase_if(loops_, [](uv_loop_t* loop) {
+        // Taken out: what ends may close further dispatches, and pump.
+        for (uv_loop_t* loop : std::exchange(loops_, {})) {
             uv_run(loop, UV_RUN_NOWAIT);
-            if (uv_loop_close(loop) == UV_EBUSY) return false;
-            delete loop;
-            return true;
-        });
+            if (uv_loop_close(loop) == UV_EBUSY)
+                loops_.push_back(loop);
+            else
+                delete loop;
+        }
     }
     const std::vector<uv_loop_t*>& all() const { return loops_; }
 
@@ -43,6 +45,22 @@ private:
 thread_local closing_loops closing;
 thread_local dispatch* of_thread;
 
+// Ends the sleep of a thread. All dispatches of the thread share it, so that others reach it without looking at them.
+class wake_event {
+public:
+    wake_event() : descriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+    ~wake_event() { ::close(descriptor); }
+    void set() const {
+        uint64_t one = 1;
+        [[maybe_unused]] ssize_t written = write(descriptor, &one, sizeof one);
+    }
+    void clear() const {
+        uint64_t count;
+        [[maybe_unused]] ssize_t emptied = read(descriptor, &count, sizeof count);
+    }
+    const int descriptor;
+};
+
 }  // namespace
 
 int64_t clock_ms() {
@@ -52,13 +70,17 @@ int64_t clock_ms() {
 }
 
 struct dispatch::state {
+    struct waiter {
+        std::binary_semaphore done{0};
+        bool has_run = false;
+        struct release {
+            void operator()(waiter* w) const { w->done.release(); }
+        };
+    };
     struct posted {
         std::function<void()> call;
-        std::binary_semaphore* done = nullptr;
-        bool* has_run = nullptr;
+        std::unique_ptr<waiter, waiter::release> poster;  // goes on once this is gone, whether it has run or not
     };
-
-    dispatch& top() const { return parent ? parent->state_->top() : self; }
 
     // Every loop and every due time of this dispatch and those below.
     template <class Visit>
@@ -68,7 +90,9 @@ struct dispatch::state {
     }
 
     void run_posted();
-    bool run_timers();
+    void run_timers();
+    void run_loop();
+    void retire_loop();
     void purge_entities() {
         std::vector<handle<entity>> finished;  // destroyed after the list is whole again
         for (size_t i = 0; i < entities.size();) {
@@ -80,20 +104,12 @@ struct dispatch::state {
             }
         }
     }
-    // Answers for those whose function will never run.
-    static void drop(std::vector<posted>& queue) {
-        for (posted& p : queue) {
-            if (p.done) p.done->release();
-        }
-        queue.clear();
-    }
 
-    dispatch& self;
     timer_cb* const timers_callback;
     dispatch* parent;
     const std::thread::id thread = std::this_thread::get_id();
     std::vector<dispatch*> children;
-    const int wake_event;  // −1 below a parent, whose event wakes the thread
+    const std::shared_ptr<const wake_event> event;
 
     std::mutex lock;  // of the queue
     std::vector<posted> queue;
@@ -103,15 +119,15 @@ struct dispatch::state {
     int timer_passes = 0;  // under way
     std::vector<handle<entity>> entities;
     uv_loop_t* loop = nullptr;
+    bool is_loop_running = false;
 };
 
 dispatch::dispatch(timer_cb* callback, dispatch* parent)
-    : state_(new state{*this,
-                       callback,
+    : state_(new state{callback,
                        parent,
                        std::this_thread::get_id(),
                        {},
-                       parent ? -1 : eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)}) {
+                       parent ? parent->state_->event : std::make_shared<wake_event>()}) {
     if (parent) parent->state_->children.push_back(this);
 }
 
@@ -119,7 +135,6 @@ dispatch::~dispatch() {
     close();
     if (state_->parent) std::erase(state_->parent->state_->children, this);
     for (dispatch* child : state_->children) child->state_->parent = nullptr;
-    if (state_->wake_event >= 0) ::close(state_->wake_event);
     if (of_thread == this) of_thread = nullptr;
 }
 
@@ -130,29 +145,23 @@ handle<dispatch> dispatch::current() {
 
 bool dispatch::is_own_thread() const { return state_->thread == std::this_thread::get_id(); }
 
-void dispatch::wake() {
-    int event = state_->top().state_->wake_event;
-    uint64_t one = 1;
-    if (event >= 0) [[maybe_unused]]
-        ssize_t written = write(event, &one, sizeof one);
-}
+void dispatch::wake() { state_->event->set(); }
 
 bool dispatch::post(std::function<void()> call, bool wait) {
     if (wait && is_own_thread()) {
         call();
         return true;
     }
-    std::binary_semaphore done(0);
-    bool has_run = false;
+    state::waiter poster;
     {
         std::lock_guard guard(state_->lock);
         if (state_->closed) return false;
-        state_->queue.push_back({std::move(call), wait ? &done : nullptr, wait ? &has_run : nullptr});
+        state_->queue.push_back({std::move(call), {wait ? &poster : nullptr, {}}});
     }
     wake();
     if (!wait) return true;
-    done.acquire();
-    return has_run;
+    poster.done.acquire();
+    return poster.has_run;
 }
 
 void dispatch::state::run_posted() {
@@ -163,15 +172,14 @@ void dispatch::state::run_posted() {
     }
     for (posted& p : taken) {
         p.call();
-        if (p.has_run) *p.has_run = true;
-        if (p.done) p.done->release();
-        p.done = nullptr;
+        if (p.poster) p.poster->has_run = true;
+        p.poster.reset();
     }
 }
 
 // Timers that are started meanwhile wait for the next pass. A callback may close the dispatch, or pump it again: the
 // list stays as it is until the outermost pass ends.
-bool dispatch::state::run_timers() {
+void dispatch::state::run_timers() {
     int64_t now = clock_ms();
     ++timer_passes;
     for (size_t i = 0, count = timers.size(); i < count; ++i) {
@@ -185,19 +193,36 @@ bool dispatch::state::run_timers() {
         }
     }
     if (!--timer_passes) std::erase_if(timers, [](const auto& timer) { return timer->dead; });
-    return std::any_of(timers.begin(), timers.end(),
-                       [now](const auto& timer) { return !timer->dead && timer->due <= now; });
+}
+
+// Not when something that it calls pumps or closes the dispatch: libuv can't run a loop within itself.
+void dispatch::state::run_loop() {
+    if (!loop || std::exchange(is_loop_running, true)) return;
+    uv_run(loop, UV_RUN_NOWAIT);
+    is_loop_running = false;
+    if (closed) retire_loop();
+}
+
+void dispatch::state::retire_loop() {
+    uv_loop_t* old = std::exchange(loop, nullptr);
+    uv_walk(
+        old,
+        [](uv_handle_t* h, void*) {
+            if (!uv_is_closing(h)) uv_close(h, nullptr);
+        },
+        nullptr);
+    closing.add(old);
+    closing.pump();
 }
 
 bool dispatch::pump() {
     handle<dispatch> keep(this);
-    if (state_->wake_event >= 0) {
-        uint64_t count;
-        [[maybe_unused]] ssize_t emptied = read(state_->wake_event, &count, sizeof count);
+    if (!state_->parent) {
+        state_->event->clear();
         closing.pump();
     }
     state_->run_posted();
-    if (state_->loop) uv_run(state_->loop, UV_RUN_NOWAIT);
+    state_->run_loop();
     state_->purge_entities();
     state_->run_timers();
     for (size_t i = 0; i < state_->children.size(); ++i) handle<dispatch>(state_->children[i])->pump();
@@ -216,8 +241,9 @@ int dispatch::next_due_ms() const {
         for (const auto& timer : s.timers) {
             if (!timer->dead) soonest = std::min(soonest, std::max<int64_t>(0, timer->due - now));
         }
-        int timeout = s.loop && uv_loop_alive(s.loop) ? uv_backend_timeout(s.loop) : -1;
-        if (timeout >= 0) soonest = std::min<int64_t>(soonest, timeout);
+        if (!s.loop || !uv_loop_alive(s.loop)) return;
+        uv_update_time(s.loop);  // it stands since the loop's last run
+        if (int timeout = uv_backend_timeout(s.loop); timeout >= 0) soonest = std::min<int64_t>(soonest, timeout);
     });
     return soonest == INT32_MAX ? -1 : int(soonest);
 }
@@ -225,7 +251,7 @@ int dispatch::next_due_ms() const {
 void dispatch::wait(int milliseconds) {
     int due = next_due_ms();
     if (due >= 0 && (milliseconds < 0 || due < milliseconds)) milliseconds = due;
-    std::vector<pollfd> waited{{state_->top().state_->wake_event, POLLIN, 0}};
+    std::vector<pollfd> waited{{state_->event->descriptor, POLLIN, 0}};
     state_->each([&](const state& s) {
         if (s.loop) waited.push_back({uv_backend_fd(s.loop), POLLIN, 0});
     });
@@ -245,24 +271,14 @@ void dispatch::close() {
         state_->closed = true;
         dropped.swap(state_->queue);
     }
-    state::drop(dropped);
+    dropped.clear();
     for (size_t i = 0; i < state_->entities.size(); ++i) {
         handle<entity> e = state_->entities[i];
         if (e->is_active()) e->stop();
     }
     for (const auto& timer : state_->timers) timer->dead = true;
     if (!state_->timer_passes) state_->timers.clear();
-    if (uv_loop_t* loop = std::exchange(state_->loop, nullptr)) {
-        uv_run(loop, UV_RUN_NOWAIT);
-        uv_walk(
-            loop,
-            [](uv_handle_t* h, void*) {
-                if (!uv_is_closing(h)) uv_close(h, nullptr);
-            },
-            nullptr);
-        closing.add(loop);
-        closing.pump();
-    }
+    state_->run_loop();
     state_->purge_entities();
     // Some are still busy on other threads, and end without it.
     for (const handle<entity>& e : state_->entities) e->dispatch_ = nullptr;
@@ -288,7 +304,6 @@ timer_def_t* dispatch::start_timer(int milliseconds, int id1, int id2, int id3, 
     timer->period = milliseconds;
     timer->due = clock_ms() + milliseconds;
     timer->dead = false;
-    if (!is_own_thread()) wake();
     return timer;
 }
 
@@ -310,6 +325,12 @@ void dispatch::stop_timers_if(const std::function<bool(const timer_def_t&)>& tes
     }
 }
 
+entity* dispatch::find_entity(const std::function<bool(entity&)>& test) const {
+    const std::vector<handle<entity>>& all = state_->entities;
+    auto found = std::find_if(all.rbegin(), all.rend(), [&test](const handle<entity>& e) { return test(*e); });
+    return found == all.rend() ? nullptr : found->get();
+}
+
 uv_loop_t* dispatch::get_loop() {
     if (!state_->loop) {
         // A peer that hangs up while we write is an error of that write, not the end of the program.
@@ -329,6 +350,29 @@ uv_loop_t* entity::get_loop() {
     if (std::find(held.begin(), held.end(), this) == held.end()) held.emplace_back(this);
     dispatch_->wake();
     return dispatch_->get_loop();
+}
+
+timer::timer(dispatch* d, std::function<void()> call, int milliseconds) : resource_x(d), call_(std::move(call)) {
+    if (d->is_closed()) return;
+    uv_loop_t* loop = get_loop();
+    clock_ = new uv_timer_t;
+    uv_timer_init(loop, clock_);
+    clock_->data = this;
+    uv_update_time(loop);  // else the time since its last run would count
+    uv_timer_start(
+        clock_,
+        [](uv_timer_t* clock) {
+            handle<timer> t(static_cast<timer*>(clock->data));
+            t->stop();
+            t->call_();
+        },
+        uint64_t(milliseconds), 0);
+}
+
+void timer::stop() {
+    if (!clock_) return;
+    uv_close(reinterpret_cast<uv_handle_t*>(std::exchange(clock_, nullptr)),
+             [](uv_handle_t* closed) { delete reinterpret_cast<uv_timer_t*>(closed); });
 }
 
 }  // namespace tool::async

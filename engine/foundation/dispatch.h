@@ -8,6 +8,7 @@
 #include <memory>
 
 typedef struct uv_loop_s uv_loop_t;
+struct uv_timer_s;
 
 namespace tool::async {
 
@@ -52,6 +53,19 @@ protected:
     dispatch* dispatch_;  // null once that is closed
 };
 
+// Calls a function once, some time after it was made.
+class timer final : public resource_x<timer, entity> {
+public:
+    timer(dispatch*, std::function<void()>, int milliseconds = 5000);
+    void stop() override;
+    bool is_active() const override { return clock_; }
+    bool is_finished() const override { return !clock_; }
+
+private:
+    std::function<void()> call_;
+    uv_timer_s* clock_ = nullptr;  // freed when libuv has closed it
+};
+
 // Only `post` and `wake` may be called from any thread; the rest belongs to the thread that made the dispatch.
 class dispatch final : public resource_x<dispatch> {
 public:
@@ -81,6 +95,8 @@ public:
     bool stop_timer(int id1, int id2, int id3, const weakable* owner);
     void stop_timers_if(const std::function<bool(const timer_def_t&)>&, const weakable* owner);
 
+    // The newest that works here and passes the test; null when there is none.
+    entity* find_entity(const std::function<bool(entity&)>&) const;
     uv_loop_t* get_loop();  // made on first use
 
 private:

@@ -111,4 +111,43 @@ TEST(Dispatch, TimersFireOnceTheirTimeHasCome) {
     EXPECT_EQ(parent->next_due_ms(), -1);
 }
 
+TEST(Dispatch, AnswersPostersWhoseCallThrows) {
+    handle<dispatch> d = new dispatch;
+    bool ran = true;
+    std::thread poster([&] { ran = d->post([] { throw 1; }, true); });
+    while (d->next_due_ms()) std::this_thread::yield();
+    EXPECT_THROW(d->pump(), int);
+    poster.join();
+    EXPECT_FALSE(ran);
+}
+
+TEST(Dispatch, ClosesFromWithinItsLoop) {
+    handle<dispatch> d = new dispatch;
+    int calls = 0;
+    auto close = [&] {
+        ++calls;
+        d->pump();
+        d->close();
+    };
+    for (int i = 0; i < 2; ++i) new timer(d.get(), close, 0);
+    d->pump();
+    EXPECT_EQ(calls, 1);
+}
+
+TEST(Dispatch, CallsLater) {
+    handle<dispatch> d = new dispatch;
+    int calls = 0;
+    handle<timer> stopped = new timer(
+        d.get(), [&] { calls += 100; }, 0);
+    new timer(
+        d.get(), [&] { ++calls; }, 20);
+    stopped->stop();
+    auto is_waiting = [](entity& e) { return e.is_active(); };
+    EXPECT_TRUE(d->find_entity(is_waiting));
+    for (int64_t start = clock_ms(); calls == 0 && clock_ms() < start + 5000; d->pump()) d->wait(1000);
+    EXPECT_EQ(calls, 1);
+    EXPECT_FALSE(d->find_entity(is_waiting));
+    EXPECT_EQ(d->next_due_ms(), -1);
+}
+
 }  // namespace
