@@ -4,6 +4,7 @@
 #include "foundation/slice.h"
 
 #include <cassert>
+#include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <initializer_list>
@@ -66,7 +67,7 @@ public:
         } else {
             // Made before the old block goes: the arguments may lie in it.
             T item(std::forward<Arguments>(arguments)...);
-            grow(size() + 1);
+            grow(int64_t(size()) + 1);
             new (end()) T(std::move(item));
         }
         return block_->size++;
@@ -74,7 +75,7 @@ public:
     void push_range(slice<T> more) {
         if (more.is_empty()) return;
         assert(more.end() <= begin() || more.begin() >= end());
-        if (size() + int(more.size()) > capacity()) grow(size() + int(more.size()));
+        if (more.size() > size_t(capacity() - size())) grow(int64_t(size()) + int64_t(more.size()));
         std::uninitialized_copy(more.begin(), more.end(), end());
         block_->size += int(more.size());
     }
@@ -166,7 +167,11 @@ private:
 
     T* items() { return reinterpret_cast<T*>(block_ + 1); }
 
-    void grow(int size) { reallocate(std::max(size, block_ && capacity() ? int(int64_t(capacity()) * 3 / 2) : 2)); }
+    void grow(int64_t size) {
+        if (size > INT_MAX) throw std::bad_alloc();
+        int64_t more = capacity() ? int64_t(capacity()) * 3 / 2 : 2;
+        reallocate(int(std::clamp<int64_t>(more, size, INT_MAX)));
+    }
 
     // On failure the array stays as it was.
     void reallocate(int capacity) {

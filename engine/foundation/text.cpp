@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <cstring>
-#include <new>
 
 namespace tool {
 
@@ -41,7 +40,7 @@ bool string_t<C>::set_length(int length, bool preserve) {
         return true;
     }
     // A first text gets the room it needs; one that grows gets half as much again.
-    int capacity = data_ == empty_data() ? length : int(std::min<int64_t>(int64_t(length) * 3 / 2, INT32_MAX - 16));
+    int capacity = data_ == empty_data() ? length : int(std::min<int64_t>(int64_t(length) * 3 / 2, longest));
     take(new_block(capacity, data_->secure), length, preserve ? std::min(this->length(), length) : 0);
     return true;
 }

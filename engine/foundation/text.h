@@ -5,6 +5,7 @@
 #include "foundation/slice.h"
 
 #include <atomic>
+#include <new>
 #include <utility>
 
 namespace tool {
@@ -19,7 +20,7 @@ public:
     string_t(const C* text) : string_t(slice<C>(text)) {}
     string_t(const C* text, size_t length) : string_t(slice<C>(text, length)) {}
     string_t(size_t count, C fill) : string_t() {
-        if (set_length(int(count), false)) std::fill_n(data_->text(), count, fill);
+        if (set_length(fitting(count), false)) std::fill_n(data_->text(), count, fill);
     }
     template <class Text>
         requires(std::convertible_to<const Text&, std::basic_string_view<C>> &&
@@ -48,13 +49,13 @@ public:
     // The text may lie inside this very string.
     void assign(slice<C> text) {
         string_t old = text.data() >= begin() && text.data() <= end() ? *this : string_t();
-        if (set_length(int(text.length()), false)) std::copy(text.begin(), text.end(), data_->text());
+        if (set_length(fitting(text.length()), false)) std::copy(text.begin(), text.end(), data_->text());
     }
     void append(slice<C> text) {
         if (text.is_empty()) return;
         string_t old = text.data() >= begin() && text.data() <= end() ? *this : string_t();
         int before = length();
-        set_length(before + int(text.length()), true);
+        set_length(fitting(size_t(before) + text.length()), true);
         std::copy(text.begin(), text.end(), data_->text() + before);
     }
     string_t& operator+=(slice<C> text) {
@@ -131,6 +132,11 @@ private:
             C terminator = 0;
         } data;
         return &data.head;
+    }
+    static constexpr int longest = INT32_MAX - 16;
+    static int fitting(size_t length) {
+        if (length > size_t(longest)) throw std::bad_alloc();
+        return int(length);
     }
     static block* new_block(int capacity, bool secure);
     static void add_ref(block* data) noexcept {
