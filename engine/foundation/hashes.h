@@ -24,23 +24,12 @@ constexpr uint32_t hash_uint64(uint64_t k) {
 // Folds the next part into a hash.
 constexpr uint32_t hash_combine(uint32_t hash, uint32_t part) { return (hash << 6) + (hash >> 2) + part + 0x9E3779B9u; }
 
-// The ELF hash over the characters up to the first zero; 8-bit characters count as signed.
-template <character T>
-constexpr uint32_t hash_text(slice<T> text) {
-    uint32_t hash = 0;
-    for (T c : text) {
-        if (!c) break;
-        if constexpr (sizeof(T) == 1)
-            hash = (hash << 4) + uint32_t(int32_t(static_cast<signed char>(c)));
-        else
-            hash = (hash << 4) + c;
-        if (uint32_t top = hash & 0xF0000000u) hash ^= top >> 24;
-        hash &= 0x0FFFFFFFu;
-    }
-    return hash;
-}
+// Differs from process to process, so that nobody can prepare names that all have the same hash.
+uint32_t hash_bytes(const void* data, size_t length);
 
-// MurmurHash3, x86, 32 bits, seed 37.
-uint32_t murmur3_32(const void* data, size_t length);
+template <character T>
+uint32_t hash_text(slice<T> text) {
+    return hash_bytes(text.data(), text.length() * sizeof(T));
+}
 
 }  // namespace tool
