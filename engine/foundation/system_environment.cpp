@@ -19,8 +19,8 @@ ustring get_home_path(wchars path) {
 
 ustring get_full_path(wchars path) {
     std::error_code error;
-    std::filesystem::path full = std::filesystem::absolute(std::filesystem::path(path.view()), error);
-    return error ? ustring(path) : ustring(full.lexically_normal().u16string());
+    std::filesystem::path full = std::filesystem::absolute(utf8::from_wchars(path).view(), error);
+    return error ? ustring(path) : utf8::to_wide_string(chars(full.lexically_normal().string()));
 }
 
 ustring get_computer_name(bool with_domain) {

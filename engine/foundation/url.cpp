@@ -1,10 +1,10 @@
 #include "foundation/url.h"
 
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "platform/system_services.h"
 
-#include <filesystem>
 #include <vector>
 
 namespace tool {
@@ -275,7 +275,6 @@ string url::path_to_file_url(wchars path) {
 
 ustring url::file_url_to_path(chars text) {
     chars rest = text;
-    std::filesystem::path folder;
     if (text.starts_with("home://")) {
         rest = text.skip(7);
         while (rest.starts_with("/")) rest = rest.skip(1);
@@ -292,9 +291,25 @@ ustring url::file_url_to_path(chars text) {
         rest = text.skip(text.starts_with("file:///") && is_drive_path(text.skip(8)) ? 8 : 7);
     else
         return utf8::to_wide_string(text);
-    string path = unescape(rest);
-    if (is_drive_path(path) || path.is_empty()) return utf8::to_wide_string(path.to_slice());
-    return utf8::to_wide_string(chars(std::filesystem::absolute(path.c_str()).lexically_normal().string()));
+    ustring path = unescape_wide(rest);
+    return is_drive_path(rest) || path.is_empty() ? path : get_full_path(path);
+}
+
+string url::relative_path(chars target, chars from) {
+    std::string_view to = target, base = from;
+    size_t common = size_t(std::mismatch(to.begin(), to.end(), base.begin(), base.end()).first - to.begin());
+    auto ends_a_name = [common](std::string_view path) { return common == path.size() || path[common] == '/'; };
+    if (!ends_a_name(to) || !ends_a_name(base)) common = to.substr(0, common).rfind('/');
+    if (common == 0 || common == to.npos) return target;
+
+    auto behind = [common](std::string_view path) { return path.substr(std::min(common + 1, path.size())); };
+    to = behind(to), base = behind(base);
+    if (to.ends_with('/')) to.remove_suffix(1);
+    if (base.ends_with('/')) base.remove_suffix(1);
+    std::string out;
+    for (auto folders = std::count(base.begin(), base.end(), '/'); folders; --folders) out += "../";
+    out += to;
+    return out.empty() ? "." : out;
 }
 
 string url::escape(chars text) { return escape_but(text, "/:$-_.!*';,?&=@#%[]+", true); }

@@ -30,6 +30,8 @@ public:
     static string combine(chars base, chars relative);
     static string path_to_file_url(wchars path);
     static ustring file_url_to_path(chars url);
+    // The way from one file to another, as "../b/c.txt"; the target itself when they share no folder.
+    static string relative_path(chars target, chars from);
 
     static string escape(chars);
     static string escape(wchars);

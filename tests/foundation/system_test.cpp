@@ -68,6 +68,7 @@ TEST(SystemEnvironment, KnowsFoldersAndNames) {
     EXPECT_EQ(get_home_path(u"/a"), u"/a");
     EXPECT_TRUE(get_home_path(u"res/a.css").to_slice().ends_with(u"/bin/res/a.css"));
     EXPECT_EQ(get_full_path(u"/a/./b/../c/"), u"/a/c/");
+    EXPECT_EQ(get_full_path(u"/a/\xD800"), u"/a/\xD800") << "half a character";
     EXPECT_EQ(platform::folder_by_name("appData"), platform::folder::app_data);
     EXPECT_FALSE(platform::folder_by_name("AppData"));
     EXPECT_FALSE(get_computer_name().is_empty());

@@ -58,6 +58,14 @@ TEST(Url, Resolves) {
     for (const auto& row : rows) EXPECT_EQ(text(url::combine(row.base, row.relative)), row.expected) << row.relative;
 }
 
+TEST(Url, FindsTheWayBetweenFiles) {
+    const struct { const char *target, *from, *way; } rows[] = {
+        {"/a/b/c.txt", "/a/d/e", "../b/c.txt"}, {"/a/b/c.txt", "/a/d", "b/c.txt"}, {"/a/b/", "/a/b", "."},
+        {"/a/b/c", "/a/b", "c"}, {"/a/bc", "/a/b/x/y/", "../../bc"}, {"/x/y", "/a/b", "/x/y"}, {"x", "", "x"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(text(url::relative_path(row.target, row.from)), row.way) << row.target;
+}
+
 TEST(Url, KeepsSecretsApart) {
     url u("http://me:p%40ss@host/x");
     EXPECT_EQ(text(u.password), "p@ss");
