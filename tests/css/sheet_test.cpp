@@ -158,6 +158,15 @@ TEST(Sheets, TheBuiltInOneIsUnderstood) {
     EXPECT_NE(describe(read.bag).find("a:link{"), std::string::npos);
 }
 
+TEST(Sheets, TheOthersThatPagesCanLinkToAreUnderstood) {
+    for (const char16_t* name : {u"msgbox.css", u"window-frame.css", u"extended-chrome.css"}) {
+        sheet read(tool::utf8::to_wide_string(gool::application::instance().get_builtin_resource(name)),
+                   "fenlow:x.css");
+        EXPECT_EQ(read.heard.all, "");
+        EXPECT_NE(describe(read.bag), "");
+    }
+}
+
 TEST(Sheets, ImportsSortWhereTheyStand) {
     sheet read(
         uR"(

@@ -87,6 +87,17 @@ TEST(Requests, ComeFromArchives) {
     v->close();
 }
 
+TEST(Requests, FindTheMessageBoxWithItsSheetAndIcon) {
+    tool::handle<view> v = new view;
+    v->on_size({400, 200});
+    ASSERT_TRUE(v->load_url("fenlow:msgbox.htm"));
+    v->update();
+    element* icon = v->root()->select_first(u".icon");
+    ASSERT_TRUE(icon);
+    EXPECT_TRUE(icon->used_style(*v).background_layers.at(0).image.image());
+    v->close();
+}
+
 // Answers from a thread of its own.
 class slow_client final : public network_client {
 public:
