@@ -1,5 +1,6 @@
 // Which style an element gets, and how few elements are asked for it.
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
@@ -99,6 +100,13 @@ TEST(Cascade, ReadsAttributes) {
         tool::value read = s.get_property_value(html::css_property::id_of_name(row.property));
         EXPECT_EQ(tool::utf8::from_wchars(read.to_css_string()).view(), row.value) << row.property;
     }
+}
+
+TEST(Cascade, OnlyItsOwnSelectorsStyleGeneratedContent) {
+    laid_out_page page("<style>p > :not(i), p :first-child { z-index: 1 } p::before { content: 'x' }</style><p><b>y");
+    const element* p = page.find(u"p");
+    EXPECT_EQ(int(p->first_element()->used_style(*page.view).z_index), 1);
+    EXPECT_FALSE(p->generated()->before->used_style(*page.view).z_index.is_set());
 }
 
 // A change drops the styles that the rules say it can touch, and no others.
