@@ -44,12 +44,12 @@ void read_data_url(request& r) {
     tool::chars header, payload, rest = tool::chars(r.url).skip(5);
     if (!rest.split_at(',', header, payload)) return;
     r.mime_type = header.chop(';');
-    tool::string plain = tool::url::unescape(payload);
+    tool::string unescaped;
+    if (payload.contains('%')) payload = unescaped = tool::url::unescape(payload);
     if (header.like("*base64*"))
-        r.data = tool::base64_decode(plain);
+        r.data = tool::base64_decode(payload);
     else
-        r.data = tool::array<tool::byte>(
-            tool::bytes(reinterpret_cast<const tool::byte*>(plain.c_str()), size_t(plain.length())));
+        r.append_data({reinterpret_cast<const tool::byte*>(payload.data()), payload.length()});
 }
 
 }  // namespace
@@ -57,11 +57,12 @@ void read_data_url(request& r) {
 void set_network_client(tool::handle<network_client> client) { network() = std::move(client); }
 
 void load_resource(request& r) {
-    tool::url from(r.get_final_url());
-    if (from.scheme == "data") {
+    // These hold whole pictures, and have no parts to look at.
+    if (tool::chars(r.url).sub_range(0, 5).equals_ignore_case("data:")) {
         read_data_url(r);
         return r.succeeded();
     }
+    tool::url from(r.get_final_url());
     if (from.scheme == "fenlow") {
         tool::bytes item = application::instance().get_builtin_resource(tool::utf8::to_wide_string(from.path));
         r.data = tool::array<tool::byte>(item);
