@@ -21,7 +21,10 @@ bool view::load_url(tool::chars url, document* on_behalf_of) {
 bool view::load_markup(tool::bytes markup, tool::chars base_url) {
     tool::handle<request> r = new request(base_url, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
-    return load_document(*r);
+    if (!is_page_in_use()) return load_document(*r);
+    r->attach_to_view(*this);
+    r->succeeded();  // it comes with an update
+    return false;
 }
 
 void view::send_document_event(int code, int reason) {

@@ -58,33 +58,43 @@ void view::refresh_element(element& e, gool::rect area) {
 
 // ---- Pixels
 
+bool view::can_render() const { return root() && !is_page_in_use(); }
+
 void view::render(gool::graphics& g, gool::rect area) {
+    if (is_page_in_use()) return;
     tool::handle<view> keep(this);
     current_view_scope scope(*this);
     flush_updates();
     tool::handle<document> page = root();
     parts_->updates.dirty_area = {};
     if (!page) return;
-    tool::handle<gool::graphics> device(&g);
-    tool::auto_state drawing(parts_->current_graphics, &g);
-    tool::auto_state element(g.current_element, page.get());
-    gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
-    page->draw(*this, g, {});
+    {
+        tool::handle<gool::graphics> device(&g);
+        tool::auto_state drawing(parts_->current_graphics, &g);
+        tool::auto_state element(g.current_element, page.get());
+        gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
+        page->draw(*this, g, {});
+    }
+    page_is_free();
 }
 
 void view::render(gool::graphics& g, element& e) {
+    if (is_page_in_use()) return;
     tool::handle<view> keep(this);
     tool::handle<element> keep_element(&e);
     current_view_scope scope(*this);
     flush_updates();
     if (e.view() != this || !e.has_layout()) return;
-    tool::handle<gool::graphics> device(&g);
-    tool::auto_state drawing(parts_->current_graphics, &g);
-    e.draw(*this, g, e.position_in_view(*this));
+    {
+        tool::handle<gool::graphics> device(&g);
+        tool::auto_state drawing(parts_->current_graphics, &g);
+        e.draw(*this, g, e.position_in_view(*this));
+    }
+    page_is_free();
 }
 
 bool view::render_to_image(gool::image& picture) {
-    if (!root()) return false;
+    if (!can_render()) return false;
     on_size(picture.get_size());
     auto g = application().create_graphics_for_image(picture, gool::application::keep_pixels);
     if (g) render(*g, {});

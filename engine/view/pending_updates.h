@@ -8,6 +8,7 @@
 
 namespace html {
 
+class request;
 class view;
 
 struct content_change {
@@ -28,6 +29,7 @@ struct late_request {
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // each lost its style
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
+    tool::array<tool::handle<request>> requests;       // which came up while the page was in use
     tool::array<pending_effect> effects;
     tool::array<tool::handle<element>> transitions;  // which wait for the sizes that they lead between
     tool::dictionary<int, content_change> content;   // by the element's uid

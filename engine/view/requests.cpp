@@ -22,6 +22,20 @@ bool may_load(const document* page, const request& r) {
 // What an element shows itself; it waits for it visibly.
 bool is_content(const request& r) { return r.type == request::data_type::html || r.type == request::data_type::data; }
 
+// On the request's own loop: nothing else of the view goes on meanwhile.
+void wait_for(request& r) {
+    constexpr int longest_wait = 60'000;
+    const int64_t deadline = tool::async::clock_ms() + longest_wait;
+    while (r.get_progress() == request::progress::pending) {
+        const int64_t left = deadline - tool::async::clock_ms();
+        if (left <= 0) break;
+        r.loop->wait(int(left));
+        r.loop->pump();
+    }
+    r.loop->close();
+    if (r.get_progress() == request::progress::pending) r.failed(408);
+}
+
 }  // namespace
 
 // Whose load it delays.
@@ -31,17 +45,29 @@ document* view::page_of(const request& r) const {
 }
 
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
-    tool::handle<view> keep(this);
     r->attach_to_view(*this);
     if (synchronous) r->loop = new tool::async::dispatch;
-    document* page = page_of(*r);
-    if (page) page->request_issued(*r);
+    if (document* page = page_of(*r)) page->request_issued(*r);
+    if (!synchronous && is_page_in_use()) {
+        parts_->updates.requests.push(std::move(r));
+        return false;
+    }
+    const bool is_complete = start_request(r);
+    if (!synchronous) return is_complete;
+    wait_for(*r);
+    request_completed(*r);
+    return true;
+}
 
-    tool::handle<element> receiver = r->initiator.get() ? r->initiator.get() : page;
-    if (receiver) receiver->offer_request(*this, *r);
+// Behaviors are asked first. Answers whether it is complete.
+bool view::start_request(tool::handle<request> r) {
+    tool::handle<view> keep(this);
+    tool::handle<document> page = page_of(*r);
+    tool::handle<element> asked_by = r->initiator.get();
+    if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
-        if ((is_picture && !is_inline) || (r->initiator.get() && !may_load(page, *r)))
+        if ((is_picture && !is_inline) || (asked_by && !may_load(page.get(), *r)))
             r->failed(403);
         else if (tool::bytes item; find_in_archives(r->url, item) || (page && page->find_in_archives(r->url, item))) {
             r->data = tool::array<tool::byte>(item);
@@ -50,27 +76,13 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
             load_resource(*r);
         }
     }
-    if (!synchronous) {
-        if (r->get_progress() != request::progress::pending) return true;
-        if (element* asked_by = r->initiator.get(); asked_by && asked_by != page && is_content(*r))
-            asked_by->set_state(this, element_state::busy | element_state::incomplete);
-        parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
-        parts_->loading.push(r);
-        return false;
-    }
-
-    constexpr int longest_wait = 60'000;
-    int64_t deadline = tool::async::clock_ms() + longest_wait;
-    while (r->get_progress() == request::progress::pending) {
-        int64_t left = deadline - tool::async::clock_ms();
-        if (left <= 0) break;
-        r->loop->wait(int(left));
-        r->loop->pump();
-    }
-    r->loop->close();
-    if (r->get_progress() == request::progress::pending) r->failed(408);
-    request_completed(*r);
-    return true;
+    if (r->get_progress() != request::progress::pending) return true;
+    if (r->loop) return false;
+    if (asked_by && asked_by != page && is_content(*r))
+        asked_by->set_state(this, element_state::busy | element_state::incomplete);
+    parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
+    parts_->loading.push(r);
+    return false;
 }
 
 void view::request_completed(request& r) {

@@ -84,7 +84,6 @@ void view::mark_content_changed(element& e, int reason) {
 // ---- Mending it
 
 void view::lay_out(document& page) {
-    if (root() != &page) return;  // a behavior has loaded another one when it met its element
     tool::auto_state guard(laying_out(), true);
     for (const auto& waiting : std::exchange(parts_->updates.relayout, {})) {
         tool::handle<element> e = waiting.lock();
@@ -98,12 +97,29 @@ void view::lay_out(document& page) {
 
 bool& view::laying_out() { return parts_->laying_out; }
 
-// Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
+bool view::is_page_in_use() const { return parts_->committing || parts_->current_graphics; }
+
+// What behaviors have asked for meanwhile: layout and painting hold on to the elements that they work on.
+void view::page_is_free() {
+    if (is_page_in_use()) return;
+    if (is_closing()) return tear_down();
+    for (const tool::handle<request>& r : std::exchange(parts_->updates.requests, {})) start_request(r);
+}
+
 void view::mend_changes() {
-    pending_updates& updates = parts_->updates;
-    if (parts_->committing || !root()) return;
-    tool::auto_state guard(parts_->committing, true);
+    if (is_page_in_use() || !root()) return;
+    tool::handle<view> keep(this);
     current_view_scope scope(*this);
+    {
+        tool::auto_state guard(parts_->committing, true);
+        mend_styles_and_boxes();
+    }
+    page_is_free();
+}
+
+// Styles first, then boxes. Either may ask for more, as behaviors do when they meet their element.
+void view::mend_styles_and_boxes() {
+    pending_updates& updates = parts_->updates;
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
@@ -123,8 +139,9 @@ void view::mend_changes() {
 }
 
 void view::flush_updates() {
+    tool::handle<view> keep(this);
     mend_changes();
-    if (parts_->committing) return;
+    if (is_page_in_use()) return;
     measure_waiting_transitions();
     start_waiting_effects();
 }

@@ -82,7 +82,10 @@ void view::show_window_state() {
 bool view::is_closing() const { return parts_->closing; }
 
 void view::close() {
-    if (std::exchange(parts_->closing, true)) return;
+    if (!std::exchange(parts_->closing, true) && !is_page_in_use()) tear_down();
+}
+
+void view::tear_down() {
     tool::handle<view> keep(this);
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);

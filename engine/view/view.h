@@ -170,6 +170,7 @@ public:
     void set_parent_view(view*);
 
     // ---- view/painting.cpp
+    bool can_render() const;  // not without a document, nor from within its own layout and painting
     void render(gool::graphics&, gool::rect area);
     void render(gool::graphics&, element&);  // it alone, at its place
     gool::graphics* current_graphics() const;
@@ -222,6 +223,11 @@ private:
     void report_content_changes();
     void deliver_arrived();
     void mend_changes();
+    void mend_styles_and_boxes();
+    bool is_page_in_use() const;  // laid out or painted now
+    void page_is_free();
+    void tear_down();
+    bool start_request(tool::handle<request>);
     void lay_out(document&);
     bool is_put_off(element&, void (view::*request)(element&));
     void step_animations(element&, int64_t now);

@@ -1,6 +1,7 @@
 // What has changed in a view is gathered, and mended in one commit.
 #include "dom/document.h"
 #include "foundation/dispatch.h"
+#include "graphics/bitmap.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/scroll_context.h"
 
@@ -65,24 +66,48 @@ TEST(View, StaysWhereItIsWhenContentComes) {
     EXPECT_EQ(get_scroll_position(*page.view->root()), gool::point());
 }
 
-// Shows another page as soon as it meets its element.
-struct impatient final : tool::resource_x<impatient, ctl> {
-    tool::string name() const override { return "impatient"; }
-    bool attached(view& v, element&) override { return v.load_url("data:text/html,<p id=next>next"); }
+// Does something to the whole view when it is called at a certain place.
+struct meddler final : tool::resource_x<meddler, ctl> {
+    enum place { in_attached, in_layout, in_drawing, in_request, in_timer, place_count };
+
+    meddler() : resource_x(~0u) {}
+    tool::string name() const override { return "meddler"; }
+    bool attached(view& v, element&) override { return meddle(v, in_attached), true; }
+    void on_layout(view& v, element&, bool, int) override { meddle(v, in_layout); }
+    bool draw_content(view& v, element&, gool::graphics&, gool::point) override { return meddle(v, in_drawing), false; }
+    bool on_request(view& v, element&, request&) override { return meddle(v, in_request), false; }
+    bool on_timer(view& v, element&, int) override { return meddle(v, in_timer), true; }
+
+    static void meddle(view& v, int here) {
+        if (here == place) std::exchange(action, nullptr)(v), place = place_count;
+    }
+    static inline int place;
+    static inline std::function<void(view&)> action;
 };
-struct impatient_factory final : ctl_factory {
-    impatient_factory() : ctl_factory("impatient") {}
-    tool::handle<ctl> create(element&) override { return new impatient; }
+struct meddler_factory final : ctl_factory {
+    meddler_factory() : ctl_factory("meddler") {}
+    tool::handle<ctl> create(element&) override { return new meddler; }
 };
 
-TEST(View, TakesAnotherPageInTheMiddleOfItsWork) {
-    register_ctl_factory(new impatient_factory);
-    tests::laid_out_page page("<p id=a>first</p><p>x</p>");
-    page.find(u"#a")->set_attribute(attr::style, u"behavior: impatient", page.view.get());
-    page.view->update();
-    element* next = page.find(u"#next");
-    ASSERT_TRUE(next);
-    EXPECT_GT(next->layout().height, 0);
+TEST(View, LetsBehaviorsReplaceAndCloseItInTheMiddleOfItsWork) {
+    register_ctl_factory(new meddler_factory);
+    tool::handle<gool::bitmap> picture = new gool::bitmap({50, 50}, false);
+    auto show = [&](int place, std::function<void(view&)> action) {
+        meddler::place = place;
+        meddler::action = std::move(action);
+        tests::laid_out_page page("<div style='behavior: meddler'><b>x</b><img src='data:,'></div><p>x");
+        if (element* div = page.view->root() ? page.find(u"div") : nullptr) div->set_timer(1, 1);
+        for (int i = 0; i < 4; ++i) {
+            page.view->render_to_image(*picture);
+            page.view->dispatch().wait(i);
+            page.view->update();
+        }
+        return page.view->root() && page.find(u"#next") && page.find(u"#next")->layout().height > 0;
+    };
+    for (int place = 0; place < meddler::place_count; ++place) {
+        EXPECT_TRUE(show(place, [](view& v) { v.load_url("data:text/html,<p id=next>next"); })) << place;
+        EXPECT_FALSE(show(place, [](view& v) { v.close(); })) << place;
+    }
 }
 
 struct timer_log final : tool::resource_x<timer_log, ctl> {

@@ -45,7 +45,7 @@ public:
 
 private:
     bool draw(gool::rect area, const xskia::drawing_device::paint_function& paint) {
-        if (!this->root()) return false;
+        if (!this->can_render()) return false;
         tool::handle<view> keep(this);
         if (!device_) {
             auto context = application::instance().create_window_context(surface_kind_, pixels_);
