@@ -73,6 +73,7 @@ void document::unbind(html::view* view) {
     if (styles_) styles_->clear();
     tables_->being_evaluated.clear();
     tables_->images.clear();
+    tables_->new_images.clear();
     tables_->image_maps.clear();
     tables_->cursors.clear();
 }

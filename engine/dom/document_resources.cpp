@@ -8,10 +8,13 @@
 #include "graphics/image_filter.h"
 #include "graphics/path_image.h"
 #include "graphics/stock_image.h"
+#include "layout/layout_flow.h"
 #include "net/request.h"
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
 #include "view/view.h"
+
+#include <unordered_set>
 
 namespace html {
 
@@ -164,15 +167,61 @@ void document::purge_images() {
 
 namespace {
 
-// Who shows the image has to know that it is there.
-void tell_elements(element& top, view& v, const gool::image_ref& image) {
-    if (top.has_style()) top.image_changed(v, image);
-    for (const tool::handle<node>& child : tool::array<tool::handle<node>>(top.children())) {
-        if (element* below = child->as_element()) tell_elements(*below, v, image);
+// Looks at each element once, however many images have come.
+class image_news {
+public:
+    explicit image_news(const tool::array<tool::handle<image_rec>>& images) : all_(images) {
+        for (const tool::handle<image_rec>& record : images) {
+            records_.insert(record.get());
+            if (record->image)
+                pictures_.emplace(record->image.get(), record);
+            else
+                failed_.push(record);
+        }
     }
-}
+
+    void tell(element& top, view& v) const {
+        if (top.has_style()) tell_one(top, v);
+        for (int i = 0; i < top.child_count(); ++i) {
+            if (tool::handle<element> below = top.children()[size_t(i)]->as_element()) tell(*below, v);
+        }
+    }
+
+private:
+    void tell_one(element& e, view& v) const {
+        if (e.behaviors()) return tell_all(e, v, all_);
+        if (e.flow().code() == flow_code::image && e.has_layout()) {
+            const gool::image* picture = e.flow().get_picture(e);
+            if (!picture)
+                tell_all(e, v, failed_);
+            else if (auto found = pictures_.find(picture); found != pictures_.end())
+                return e.image_changed(v, gool::image_ref(found->second));
+        }
+        const style& s = e.used_style();
+        tell_if_new(e, v, s.list_style_image);
+        for (const auto* layers : {&s.background_layers, &s.foreground_layers}) {
+            for (const image_layer& layer : *layers) tell_if_new(e, v, layer.image);
+        }
+    }
+    void tell_if_new(element& e, view& v, const gool::image_ref& image) const {
+        if (image.is_set() && records_.contains(&image.record())) e.image_changed(v, image);
+    }
+    static void tell_all(element& e, view& v, const tool::array<tool::handle<image_rec>>& images) {
+        for (const tool::handle<image_rec>& record : images) e.image_changed(v, gool::image_ref(record));
+    }
+
+    const tool::array<tool::handle<image_rec>>& all_;
+    tool::array<tool::handle<image_rec>> failed_;
+    std::unordered_set<const image_rec*> records_;
+    std::unordered_map<const gool::image*, tool::handle<image_rec>> pictures_;
+};
 
 }  // namespace
+
+void document::tables::tell_of_images(document& page, html::view& v) {
+    const tool::array<tool::handle<image_rec>> images = std::exchange(new_images, {});
+    if (!images.is_empty()) image_news(images).tell(page, v);
+}
 
 bool document::data_arrived(html::view& v, request& r) {
     switch (r.type) {
@@ -190,10 +239,10 @@ void document::image_arrived(html::view& v, request& r) {
         if (whole_image(part->url) == r.url) filled.push(part);
     }
     tables_->image_parts.remove_if([&](const auto& part) { return filled.contains(part); });
-    for (const tool::handle<image_rec>& record : filled) {
-        fill(*record, whole);
-        tell_elements(*this, v, gool::image_ref(record));
-    }
+    for (const tool::handle<image_rec>& record : filled) fill(*record, whole);
+    if (tables_->new_images.is_empty())
+        v.post([page = tool::handle<document>(this), &v] { page->tables_->tell_of_images(*page, v); });
+    tables_->new_images.push_range(filled);
 }
 
 // ---- when all is there
@@ -227,6 +276,7 @@ void document::report_load_if_complete() {
     html::view* v = view();
     if (!v || load_reported_ || load_state != progress::loaded || is_loading()) return;
     load_reported_ = true;
+    tables_->tell_of_images(*this, *v);
     for (int code : {int(behavior_code::document_complete), int(behavior_code::image_load)}) {
         event_behavior notice(this, this, code, 1);
         notice.data = tool::value::make_utf8(url_.source);
