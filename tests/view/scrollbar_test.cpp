@@ -1,5 +1,7 @@
 #include "view/scrollbar.h"
 
+#include "tests/layout/picture.h"
+
 #include <gtest/gtest.h>
 
 namespace html {
@@ -31,6 +33,27 @@ TEST(Scrollbar, StaysAtTheEndOfContentThatGrowsThere) {
     }
     EXPECT_EQ(from_start.position(), 0);
     EXPECT_EQ(from_end.position(), 490);
+}
+
+TEST(Scrollbar, LiesThinOverTheContentAsAnIndicator) {
+    const struct {
+        const char *slider, *background;
+        uint32_t expected;
+    } rows[] = {
+        {".slider { background: blue }", "white", 0xFF0000FF},
+        {"", "white", 0xFFBFBFBF},
+        {"", "black", 0xFF808080},
+    };
+    for (const auto& row : rows) {
+        tests::picture page(
+            tool::format("<style>@set mine { .base { width: 12px; min-width: 3px } %s }</style>"
+                         "<div style='vertical-scrollbar: mine; overflow: scroll-indicator; height: 60px;"
+                         "background: %s'><p style='height: 100px'>",
+                         row.slider, row.background)
+                .c_str());
+        EXPECT_EQ(page.at(97, 5), row.expected) << row.slider << row.background;
+        EXPECT_EQ(page.at(95, 5), page.at(50, 5));
+    }
 }
 
 }  // namespace
