@@ -122,13 +122,14 @@ element* document::create_tooltip(html::view& view, tooltip kind, const tool::us
     } else {
         popup = element::create_synthetic(tag::popup);
         popup->set_owner(&owner);
-        // One is enough for an owner.
+        // One is enough for an owner. Who hears of its end may open another.
+        tool::array<tool::handle<element>> replaced;
         tables_->popups.remove_if([&](const tool::handle<element>& old) {
-            bool is_replaced =
-                !old->owner() || (old->owner() == &owner && old->get_attribute(attr::role) == u"tooltip");
-            if (is_replaced) old->unbind(&view);
-            return is_replaced;
+            if (old->owner() && (old->owner() != &owner || old->get_attribute(attr::role) != u"tooltip")) return false;
+            replaced.push(old);
+            return true;
         });
+        for (const tool::handle<element>& old : replaced) old->unbind(&view);
         tables_->popups.push(popup);
         if (kind == tooltip::of_markup) {
             tool::string markup = tool::utf8::from_wchars(text);
