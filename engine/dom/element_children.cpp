@@ -190,10 +190,13 @@ bool element::remove_child(node& child, bool forget_document, html::view* v) {
 bool element::remove(bool forget_document, html::view* v) {
     tool::handle<element> keep(this);
     if (v && is_attached()) {
-        if (forget_document)
+        if (forget_document) {
+            // By its number, too, which it loses now.
+            if (html::document* page = get_document()) page->note_detached(*this);
             unbind(v);
-        else
+        } else {
             v->element_leaving(*this, false);
+        }
     }
     if (!node::remove(forget_document, v)) return false;
     forget_owners(*this);
