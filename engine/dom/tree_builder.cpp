@@ -17,7 +17,7 @@ using tag::kind;
 // Real pages stay far below these. They keep a page from exhausting the stack and the memory.
 constexpr int greatest_depth = 512;
 constexpr int most_closed_inlines = 64;
-constexpr int most_copies = 100'000;
+constexpr int most_copied = 300'000;  // elements and their attributes, in those that go on behind a block
 constexpr int most_attributes = 1000;
 
 constexpr size_t longest_text = 32767;  // a longer one is laid out in pieces
@@ -261,7 +261,8 @@ void tree_builder::finish(element& closed) {
 void tree_builder::reopen_inlines() {
     while (!closed_inlines_.is_empty()) {
         tool::handle<element> original = closed_inlines_.pop();
-        if (outer_depth_ + open_.size() >= greatest_depth || ++copies_ > most_copies) continue;
+        if (outer_depth_ + open_.size() >= greatest_depth || copied_ > most_copied) continue;
+        copied_ += 1 + int(original->attributes().items().size());
         open(original->tag, original->attributes());
     }
 }

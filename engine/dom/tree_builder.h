@@ -61,7 +61,7 @@ private:
     int outer_depth_ = 0;                                // of what the target stands in
     tool::array<open_element> open_;                     // from the target to the innermost
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
-    int copies_ = 0;
+    int copied_ = 0;
     tool::handle<text> last_text_;  // while nothing was added behind it
 };
 

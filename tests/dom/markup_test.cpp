@@ -109,6 +109,10 @@ TEST(Markup, BoundsWhatGrowsByItself) {
 
     tool::handle<document> inlines = read(repeated("<b><i><u>", 1000) + repeated("<p>x</p></div>", 1000));
     EXPECT_LT(written(*inlines).size(), 2'000'000u);
+
+    std::string large = "<p><b";
+    for (int i = 0; i < 1000; ++i) large += " a" + std::to_string(i);
+    EXPECT_LT(written(*read(large + ">x</p>" + repeated("<p>x</p>", 2000))).size(), 3'000'000u);
 }
 
 TEST(Document, FindsElementsByIdAsTheyComeAndGo) {
