@@ -39,7 +39,11 @@ tool::value typed_value(const element& e, const attribute_item& item) {
     return parsed.is_defined() ? parsed : v;
 }
 
-bool is_option(const element& e) { return e.tag == tag::option || e.get_attribute(attr::role) == u"option"; }
+// A style may say so, too.
+bool is_option(const element& e) {
+    tool::ustring role;
+    return e.tag == tag::option || (e.resolve_attribute(attr::role, role) && role == u"option");
+}
 
 }  // namespace
 

@@ -111,13 +111,15 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
         std::string text = v.to_string_utf8().c_str();
         EXPECT_EQ(v.is_string() ? "\"" + text + "\"" : text, row.expected) << row.markup;
     }
-    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i>");
+    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i><p id=o style='attr(role):option'>text</p>");
     element &e = *page.find(u"#e"), &input = *page.find(u"#i");
     e.set_value(page.view.get(), 12);
     EXPECT_EQ(e.get_text_content(), u"12");
     EXPECT_EQ(e.child_count(), 1);
     input.set_value(page.view.get(), 12);
     EXPECT_EQ(input.get_attribute(html::attr::value), u"12");
+    page.find(u"#o")->set_value(page.view.get(), 12);
+    EXPECT_EQ(page.find(u"#o")->get_text_content(), u"text");
     const std::string markup = "<i>new</i>";
     e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
     EXPECT_TRUE(page.find(u"#e > i"));
