@@ -71,8 +71,10 @@ bool is_formatting_root(view& v, element& e) {
         return true;
     const element* container = e.layout_parent();
     if (!container) return true;
+    // A box in a line of text gets its size before its place.
+    if (!container->has_box() || container->is_text_block()) return e.has_box();
     int container_flow = container->used_style().flow.or_default();
-    return (container_flow != flow::default_ && container_flow != flow::text) || container->is_table_row();
+    return container_flow != flow::default_ || container->is_table_row();
 }
 
 namespace {
@@ -87,19 +89,10 @@ element& nearest_root(view& v, element& block) {
 }  // namespace
 
 float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root(v, block)) {
-    limits_ = {INT_MIN / 2, INT_MAX / 2};
-    // Each box on the way narrows the room to its content, and knows its place in the next.
-    for (const element* e = &block;; e = e->layout_parent()) {
-        const layout_record& l = e->layout();
-        if (e->has_box()) {
-            gool::insets inner = l.inner_insets();
-            limits_.left = std::max(limits_.left, inner.left);
-            limits_.right = std::min(limits_.right, l.width - inner.right);
-        }
-        if (e == &root_ || !e->layout_parent()) break;
-        limits_.left += l.x, limits_.right += l.x;
-        offset_.x += l.x, offset_.y += l.y;
-    }
+    for (const element* e = &block; e != &root_ && e->layout_parent(); e = e->layout_parent())
+        offset_ = offset_ + gool::point{e->layout().x, e->layout().y};
+    const gool::insets inner = block.layout().inner_insets();
+    limits_ = {offset_.x + inner.left, offset_.x + block.layout().width - inner.right};
 }
 
 float_space::band float_space::band_in_rows(int y, int height) const {

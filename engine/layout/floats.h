@@ -75,7 +75,7 @@ private:
     view& view_;
     element& root_;
     gool::point offset_;
-    band limits_;  // of the block and those around it, in the root's coordinates
+    band limits_;  // of the block's content, in the root's coordinates
 };
 
 }  // namespace layout
