@@ -1,6 +1,7 @@
 // Changes a page step by step, and compares each layout with one that is made from nothing. Prints where they differ.
 //   ninja -C build/dev layout_changes && build/dev/bin/layout_changes [FIRST_SEED LAST_SEED]
 #include "dom/document.h"
+#include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "tests/layout/laid_out_page.h"
 
@@ -83,14 +84,14 @@ bool try_changes(unsigned seed) {
         if (elements.is_empty()) break;
         const int at = int(random() % unsigned(elements.size()));
         const unsigned what = random() % (std::size(styles) + 16);
-        const std::string name(elements[at]->debug_name().view());
+        const tool::string before = tool::utf8::from_wchars(html::inner_markup(*v.root()->find_by_tag(tag::body)));
         change(v, *elements[at], what);
         const std::string changed = page.boxes(u"*", true);
         forget_layout(v);
         const std::string fresh = page.boxes(u"*", true);
         if (changed == fresh) continue;
-        std::printf("seed %u, step %d, change %u of %s:\n%s\nfrom nothing:\n%s\n", seed, step, what, name.c_str(),
-                    changed.c_str(), fresh.c_str());
+        std::printf("seed %u, step %d, change %u of element %d in\n%s\ngives\n%s\nfrom nothing:\n%s\n\n", seed, step,
+                    what, at, before.c_str(), changed.c_str(), fresh.c_str());
         return false;
     }
     return true;

@@ -25,6 +25,7 @@ block_column::block_column(view& v, element& box, gool::size room)
       floats_(v, box),
       room_(room),
       same_style_(l_.items_placed_with == &box.used_style()),
+      has_shared_height_(l_.needs_distribution || box.flow().code() != flow_code::block),
       y_(l_.inner_insets().top),
       flex_(get_inner_vertical_flex_weight(box)) {
     l_.items_placed_with = &box.used_style();
@@ -67,7 +68,7 @@ void block_column::add_in_flow(element& item) {
 
     const bool unchanged = is_unchanged(item);
     const int y_before = y_;
-    if (!unchanged || !last_is_unchanged_ || !last_) {
+    if (!unchanged || !last_is_unchanged_ || !last_ || has_shared_height_) {
         compute_vertical_insets(view_, item, {});
         child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
         child.placed.after = last_.get();
@@ -79,7 +80,7 @@ void block_column::add_in_flow(element& item) {
     int height = child.height;
     if (unchanged) {
         // Of the last height pass, it may have another height.
-        if (s.height.depends_on_context()) height = get_used_height(view_, item, room_);
+        if (s.height.depends_on_context()) child.height = height = get_used_height(view_, item, room_);
     } else {
         place_across(item);
         height = is_in_flex_mode(box_) ? get_flexible_height(view_, item, room_).wanted()
@@ -162,7 +163,7 @@ int block_column::finish() {
     l_.max_content_height = bottom + extra_;
     // Floats and lines beside them stand for good: boxes among them don't move any more.
     l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
-    if (flex_ && !l_.needs_distribution) keep_heights();
+    if ((flex_ || has_percentages_) && !l_.needs_distribution) keep_heights();
     return bottom;
 }
 

@@ -24,14 +24,15 @@ private:
     void place_across(element&);
     int cross_alignment(const element&) const;
     int tallest(element&) const;
-    void keep_heights();  // where flexible boxes get no other ones
+    void keep_heights();  // where flexible boxes and percentages get no other ones
 
     view& view_;
     element& box_;
     layout_record& l_;
     float_space floats_;
     const gool::size room_;
-    bool same_style_;  // as in the last pass
+    const bool same_style_;         // as in the last pass
+    const bool has_shared_height_;  // whose springs took the place of the items' margins and paddings then
     int y_;
     int flex_;
     int extra_ = 0;  // how much higher the items could be

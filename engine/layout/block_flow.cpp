@@ -36,12 +36,6 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
 
 namespace {
 
-// The height that percentages of the items refer to while the box is measured: only one that the style fixes.
-int definite_height(view& v, const element& box) {
-    const size_v& height = box.used_style().height;
-    return height.is_definite_length() ? to_pixels(v, box, height, axis::vertical, 0) : 0;
-}
-
 int line_height(view& v, const element& e) {
     const gool::font::metrics& m = v.get_font(e.used_style()).get_metrics();
     return int(std::ceil(m.ascent + m.descent));
@@ -51,15 +45,13 @@ int line_height(view& v, const element& e) {
 
 int block_flow::layout_width(view& v, element& box, int) const {
     layout_record& l = box.layout();
-    l.needs_distribution = false;
     if (box.tag == tag::br) return l.min_content_height = l.max_content_height = line_height(v, box);
     if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, box);
 
     int width = get_client_box(v, box).width();
     if (box.used_style().is_scrollable_x()) width = std::max(width, gool::or_zero(l.min_content_width));
     gool::insets inner = l.inner_insets();
-    int height = std::max(0, definite_height(v, box) - inner.vertical());
-    block_column column(v, box, {width - inner.horizontal(), height});
+    block_column column(v, box, {width - inner.horizontal(), get_fixed_height(v, box)});
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
         column.add(*item);

@@ -22,6 +22,12 @@ tool::array<tool::handle<node>> content_of(const element& e) {
     return all;
 }
 
+void take_over(element& container, element& box) {
+    if (box.layout_parent() == &container) return;
+    box.set_owner(box.parent() == &container ? nullptr : &container);
+    if (box.has_box()) box.layout().placed = {};
+}
+
 }  // namespace layout
 
 void layout_builder::build() {
@@ -140,11 +146,7 @@ bool layout_builder::joins_run(node& n, bool with_inline_elements) {
 
 void layout_builder::append_elements(const tool::array<tool::handle<node>>& nodes) {
     for (const tool::handle<node>& n : nodes) {
-        element* e = n->as_element();
-        if (!e) continue;
-        // A row that somebody has asked for its layout before there was a group around it.
-        if (e->has_layout() && element_.is_table_body() && !e->is_table_row()) e->drop_layout(&view_);
-        append_item(tool::handle<element>(e));
+        if (element* e = n->as_element()) append_item(tool::handle<element>(e));
     }
 }
 
@@ -189,6 +191,13 @@ tool::handle<element> layout_builder::wrap(int tag, element& owner, const tool::
 
 void layout_builder::append_item(tool::handle<element> item) {
     layout_record& l = element_.layout();
+    layout::take_over(element_, *item);
+    item->used_style(view_);
+    // What a part of a table is depends on where it stands.
+    if (item->has_layout() && layout::is_table_part(*item)) {
+        for (const tool::handle<element>& inner : item->layout().items) inner->layout().placed = {};
+        item->drop_layout(&view_);
+    }
     item->ensure_layout(view_);
     if (!item->has_box()) return;
     item->layout().item_index = l.items.size();
@@ -201,16 +210,13 @@ void layout_builder::release_items(layout_record& l) {
         there.item_index = -1;
         // Its margins may not count in another kind of container, as those of cells don't.
         there.outer_min_width = there.outer_max_width = gool::unset_int;
-        // What a part of a table is depends on where it stands.
-        if (layout::is_table_part(*item)) {
-            for (const tool::handle<element>& inner : there.items) inner->layout().placed = {};
-            item->drop_layout();
-        }
         if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;
         child_list nodes;
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {
-            if (n->owner() == item.get()) n->set_owner(nullptr);
+            if (n->owner() != item.get()) continue;
+            n->set_owner(nullptr);
+            if (element* e = n->as_element(); e && e->has_box()) e->layout().placed = {};
         }
     }
 }

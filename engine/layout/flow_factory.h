@@ -9,6 +9,8 @@ namespace layout {
 
 // The nodes that are laid out for an element: ::before, its children or the text in their place, ::after.
 tool::array<tool::handle<node>> content_of(const element&);
+// The container lays out a box that may stand deeper in the tree, or may have been another one's before.
+void take_over(element& container, element& box);
 
 }  // namespace layout
 

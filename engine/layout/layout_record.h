@@ -60,7 +60,7 @@ public:
     bool needs_distribution = false;
 
     // What its container has placed it by, and need not do again while that is the same.
-    struct {
+    struct placement {
         gool::size room = {-1, -1};
         const element* after = nullptr;  // its neighbour then; only compared
         int space_before = 0;

@@ -272,6 +272,12 @@ gool::size get_client_size(const element& e) {
     return {l.width - taken.horizontal(), l.height - taken.vertical()};
 }
 
+int get_fixed_height(view& v, const element& e) {
+    const size_v& height = e.used_style().height;
+    if (!height.is_definite_length()) return 0;
+    return std::max(0, to_pixels(v, e, height, down, 0) - e.layout().inner_insets().vertical());
+}
+
 gool::size get_container_size(view& v, const element& e) {
     const element* container = e.is_view_root() ? nullptr : e.layout_parent();
     return container ? get_client_size(*container) : v.client_size();

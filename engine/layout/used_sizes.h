@@ -66,6 +66,9 @@ void compute_child_width(view&, element& container, element& child, int given_wi
 
 // The content box without what lies inside the declared size: where children go.
 gool::size get_client_size(const element&);
+// The height that percentages of the content refer to while the element is measured: the one that its style fixes, or
+// 0.
+int get_fixed_height(view&, const element&);
 // The size that percentages of an element refer to: its container's, or the view's.
 gool::size get_container_size(view&, const element&);
 // Whether nothing that happens inside can change the element's own box, so that a new layout begins there.

@@ -88,7 +88,7 @@ public:
         const kept_results::result* known = may_keep && l_.kept ? l_.kept->find(box_width) : nullptr;
         if (l_.kept || surroundings) kept().surroundings = surroundings;
         l_.last_pass = pass_scope::current();
-        if (is_root_ && l_.floats) l_.floats->clear();
+        if (l_.floats) l_.floats->clear();
         if (known) return put_back(kept_results::result(*known));
 
         size_t floats_before = shared_floats() ? shared_floats()->floats().size() : 0;
@@ -153,7 +153,7 @@ private:
         for (const tool::handle<element>& item : l_.items) {
             const layout_record& c = item->layout();
             r.places.push_back({c.x, c.y, c.width, c.height, c.margins, c.border_widths, c.padding,
-                                c.inner_border_widths, c.inner_padding});
+                                c.inner_border_widths, c.inner_padding, c.placed});
         }
         kept().keep(std::move(r));
     }
@@ -173,6 +173,7 @@ private:
             if (item->is_out_of_flow(view_)) continue;
             c.margins = place.margins, c.border_widths = place.border_widths, c.padding = place.padding;
             c.inner_border_widths = place.inner_border_widths, c.inner_padding = place.inner_padding;
+            c.placed = place.placed;
             item->set_width(view_, place.width);
             item->set_height(view_, place.height);
             if (item->float_side(view_)) float_space(view_, element_).put(*item);

@@ -14,6 +14,7 @@ public:
     struct child_place {
         int x, y, width, height;
         gool::insets margins, border_widths, padding, inner_border_widths, inner_padding;
+        layout_record::placement placed;
     };
     struct result {
         int box_width = 0;

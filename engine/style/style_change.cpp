@@ -28,6 +28,7 @@ bool arrangement_differs(const style& a, const style& b) {
              equal(a.vertical_align, b.vertical_align) && equal(a.content_vertical_align, b.content_vertical_align) &&
              equal(a.horizontal_align, b.horizontal_align) && equal(a.content_horizontal_align, b.content_horizontal_align) &&
              equal(a.align_items, b.align_items) && equal(a.justify_items, b.justify_items) && equal(a.flex, b.flex) &&
+             equal(a.flex_wrap, b.flex_wrap) && equal(a.flex_direction, b.flex_direction) &&
              equal(a.grid, b.grid) && equal(a.clear, b.clear) && equal(a.baseline_shift, b.baseline_shift) &&
              equal(a.border_collapse, b.border_collapse) && equal(a.word_wrap, b.word_wrap) &&
              equal(a.word_break, b.word_break) && equal(a.tab_size, b.tab_size) && equal(a.text_overflow, b.text_overflow) &&

@@ -43,6 +43,32 @@ TEST(LayoutChanges, LeaveNothingBehind) {
     }
 }
 
+TEST(LayoutChanges, DoNotDependOnWhatWas) {
+    const struct {
+        const char *markup, *before, *after;
+    } rows[] = {
+        {"<div id=e><p>a</p><p style='height:90px'>b</div>", "display:flex", "flow:horizontal"},
+        {"<div style='flow:vertical-wrap'><p id=e>six more words</p><div><p>seven eight</div></div>", "",
+         "height:40px"},
+        {"<ul id=e><li style='float:right;width:60px'>a</ul>b", "display:table", "clear:both"},
+        {"<div id=e><p>seven eight</p>nine</div>b", "overflow:auto;height:50px", "width:80px"},
+        {"<div style='height:50%'>a</div><div id=e>b</div>c", "", "float:right"},
+        {"<p id=e>a <b><i style='display:block'>b</i> c</b>", "", "flow:vertical"},
+        {"a <span><i id=e>b</i></span>", "display:block", "display:block;height:50%"},
+    };
+    for (const auto& row : rows) {
+        auto styled = [&row](const char* style) {
+            std::string page = row.markup;
+            return page.insert(page.find("id=e") + 4, std::string(" style='") + style + "'");
+        };
+        laid_out_page page(styled(row.before)), fresh(styled(row.after));
+        page.boxes(u"*");
+        page.find(u"#e")->set_attribute(html::attr::style, tool::utf8::to_wide_string(tool::chars(row.after)),
+                                        page.view.get());
+        EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true)) << row.markup;
+    }
+}
+
 TEST(LayoutChanges, TakeFloatsAlongToAnotherRoot) {
     const std::string after =
         "<ul style='display:inline-block'><li style='float:right;width:60px'>a<li>b</ul><p id=p>c";

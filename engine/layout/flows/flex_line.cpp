@@ -16,15 +16,20 @@ namespace {
 
 constexpr int unlimited = INT32_MAX / 4;
 
+// Percentages are left to the content while the row has no width yet.
+bool has_own_width(const style& s, int room) {
+    return !s.width.is_undefined_or_auto() && (room || !s.width.is_percent());
+}
+
 int natural_width(view& v, element& box, const size_v& basis, int room) {
     const style& s = box.used_style();
     if (!basis.is_undefined_or_auto())
         return basis.is(length_keyword::min_content)   ? get_min_content_width(v, box)
                : basis.is(length_keyword::max_content) ? get_max_content_width(v, box)
                                                        : to_pixels(v, box, basis, axis::horizontal, room);
-    if (!s.width.is_undefined_or_auto()) return get_declared_width(v, box);
+    if (has_own_width(s, room)) return get_declared_width(v, box);
     const int own = get_behavior_size(v, box, axis::horizontal);
-    return gool::is_set(own) ? own : get_max_content_width(v, box);
+    return is_set(own) ? own : get_max_content_width(v, box);
 }
 
 int natural_height(view& v, element& box, const size_v& basis, int room) {
@@ -59,7 +64,7 @@ flex_box make_flex_box(view& v, element& box, axis a, int basis, int content, in
 flex_box get_flexible_width(view& v, element& box, int room) {
     const style& s = box.used_style();
     int content = get_min_content_width(v, box);
-    if (!s.width.is_undefined_or_auto() && !s.width.is_flex()) content = std::min(content, get_declared_width(v, box));
+    if (has_own_width(s, room) && !s.width.is_flex()) content = std::min(content, get_declared_width(v, box));
     const int basis = natural_width(v, box, flex_factors::of(s.flex).basis, room);
     return make_flex_box(v, box, axis::horizontal, basis, content, room);
 }

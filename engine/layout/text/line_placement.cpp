@@ -16,7 +16,9 @@ gool::insets outside_of(const element& e) { return e.layout().outer_insets() + e
 
 void lay_out_object(view& v, element& block, element& e) {
     e.ensure_layout(v);
-    const gool::size room = layout::get_client_size(block);
+    // An anonymous block has no height of its own.
+    const element& around = block.is_synthetic() && !block.pseudo_kind() && block.layout_parent() ? *block.layout_parent() : block;
+    const gool::size room = {layout::get_client_size(block).width, layout::get_fixed_height(v, around)};
     layout::compute_child_width(v, block, e, gool::unset_int, room);
     e.set_width(v, e.layout().width);
     e.set_height(v, layout::get_used_height(v, e, room));

@@ -114,7 +114,7 @@ private:
     void add_object(element& e, element& around) {
         inline_object o{&e, &around, e.float_side(view_) != 0};
         // Nested ones too have their room from the block, not from the inline elements around them.
-        if (e.parent() != &block_) e.set_owner(&block_);
+        layout::take_over(block_, e);
         if (o.floats) {
             o.height = 1;
         } else {
