@@ -42,7 +42,7 @@ void Shape(benchmark::State& state) {
     paragraph p(state.range(0));
     for (auto _ : state) {
         html::ensure_text(*p.view, *p.block)->paragraph.reset();
-        html::ensure_text(*p.view, *p.block)->paragraph->min_content_width();
+        html::ensure_text(*p.view, *p.block);
     }
 }
 BENCHMARK(Shape)->Arg(7000)->Arg(30'000)->Name("Text/shape")->Unit(benchmark::kMillisecond);

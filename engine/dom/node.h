@@ -113,6 +113,7 @@ public:
     bookmark position_in_parent(bool after) const;
 
     // Marks of single characters.
+    virtual bool has_marks() const { return false; }
     virtual mark_set get_marks(int) const { return {}; }
     virtual bool set_marks(html::view*, int, mark_set) { return false; }
 
@@ -175,6 +176,7 @@ public:
     void clamp_position(bookmark&) const override;
     void normalize_position(bookmark&) const override;
 
+    bool has_marks() const override { return !marks_.is_empty(); }
     mark_set get_marks(int) const override;
     bool set_marks(html::view*, int, mark_set) override;
 

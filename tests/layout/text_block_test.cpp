@@ -107,8 +107,9 @@ TEST(TextBlock, AreShapedOnce) {
 TEST(TextBlock, FindAGlyphForEveryScript) {
     // Latin, Greek, Cyrillic, Arabic, Hebrew, Devanagari, Thai, Chinese, Japanese, Korean, emoji.
     tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
-    auto& paragraph = text_of(page).paragraph->paragraph();
-    EXPECT_EQ(paragraph.unresolvedGlyphs(), 0);
+    const html::text_flow& text = text_of(page);
+    const html::glyph_lines glyphs(*page.view, *page.find(u".t"), text, {}, 0, text.characters.length(), false);
+    EXPECT_EQ(glyphs.paragraph().unresolvedGlyphs(), 0);
 }
 
 TEST(TextLayout, LooksLikeTextInItsParent) {

@@ -22,8 +22,8 @@ bool get_text_caret(view& v, element& block, const bookmark& at, caret_info& out
     const text_places places(v, block);
     if (places.is_none()) return false;
     const text_places::edge edge = places.edge_of(at);
-    shaped_text::glyph_box glyph;
-    if (!places.text().glyph_at(edge.unit, glyph)) return false;
+    glyph_box glyph;
+    if (!places.text().glyph_at(v, edge.unit, glyph)) return false;
     out.glyph_box = to_rect(glyph.box);
     const bool at_right = glyph.is_rtl != edge.is_behind;
     out.x1 = at_right ? out.glyph_box.right - 1 : out.glyph_box.left;
@@ -51,7 +51,7 @@ tool::array<gool::rect> get_range_boxes(view& v, element& block, const bookmark&
     if (places.is_none()) return boxes;
     const int start = places.of(from), end = places.of(to);
     if (start >= end) return boxes;
-    for (const skia::textlayout::TextBox& box : places.text().range_boxes(start, end)) boxes.push(to_rect(box.rect));
+    for (const SkRect& box : places.text().range_boxes(v, start, end)) boxes.push(to_rect(box));
     return boxes;
 }
 

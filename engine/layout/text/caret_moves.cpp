@@ -145,8 +145,8 @@ private:
             case caret_move::paragraph_end: place = places.last(); break;
             case caret_move::line_start:
             case caret_move::line_end: {
-                shaped_text::glyph_box glyph;
-                if (!places.text().glyph_at(places.edge_of(at).unit, glyph)) return false;
+                glyph_box glyph;
+                if (!places.text().glyph_at(view_, places.edge_of(at).unit, glyph)) return false;
                 const placed_line& line = places.text().lines().at(glyph.line);
                 ends_line = how == caret_move::line_end;
                 place = ends_line ? line.end : line.start;

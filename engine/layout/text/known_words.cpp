@@ -41,6 +41,10 @@ private:
     float width_ = 0;
 };
 
+uint16_t units_in(std::string_view bytes) {
+    return uint16_t(std::count_if(bytes.begin(), bytes.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
 }  // namespace
 
 int known_words::number_of(const SkFont& font) {
@@ -49,13 +53,13 @@ int known_words::number_of(const SkFont& font) {
     return int(at - fonts_.begin());
 }
 
-const known_words::word& known_words::find(int font, std::string_view text) {
+const known_words::word& known_words::find(int font, std::u16string_view text) {
     if (count_ * 2 >= table_.size()) grow();
-    const size_t hash = (std::hash<std::string_view>()(text) + size_t(font) * 0x9E3779B97F4A7C15u) | 1;
+    const size_t hash = (std::hash<std::u16string_view>()(text) + size_t(font) * 0x9E3779B97F4A7C15u) | 1;
     const size_t mask = table_.size() - 1;
     for (size_t i = hash >> 7 & mask;; i = (i + 1) & mask) {
         word& w = table_[i];
-        if (w.hash == hash && w.font == font && text == std::string_view(texts_.data() + w.text_start, w.length))
+        if (w.hash == hash && w.font == font && text == std::u16string_view(texts_.data() + w.text_start, w.length))
             return w;
         if (w.hash) continue;
         w.hash = hash, w.font = font;
@@ -76,19 +80,24 @@ void known_words::grow() {
     }
 }
 
-float known_words::shape(const SkFont& font, std::string_view text) {
+float known_words::shape(const SkFont& font, std::u16string_view units) {
+    const SkString text = SkUnicode::convertUtf16ToUtf8(units.data(), int(units.size()));
     if (!shaper_) shaper_ = SkShapers::HB::ShapeDontWrapOrReorder(xskia::unicode_service(), SkFontMgr::RefEmpty());
     SkShaper::TrivialFontRunIterator fonts(font, text.size());
     SkShaper::TrivialBiDiRunIterator directions(0, text.size());
     SkShaper::TrivialLanguageRunIterator languages("", text.size());
-    auto scripts = SkShapers::HB::ScriptRunIterator(text.data(), text.size());
+    auto scripts = SkShapers::HB::ScriptRunIterator(text.c_str(), text.size());
+    const size_t first = glyphs_.size();
     collector glyphs(glyphs_);
-    shaper_->shape(text.data(), text.size(), fonts, directions, *scripts, languages, nullptr, 0,
+    shaper_->shape(text.c_str(), text.size(), fonts, directions, *scripts, languages, nullptr, 0,
                    std::numeric_limits<float>::max(), &glyphs);
+    if (text.size() != units.size()) {
+        for (size_t g = first; g < glyphs_.size(); ++g) glyphs_[g].unit = units_in({text.c_str(), glyphs_[g].unit});
+    }
     return glyphs.width();
 }
 
-void known_words::add(word& w, std::string_view text) {
+void known_words::add(word& w, std::u16string_view text) {
     w.text_start = unsigned(texts_.size());
     w.length = uint16_t(text.size());
     texts_.insert(texts_.end(), text.begin(), text.end());
@@ -97,20 +106,20 @@ void known_words::add(word& w, std::string_view text) {
 
     const SkFont& font = fonts_[size_t(w.font)];
     w.width = shape(font, text);
-    if (const size_t space = text.find(' '); space != text.npos && text.size() > 1) {
+    if (const size_t space = text.find(u' '); space != text.npos && text.size() > 1) {
         w.width -= shape(font, text.substr(0, space)) + shape(font, text.substr(space + 1));
         glyphs_.resize(first);
         glyphs_.push_back({font.unicharToGlyph(' '), 0, {0, 0}, {0, 0}});
     }
     w.glyph_count = uint16_t(glyphs_.size() - first);
     // A line break needs no glyph.
-    w.is_complete = text == "\n" ||
+    w.is_complete = text == u"\n" ||
                     std::all_of(glyphs_.begin() + long(first), glyphs_.end(), [](const glyph& g) { return g.id != 0; });
 }
 
-void known_words::forget_if_many() {
+bool known_words::has_many() const {
     constexpr size_t most_glyphs = 1'000'000;
-    if (glyphs_.size() > most_glyphs) forget();
+    return glyphs_.size() > most_glyphs;
 }
 
 void known_words::forget() {

@@ -15,7 +15,7 @@ class known_words {
 public:
     struct glyph {
         SkGlyphID id;
-        uint16_t byte;  // of the word, where its character begins
+        uint16_t unit;  // of the word, where its character begins
         SkPoint at, offset;
     };
     struct word {
@@ -29,26 +29,24 @@ public:
 
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&);
+    const SkFont& font(int number) const { return fonts_[size_t(number)]; }
     // A space is asked for with the letters beside it, "r V", since some pairs stand closer; it is one glyph then.
-    const word& find(int font, std::string_view text);
+    const word& find(int font, std::u16string_view text);
     const glyph* glyphs_of(const word& w) const { return glyphs_.data() + w.first_glyph; }
 
-    bool has_fonts() const { return !fonts_.empty(); }
-
-    // Only between paragraphs: words and font numbers are void afterwards.
-    void forget_if_many();
-    void forget();
+    bool has_many() const;
+    void forget();  // font numbers too
 
 private:
     void grow();
-    void add(word&, std::string_view text);
-    float shape(const SkFont&, std::string_view text);  // appends the glyphs and answers the width
+    void add(word&, std::u16string_view text);
+    float shape(const SkFont&, std::u16string_view text);  // appends the glyphs and answers the width
 
     std::vector<SkFont> fonts_;
     std::vector<word> table_;  // open addressing; its size is a power of two
     size_t count_ = 0;
     std::vector<glyph> glyphs_;
-    std::vector<char> texts_;
+    std::vector<char16_t> texts_;
     std::unique_ptr<SkShaper> shaper_;
 };
 

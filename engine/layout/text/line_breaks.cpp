@@ -6,10 +6,28 @@ namespace html {
 
 namespace {
 
-// As the line breaking algorithm of Unicode sorts the characters of ASCII.
-enum kind : uint8_t { other, letter, digit, space, line_end, quote, infix, exclamation, opening, closing, hyphen };
+// As the line breaking algorithm of Unicode sorts characters.
+enum kind : uint8_t {
+    other,
+    letter,
+    digit,
+    space,
+    line_end,
+    quote,
+    opening_quote,
+    closing_quote,
+    infix,
+    exclamation,
+    opening,
+    closing,
+    hyphen,
+    dash,
+    long_dash,
+    dots,
+    glue
+};
 
-constexpr std::array<kind, 128> kinds = [] {
+constexpr std::array<kind, 128> ascii_kinds = [] {
     std::array<kind, 128> k{};
     for (char c = 'a'; c <= 'z'; ++c) k[size_t(c)] = k[size_t(c - 'a' + 'A')] = letter;
     for (char c : {'_', '=', '<', '>', '*', '&', '#', '@', '^', '`', '~'}) k[size_t(c)] = letter;
@@ -21,19 +39,60 @@ constexpr std::array<kind, 128> kinds = [] {
     return k;
 }();
 
+kind kind_of(char16_t c) {
+    if (c < ascii_kinds.size()) return ascii_kinds[c];
+    const bool is_latin = c >= 0xC0 && c < 0x250 && c != 0xD7 && c != 0xF7;
+    if (is_latin || (c >= 0x388 && c < 0x3F6) || (c >= 0x400 && c < 0x482) || (c >= 0x48A && c < 0x530)) return letter;
+    switch (c) {
+        case 0xA0: return glue;
+        case 0xA9:
+        case 0xAE:
+        case 0x2022: return letter;
+        case 0x2013: return dash;
+        case 0x2014: return long_dash;
+        case 0x2018:
+        case 0x201C: return opening_quote;
+        case 0x2019:
+        case 0x201D: return closing_quote;
+        case 0x2026: return dots;
+        default: return other;
+    }
+}
+
 enum class answer { joined, may_break, ask };
 
 answer between(kind earlier, kind before, kind after) {
     const bool in_word = after == letter || after == digit;
-    if (after == quote || after == infix || after == exclamation || after == closing || after == hyphen)
-        return answer::joined;
+    if (before == glue) return answer::joined;
+    switch (after) {
+        case glue: return before == hyphen || before == dash ? answer::ask : answer::joined;
+        case quote:
+        case opening_quote:
+        case closing_quote:
+        case infix:
+        case exclamation:
+        case closing:
+        case hyphen:
+        case dash:
+        case dots: return answer::joined;
+        case long_dash:
+            return before == letter || before == digit          ? answer::may_break
+                   : before == quote || before == closing_quote ? answer::joined
+                                                                : answer::ask;
+        default: break;
+    }
     switch (before) {
         case letter:
         case digit:
         case quote:
+        case opening_quote:
+        case closing_quote:
         case opening: return answer::joined;
         case infix:
         case closing: return in_word ? answer::joined : answer::ask;
+        case dash:
+        case long_dash:
+        case dots: return in_word ? answer::may_break : answer::ask;
         case hyphen:
             if (after == digit) return answer::joined;
             if (after != letter) return answer::ask;
@@ -46,39 +105,32 @@ answer between(kind earlier, kind before, kind after) {
 }
 
 answer across_spaces(kind before, kind after) {
-    const bool clings = after == infix || after == exclamation || after == closing;
-    return before == opening || (before == quote && after == opening) || clings ? answer::ask : answer::may_break;
+    const bool clings = after == infix || after == exclamation || after == closing || after == closing_quote;
+    const bool holds = before == opening || before == opening_quote || (before == long_dash && after == long_dash);
+    const bool is_quoted = (before == quote || before == closing_quote) && after == opening;
+    return holds || is_quoted || clings ? answer::ask : answer::may_break;
 }
 
 }  // namespace
 
-bool find_simple_line_breaks(std::string_view text, skia_private::TArray<SkUnicode::CodeUnitFlags, true>& flags) {
-    using flag = SkUnicode::CodeUnitFlags;
-    flags.clear();
-    flags.push_back_n(int(text.size()) + 1, flag::kGraphemeStart);
-    auto add = [&](size_t at, int bits) { flags[int(at)] = flag(flags[int(at)] | bits); };
+bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places) {
+    places.clear();
     kind earlier = line_end, before = line_end, last_seen = line_end;
     for (size_t i = 0; i < text.size(); ++i) {
-        const unsigned char c = static_cast<unsigned char>(text[i]);
-        const kind k = c < 0x80 ? kinds[c] : other;
+        const kind k = kind_of(text[i]);
         if (k == other) return false;
-        if (k == space || k == line_end) add(i, flag::kPartOfIntraWordBreak | flag::kPartOfWhiteSpaceBreak);
-        if (k == line_end) add(i, flag::kControl);
-
         if (before == line_end) {
-            add(i, i ? flag::kHardLineBreakBefore | flag::kSoftLineBreakBefore : flag::kSoftLineBreakBefore);
+            if (i) places.push_back(int(i));
             last_seen = line_end;
         } else if (k != space && k != line_end) {
             const answer a = before == space ? across_spaces(last_seen, k) : between(earlier, before, k);
             if (a == answer::ask) return false;
-            if (a == answer::may_break) add(i, flag::kSoftLineBreakBefore);
+            if (a == answer::may_break) places.push_back(int(i));
         }
         if (k != space) last_seen = k;
         earlier = before;
         before = k;
     }
-    add(text.size(), flag::kSoftLineBreakBefore);
-    if (before == line_end && !text.empty()) add(text.size(), flag::kHardLineBreakBefore);
     return true;
 }
 

@@ -84,9 +84,9 @@ private:
 void place_positioned(view& v, const text_flow& flow) {
     for (const text_flow::out_of_line& item : flow.positioned) {
         gool::point at;
-        shaped_text::glyph_box glyph;
+        glyph_box glyph;
         const int length = flow.characters.length();
-        if (length && flow.paragraph->glyph_at(std::min(item.position, length - 1), glyph)) {
+        if (length && flow.paragraph->glyph_at(v, std::min(item.position, length - 1), glyph)) {
             float x = (item.position < length) != glyph.is_rtl ? glyph.box.left() : glyph.box.right();
             at = {int(x), int(flow.paragraph->lines().at(glyph.line).y)};
         }
@@ -110,7 +110,7 @@ int place_lines(view& v, element& block, text_flow& flow) {
 
     const line_rules rules = make_line_rules(v, block);
     float_guide guide(v, block, rules);
-    const float bottom = text.place_lines(guide, rules);
+    const float bottom = text.place_lines(v, guide, rules);
 
     for (const inline_object& o : text.objects()) {
         if (o.floats) continue;

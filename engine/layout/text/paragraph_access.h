@@ -27,23 +27,33 @@ struct run_level {
 auto bidi_level(const skia::textlayout::Run& run);
 template struct run_level<&skia::textlayout::Run::fBidiLevel>;
 
+template <auto Member>
+struct run_placeholder {
+    friend size_t& placeholder_of(skia::textlayout::Run& run) { return run.*Member; }
+};
+size_t& placeholder_of(skia::textlayout::Run& run);
+template struct run_placeholder<&skia::textlayout::Run::fPlaceholderIndex>;
+
 // What the text is cut into before it is shaped, and what shaping fills in beside the runs.
-template <auto Flags, auto Directions, auto Runs, auto Clusters, auto ClusterOfByte>
+template <auto Flags, auto Directions, auto Runs, auto Clusters, auto ClusterOfByte, auto ByteOfUnit>
 struct shaping_state {
     friend auto& code_unit_flags(skia::textlayout::ParagraphImpl& p) { return p.*Flags; }
     friend auto& directions(skia::textlayout::ParagraphImpl& p) { return p.*Directions; }
     friend auto& runs(skia::textlayout::ParagraphImpl& p) { return p.*Runs; }
     friend auto& clusters(skia::textlayout::ParagraphImpl& p) { return p.*Clusters; }
     friend auto& cluster_of_byte(skia::textlayout::ParagraphImpl& p) { return p.*ClusterOfByte; }
+    friend auto& byte_of_unit(skia::textlayout::ParagraphImpl& p) { return p.*ByteOfUnit; }
 };
 auto& code_unit_flags(skia::textlayout::ParagraphImpl& p);
 auto& directions(skia::textlayout::ParagraphImpl& p);
 auto& runs(skia::textlayout::ParagraphImpl& p);
 auto& clusters(skia::textlayout::ParagraphImpl& p);
 auto& cluster_of_byte(skia::textlayout::ParagraphImpl& p);
+auto& byte_of_unit(skia::textlayout::ParagraphImpl& p);  // of UTF-16; once the library has been asked for it
 template struct shaping_state<&skia::textlayout::ParagraphImpl::fCodeUnitProperties,
                               &skia::textlayout::ParagraphImpl::fBidiRegions, &skia::textlayout::ParagraphImpl::fRuns,
                               &skia::textlayout::ParagraphImpl::fClusters,
-                              &skia::textlayout::ParagraphImpl::fClustersIndexFromCodeUnit>;
+                              &skia::textlayout::ParagraphImpl::fClustersIndexFromCodeUnit,
+                              &skia::textlayout::ParagraphImpl::fUTF8IndexForUTF16Index>;
 
 }  // namespace html::paragraph_access

@@ -7,11 +7,9 @@
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
 
-#include "modules/skparagraph/include/ParagraphBuilder.h"
-
 namespace html {
 
-using namespace skia::textlayout;
+using skia::textlayout::PlaceholderAlignment;
 
 namespace {
 
@@ -45,38 +43,29 @@ PlaceholderAlignment alignment_of(view& v, element& e) {
     }
 }
 
+struct collected_text {
+    std::u16string text;
+    std::vector<text_run> runs;
+    std::vector<inline_object> objects;
+};
+
 class paragraph_building {
 public:
-    paragraph_building(view& v, element& block, text_flow& flow)
-        : view_(v),
-          block_(block),
-          flow_(flow),
-          collapses_(block.used_style(v).collapses_white_space()),
-          builder_(ParagraphBuilder::make(make_paragraph_style(v, block, flow.inks), xskia::paragraph_fonts(),
-                                          xskia::unicode_service())) {}
+    paragraph_building(view& v, element& block, text_flow& flow, collected_text& out)
+        : view_(v), block_(block), flow_(flow), out_(out), collapses_(block.used_style(v).collapses_white_space()) {}
 
     void build() {
         walk(block_, flow_.nodes);
         hold_empty_line();
         if (block_.has_state(element_state::content_editable)) emit_kept_space();
         // Where spaces count, one at the very end has its width too.
-        if (!collapses_ && !pending_.is_empty() && pending_.back() == ' ') pending_.back() = no_break_space;
-        flush();
-        flow_.characters = text_.to_slice();
-        flow_.paragraph = std::make_unique<shaped_text>(builder_->Build(), std::move(objects_));
+        if (!collapses_ && out_.text.ends_with(u' ')) out_.text.back() = no_break_space;
     }
 
 private:
-    // Whose style text is drawn in.
-    struct look {
-        element* of = nullptr;
-        mark_set marks;
-        bool operator==(const look&) const = default;
-    };
     struct kept_space {
         node* source = nullptr;
         int offset = 0;
-        look in;
     };
 
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
@@ -85,7 +74,7 @@ private:
             if (element* e = n->as_element())
                 add_element(*e, around);
             else if (n->is_text())
-                add_text(*n, around, transform);
+                add_text(*n, transform);
         }
     }
 
@@ -93,12 +82,11 @@ private:
         const style& s = e.used_style(view_);
         if (s.is_hidden_or_collapsed()) return;
         if (e.is_out_of_flow(view_)) {
-            flow_.positioned.push({&e, text_.size()});
+            flow_.positioned.push({&e, int(out_.text.size())});
         } else if (e.tag == tag::br) {
             kept_space_ = {};
             ends_with_space_ = true;
-            begin({&e});
-            add(u'\n', e, 0);
+            add(e, 0, u"\n");
         } else if (e.is_inline(view_) && !e.float_side(view_)) {
             if (e.has_box()) {  // it was one of its own before
                 e.drop_layout(&view_);
@@ -112,7 +100,7 @@ private:
     }
 
     void add_object(element& e, element& around) {
-        inline_object o{&e, &around, e.float_side(view_) != 0};
+        inline_object o{.box = &e, .around = &around, .floats = e.float_side(view_) != 0};
         // Nested ones too have their room from the block, not from the inline elements around them.
         layout::take_over(block_, e);
         if (o.floats) {
@@ -120,26 +108,23 @@ private:
         } else {
             emit_kept_space();
             ends_with_space_ = false;
+            o.alignment = alignment_of(view_, e);
+            const SkFontMetrics font = font_metrics_of(view_, around);
+            o.font_above = font.fAscent, o.font_below = font.fDescent;
         }
-        flush();
-        builder_->addPlaceholder(PlaceholderStyle(o.width, o.height,
-                                                  o.floats ? PlaceholderAlignment::kBaseline : alignment_of(view_, e),
-                                                  TextBaseline::kAlphabetic, o.baseline));
-        record(e, 0);
-        text_.push(0);
-        objects_.push(o);
+        o.position = int(out_.text.size());
+        out_.objects.push_back(o);
+        add(e, 0, std::u16string_view(u"\0", 1));
     }
 
-    void add_text(node& source, element& around, int transform) {
-        const tool::wchars characters = source.chars();
-        look now{&around};
-        for (size_t i = 0; i < characters.length(); ++i) {
+    void add_text(node& source, int transform) {
+        const std::u16string_view characters = source.chars();
+        for (size_t i = 0, end; i < characters.size(); i = end) {
             const char16_t c = characters[i];
-            // Marks never cut a character in two.
-            if (!is_low_surrogate(c)) now.marks = source.get_marks(int(i));
+            end = i + 1;
             if (collapses_ && is_collapsible(c)) {
                 // It is kept back until something follows it on its line.
-                if (!ends_with_space_) kept_space_ = {&source, int(i), now};
+                if (!ends_with_space_) kept_space_ = {&source, int(i)};
                 ends_with_space_ = true;
                 remember(c);
                 continue;
@@ -147,23 +132,33 @@ private:
             if (c == '\n' && i && characters[i - 1] == '\r') continue;
             emit_kept_space();
             ends_with_space_ = false;
-            begin(now);
-            add(c == '\r' ? u'\n' : transformed(sound(characters, i), transform), source, int(i));
+            if (transform == text_transform::none) {
+                while (end < characters.size() && is_ordinary(characters[end])) ++end;
+                if (is_ordinary(c)) {
+                    add(source, int(i), characters.substr(i, end - i));
+                    if (end - i > 1) remember(characters[end - 2]);
+                    remember(characters[end - 1]);
+                    continue;
+                }
+                end = i + 1;
+            }
+            const char16_t shown = c == '\r' ? u'\n' : transformed(sound(characters, i), transform);
+            add(source, int(i), {&shown, 1});
         }
     }
 
     void emit_kept_space() {
-        kept_space space = std::exchange(kept_space_, {});
-        if (!space.source) return;
-        begin(space.in);
-        add(' ', *space.source, space.offset);
+        const kept_space space = std::exchange(kept_space_, {});
+        if (space.source) add(*space.source, space.offset, u" ");
     }
 
+    // Shown as it is written.
+    static bool is_ordinary(char16_t c) { return c > ' ' && (c < 0xD800 || c >= 0xE000); }
     // A lone surrogate would make the library drop the whole text.
-    static char16_t sound(tool::wchars characters, size_t i) {
+    static char16_t sound(std::u16string_view characters, size_t i) {
         const char16_t c = characters[i];
         if (is_high_surrogate(c))
-            return i + 1 < characters.length() && is_low_surrogate(characters[i + 1]) ? c : replacement;
+            return i + 1 < characters.size() && is_low_surrogate(characters[i + 1]) ? c : replacement;
         if (is_low_surrogate(c)) return i && is_high_surrogate(characters[i - 1]) ? c : replacement;
         return c ? c : replacement;
     }
@@ -177,68 +172,36 @@ private:
         return transform == text_transform::lowercase ? char16_t(tool::uchar::to_lower(c)) : c;
     }
 
-    // ---- Output. Text is handed over when another look begins.
-
-    void begin(look l) {
-        if (l == look_) return;
-        flush();
-        look_ = l;
-    }
-
-    void add(char16_t c, node& source, int offset) {
-        record(source, offset);
-        text_.push(c);
-        pending_.push(c);
-    }
-
-    void record(node& source, int offset) {
-        if (!flow_.runs.is_empty()) {
-            text_run& last = flow_.runs.back();
-            if (last.source == &source && last.marks == look_.marks && last.node_offset + last.length == offset) {
-                ++last.length;
-                return;
-            }
+    void add(node& source, int offset, std::u16string_view shown) {
+        for (int end; !shown.empty(); offset += end, shown.remove_prefix(size_t(end))) {
+            // Marks never cut a character in two.
+            const mark_set marks = source.get_marks(offset - is_low_surrogate(shown[0]));
+            end = source.has_marks() ? 1 : int(shown.size());
+            add_run(source, offset, end, marks);
+            out_.text.append(shown.substr(0, size_t(end)));
         }
-        flow_.runs.push({offset, text_.size(), 1, look_.marks, &source});
     }
 
-    void flush() {
-        if (pending_.is_empty()) return;
-        const look plain{&block_};
-        const look wanted = look_.of ? look_ : plain;
-        if (wanted != pushed_) {
-            if (pushed_.of && pushed_ != plain) builder_->pop();
-            if (wanted != plain) {
-                element& e = *wanted.of;
-                e.used_style(view_);
-                builder_->pushStyle(make_text_style(
-                    view_, block_, e,
-                    wanted.marks.is_empty() ? e.used_style_handle() : e.mark_style(view_, wanted.marks), flow_.inks));
-            }
-            pushed_ = wanted;
-        }
-        builder_->addText(std::u16string(pending_.begin(), pending_.end()));
-        pending_.clear();
+    void add_run(node& source, int offset, int length, mark_set marks) {
+        text_run* last = out_.runs.empty() ? nullptr : &out_.runs.back();
+        if (last && last->source == &source && last->marks == marks && last->node_offset + last->length == offset)
+            last->length += length;
+        else
+            out_.runs.push_back({offset, int(out_.text.size()), length, marks, &source});
     }
 
     // An empty text has a line of its own, so that a caret can stand in it.
     void hold_empty_line() {
-        flow_.is_empty_placeholder = text_.is_empty() && flow_.nodes.size() == 1 && flow_.nodes[0]->is_text() &&
+        flow_.is_empty_placeholder = out_.text.empty() && flow_.nodes.size() == 1 && flow_.nodes[0]->is_text() &&
                                      flow_.nodes[0]->chars().is_empty();
-        if (!flow_.is_empty_placeholder) return;
-        begin({&block_, flow_.nodes[0]->get_marks(0)});
-        add(no_break_space, *flow_.nodes[0], 0);
+        if (flow_.is_empty_placeholder) add(*flow_.nodes[0], 0, {&no_break_space, 1});
     }
 
     view& view_;
     element& block_;
     text_flow& flow_;
+    collected_text& out_;
     const bool collapses_;
-    std::unique_ptr<ParagraphBuilder> builder_;
-
-    tool::array<char16_t> text_, pending_;  // all of it, and what the builder hasn't got yet
-    tool::array<inline_object> objects_;
-    look look_, pushed_;  // of what is pending, and the builder's
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
     char16_t before_ = ' ', before_that_ = ' ';
@@ -247,14 +210,22 @@ private:
 }  // namespace
 
 void build_paragraph(view& v, element& block, text_flow& flow) {
-    flow.runs.clear();
-    flow.inks.clear();
     flow.positioned.clear();
     flow.has_outlines = false;
     block.used_style(v);
     flow.built_style = block.used_style_handle();
     flow.built_fonts = xskia::assets().generation();
-    paragraph_building(v, block, flow).build();
+
+    // One text after the other is collected in the same memory; a text that is built within another gets its own.
+    static thread_local collected_text spare;
+    collected_text collected = std::exchange(spare, {});
+    paragraph_building(v, block, flow, collected).build();
+    flow.characters = collected.text;
+    flow.runs = tool::array<text_run>({collected.runs.data(), collected.runs.size()});
+    flow.paragraph = std::make_unique<shaped_text>(
+        v, block, flow, tool::array<inline_object>({collected.objects.data(), collected.objects.size()}));
+    collected.text.clear(), collected.runs.clear(), collected.objects.clear();
+    spare = std::move(collected);
 }
 
 }  // namespace html

@@ -31,8 +31,8 @@ bookmark find_in_text(view& v, const text_places& places, gool::point p, towards
     const placed_line* line = find_line(places.text().lines(), p.y, side);
     if (!line) return {};
     const float y = std::clamp(float(p.y) + 0.5f, line->y, line->y + std::max(0.0f, line->height - 0.5f));
-    shaped_text::glyph_box glyph;
-    if (!places.text().closest_glyph(float(p.x), y, glyph)) return {};
+    glyph_box glyph;
+    if (!places.text().closest_glyph(v, float(p.x), y, glyph)) return {};
     element* object = places.object(glyph.start);
     if (object && !is_crossed_whole(v, *object)) {
         const gool::point inside = p - place_of(v, *object);

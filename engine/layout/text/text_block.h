@@ -5,7 +5,7 @@
 #pragma once
 
 #include "layout/layout_flow.h"
-#include "layout/text/text_inks.h"
+#include "style/computed_style.h"
 
 #include <memory>
 
@@ -30,14 +30,13 @@ public:
     text_flow();
     ~text_flow();
 
-    const text_run* run_at(int position) const;
+    const text_run* run_at(int position) const;  // null behind the end
 
     tool::array<tool::handle<node>> nodes;  // the inline content, in order
     // What the nodes gave; made when the text is first measured.
     std::unique_ptr<shaped_text> paragraph;
     tool::ustring characters;
     tool::array<text_run> runs;
-    text_inks inks;
     tool::handle<const style> built_style;
     int built_fonts = 0;  // the generation of the fonts that it was shaped with
 
@@ -78,6 +77,6 @@ element* find_in_text(view&, element& block, gool::point, int mode);
 void draw_text(view&, element&, gool::graphics&, gool::point origin);
 int paginate_lines(text_flow&, struct page_break&);  // answers how many lines it has come to
 // The lines' parts that an inline element takes, in the block's coordinates.
-tool::array<gool::rect> inline_fragments(text_flow&, const element&);
+tool::array<gool::rect> inline_fragments(view&, text_flow&, const element&);
 
 }  // namespace html

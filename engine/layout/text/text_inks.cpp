@@ -43,10 +43,14 @@ int text_inks::add(element* owner, tool::handle<const style> built, role what, i
     return inks_.push({owner, std::move(built), what, index});
 }
 
-tool::array<uint32_t> text_inks::colors() const {
+tool::array<uint32_t> text_inks::colors(uint32_t of_letters) const {
     tool::array<uint32_t> colors;
     colors.reserve(inks_.size());
     for (const ink& i : inks_) {
+        if (of_letters && (i.what == role::text || i.what == role::decoration)) {
+            colors.push(of_letters);
+            continue;
+        }
         const element* owner = i.owner.get();
         const gool::color color = color_of(owner, owner ? owner->used_style() : *i.built, i.what, i.index);
         colors.push(uint32_t(color.with_opacity(opacity_in_line(owner)).to_argb()));

@@ -12,9 +12,8 @@ public:
     enum class role : uint8_t { text, background, decoration, shadow };
 
     int add(element* owner, tool::handle<const style> built, role, int index = 0);
-    // 0xAARRGGBB for each number.
-    tool::array<uint32_t> colors() const;
-    void clear() { inks_.clear(); }
+    // 0xAARRGGBB for each number. Letters and the lines at them may all get one colour; 0 leaves them their own.
+    tool::array<uint32_t> colors(uint32_t of_letters = 0) const;
 
 private:
     struct ink {

@@ -26,9 +26,9 @@ bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
 
 element* find_in_text(view& v, element& block, gool::point p, int mode) {
     text_flow* flow = ensure_text(v, block);
-    shaped_text::glyph_box glyph;
+    glyph_box glyph;
     if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return nullptr;
-    if (!flow->paragraph->closest_glyph(float(p.x), float(p.y), glyph)) return nullptr;
+    if (!flow->paragraph->closest_glyph(v, float(p.x), float(p.y), glyph)) return nullptr;
     if (!glyph.box.contains(float(p.x) + 0.5f, float(p.y) + 0.5f)) return nullptr;
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;

@@ -7,7 +7,6 @@
 #include "layout/text/caret_geometry.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
-#include "layout/text/text_painter.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 
@@ -15,19 +14,17 @@ namespace html {
 
 namespace {
 
-void paint_lines(text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible, int page) {
-    tool::array<SkColor> colors = flow.inks.colors();
-    if (flow.forced_color) std::fill(colors.begin(), colors.end(), flow.forced_color);
-    text_painter painter(canvas, {colors.data(), size_t(colors.size())});
+void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible) {
     const tool::array<placed_line>& lines = flow.paragraph->lines();
+    const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
+        return float(at.y) + l.y + l.height < float(visible.top);
+    });
     // Accents and shadows may reach into the neighbouring lines.
-    for (int i = 0; i < lines.size(); ++i) {
-        const placed_line& line = lines[i];
-        const float reach = line.height;
-        if (float(at.y) + line.y + line.height + reach < float(visible.top)) continue;
-        if (float(at.y) + line.y - reach > float(visible.bottom)) break;
-        if (line.is_on_page(page))
-            flow.paragraph->paragraph().lines()[size_t(i)].paint(&painter, float(at.x), float(at.y));
+    if (line != lines.begin()) --line;
+    for (; line != lines.end() && float(at.y) + line->y - line->height <= float(visible.bottom); ++line) {
+        if (line->is_on_page(v.current_page))
+            flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y),
+                                       flow.forced_color);
     }
 }
 
@@ -43,7 +40,7 @@ void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::po
     for (const text_run& run : flow.runs) {
         for (element* e = run.source->parent(); e && e->is_inline(v) && e != last; e = e->parent()) {
             if (!has_outline(e->used_style(v))) continue;
-            for (const gool::rect& box : inline_fragments(flow, *e)) paint_outline(v, *e, g, box.translated(at));
+            for (const gool::rect& box : inline_fragments(v, flow, *e)) paint_outline(v, *e, g, box.translated(at));
             last = e;
         }
     }
@@ -69,7 +66,7 @@ bool is_shown_in_line(const inline_object& o, const element& block) {
 
 }  // namespace
 
-tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
+tool::array<gool::rect> inline_fragments(view& v, text_flow& flow, const element& e) {
     int start = INT_MAX, end = 0;
     for (const text_run& run : flow.runs) {
         if (!e.contains(run.source.get())) continue;
@@ -78,8 +75,8 @@ tool::array<gool::rect> inline_fragments(text_flow& flow, const element& e) {
     }
     tool::array<gool::rect> boxes;
     if (start >= end) return boxes;
-    for (const skia::textlayout::TextBox& box : flow.paragraph->range_boxes(start, end))
-        boxes.push({int(box.rect.left()), int(box.rect.top()), int(box.rect.right()), int(box.rect.bottom())});
+    for (const SkRect& box : flow.paragraph->range_boxes(v, start, end))
+        boxes.push({int(box.left()), int(box.top()), int(box.right()), int(box.bottom())});
     return boxes;
 }
 
@@ -88,7 +85,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
     if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
-    paint_lines(*flow, *canvas, at, g.clip_box, v.current_page);
+    paint_lines(v, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;
         if (!is_shown_in_line(o, block)) continue;

@@ -12,7 +12,7 @@ bool is_generated(const node& source) {
 
 }  // namespace
 
-text_places::text_places(view& v, element& block) {
+text_places::text_places(view& v, element& block) : view_(&v) {
     text_flow* flow = ensure_text(v, block);
     if (!flow || !flow->paragraph) return;
     if (flow->paragraph->lines().is_empty()) {
@@ -82,8 +82,8 @@ const text_run* text_places::nameable(int unit) const {
 
 bookmark text_places::name(int place, bool ends_line) const {
     if (flow_->is_empty_placeholder) return flow_->nodes[0]->start_position();
-    shaped_text::glyph_box glyph;
-    if (place < last_ && (!text_->glyph_at(place, glyph) || glyph.start != place)) return {};
+    glyph_box glyph;
+    if (place < last_ && (!text_->glyph_at(*view_, place, glyph) || glyph.start != place)) return {};
     const text_run* before = unit(place - 1) == '\n' ? nullptr : nameable(place - 1);
     if (!before || before->source->is_element() || (!ends_line && starts_line(place))) {
         if (bookmark start = name_by_next(place); start.is_valid()) return start;
@@ -109,8 +109,8 @@ bookmark text_places::name_by_next(int place) const {
 
 bool text_places::step(int& place, bool forwards) const {
     if (forwards ? place >= last_ : place <= 0) return false;
-    shaped_text::glyph_box glyph;
-    const bool is_shown = text_->glyph_at(forwards ? place : place - 1, glyph);
+    glyph_box glyph;
+    const bool is_shown = text_->glyph_at(*view_, forwards ? place : place - 1, glyph);
     if (forwards)
         place = is_shown ? std::max(glyph.end, place + 1) : place + 1;
     else

@@ -42,6 +42,7 @@ private:
     bool starts_line(int place) const;
     const text_run* nameable(int unit) const;
 
+    view* view_;
     text_flow* flow_ = nullptr;
     shaped_text* text_ = nullptr;
     int last_ = 0;

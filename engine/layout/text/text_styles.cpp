@@ -5,6 +5,7 @@
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/system_fonts.h"
 #include "layout/baselines.h"
+#include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
 #include "style/length_resolution.h"
@@ -24,13 +25,6 @@ float to_px(view& v, const element& e, const size_v& length) { return pixels(v, 
 
 float font_size_of(view& v, const element& e, const style& s) {
     return std::max(to_px(v, e, s.font_size), least_font_size);
-}
-
-SkFontStyle font_style_of(const style& s) {
-    constexpr SkFontStyle::Slant slants[] = {SkFontStyle::kUpright_Slant, SkFontStyle::kItalic_Slant,
-                                             SkFontStyle::kOblique_Slant};
-    return {s.font_weight.or_default(SkFontStyle::kNormal_Weight), SkFontStyle::kNormal_Width,
-            slants[std::clamp(s.font_style.or_default(), 0, 2)]};
 }
 
 // As a share of the font's size.
@@ -68,7 +62,62 @@ void add_features(const style& s, TextStyle& out) {
     }
 }
 
+bool has_features(const style& s) { return s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default(); }
+
 }  // namespace
+
+SkFontStyle font_style_of(const style& s) {
+    constexpr SkFontStyle::Slant slants[] = {SkFontStyle::kUpright_Slant, SkFontStyle::kItalic_Slant,
+                                             SkFontStyle::kOblique_Slant};
+    return {s.font_weight.or_default(SkFontStyle::kNormal_Weight), SkFontStyle::kNormal_Width,
+            slants[std::clamp(s.font_style.or_default(), 0, 2)]};
+}
+
+std::vector<SkString> font_families_of(const style& s) {
+    std::vector<SkString> families;
+    for (const tool::string& family : xskia::font_family_list(s.font_family)) families.emplace_back(family.c_str());
+    if (families.empty()) families.emplace_back(xskia::default_ui_family().c_str());
+    return families;
+}
+
+bool has_subpixel_text(const style& s) {
+    constexpr int snaps_to_pixels = 1;
+    return s.font_rendering_mode != snaps_to_pixels;
+}
+
+text_measures measure_text_style(view& v, const element& block, element& e, const style& s, text_fonts& fonts) {
+    text_measures out;
+    const float size = font_size_of(v, e, s), shift = layout::get_baseline_shift(v, block, e);
+    const text_font& font = fonts.find(s, size);
+    out.font = font.known_as;
+    if (s.letter_spacing.is_defined()) out.spacing = to_px(v, e, s.letter_spacing);
+    out.has_features = has_features(s);
+
+    // As the library does it, so that lines are as high as it paints them. It counts the shift twice.
+    const SkFontMetrics& m = font.metrics;
+    float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
+    if (const float height = line_height_of(v, e, s, size); !SkScalarNearlyZero(height)) {
+        const float extra = (height * size - (below - above)) / 2;
+        above += shift - extra;
+        below += shift + extra;
+    }
+    out.height = {above + shift, below + shift, 0, m.fAscent + shift, m.fDescent + shift};
+    return out;
+}
+
+SkFontMetrics font_metrics_of(view& v, element& e) {
+    const style& s = e.used_style();
+    return text_fonts::of_thread().find(s, font_size_of(v, e, s)).metrics;
+}
+
+line_height empty_line_height(view& v, element& block) {
+    const style& s = block.used_style();
+    const float size = font_size_of(v, block, s);
+    const SkFontMetrics m = font_metrics_of(v, block);
+    const float natural = std::round(m.fDescent - m.fAscent + m.fLeading);
+    const float stretch = line_height_of(v, block, s, size) * size / natural;
+    return {m.fAscent * stretch, m.fDescent * stretch, m.fLeading * stretch, m.fAscent, m.fDescent};
+}
 
 TextStyle make_text_style(view& v, const element& block, element& e, const tool::handle<const style>& given,
                           text_inks& inks) {
@@ -85,13 +134,9 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
         out.setBackgroundPaintID(ink(text_inks::role::background));
     out.setFontSize(font_size);
     out.setFontStyle(font_style_of(s));
-    std::vector<SkString> families;
-    for (const tool::string& family : xskia::font_family_list(s.font_family)) families.emplace_back(family.c_str());
-    if (families.empty()) families.emplace_back(xskia::default_ui_family().c_str());
-    out.setFontFamilies(std::move(families));
+    out.setFontFamilies(font_families_of(s));
     out.setFontEdging(SkFont::Edging::kSubpixelAntiAlias);
-    constexpr int snaps_to_pixels = 1;
-    out.setSubpixel(s.font_rendering_mode != snaps_to_pixels);
+    out.setSubpixel(has_subpixel_text(s));
 
     out.setHeight(line_height_of(v, e, s, font_size));
     out.setHeightOverride(true);
@@ -112,28 +157,20 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     return out;
 }
 
-ParagraphStyle make_paragraph_style(view& v, element& block, text_inks& inks) {
-    const style& s = block.used_style();
-    ParagraphStyle out;
-    out.setTextStyle(make_text_style(v, block, block, block.used_style_handle(), inks));
-    out.setTextDirection(s.direction == direction::rtl ? TextDirection::kRtl : TextDirection::kLtr);
-    out.setApplyRoundingHack(false);
-    switch (s.text_align.or_default()) {
-        case text_align::center: out.setTextAlign(TextAlign::kCenter); break;
-        case text_align::end: out.setTextAlign(TextAlign::kEnd); break;
-        case text_align::justify: out.setTextAlign(TextAlign::kJustify); break;
-        case text_align::left: out.setTextAlign(TextAlign::kLeft); break;
-        case text_align::right: out.setTextAlign(TextAlign::kRight); break;
-        default: out.setTextAlign(TextAlign::kStart); break;
-    }
-    return out;
-}
-
 line_rules make_line_rules(view& v, element& block) {
     const style& s = block.used_style();
     line_rules rules;
     rules.wraps = s.text_wraps();
     rules.breaks_anywhere = s.word_break == word_break::break_all;
+    rules.from_right = s.direction == direction::rtl;
+    switch (s.text_align.or_default(text_align::start)) {
+        case text_align::center: rules.align = TextAlign::kCenter; break;
+        case text_align::justify: rules.align = TextAlign::kJustify; break;
+        case text_align::left: rules.align = TextAlign::kLeft; break;
+        case text_align::right: rules.align = TextAlign::kRight; break;
+        case text_align::end: rules.align = rules.from_right ? TextAlign::kLeft : TextAlign::kRight; break;
+        default: rules.align = rules.from_right ? TextAlign::kRight : TextAlign::kLeft; break;
+    }
     if (s.has_horizontal_ellipsis()) {
         rules.ellipsis = true;
         rules.max_lines = 1;

@@ -4,17 +4,34 @@
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_inks.h"
 
-#include "modules/skparagraph/include/ParagraphStyle.h"
 #include "modules/skparagraph/include/TextStyle.h"
 
 namespace html {
 
+class text_fonts;
 class view;
 
 // Of an element's text inside a block. Marked text has a style of its own, which isn't the element's.
 skia::textlayout::TextStyle make_text_style(view&, const element& block, element&, const tool::handle<const style>&,
                                             text_inks&);
-skia::textlayout::ParagraphStyle make_paragraph_style(view&, element& block, text_inks&);
+
+// What of a style takes room.
+struct text_measures {
+    int font = 0;  // among the known ones
+    float spacing = 0;
+    bool has_features = false;  // which change the glyphs of the font
+    line_height height;
+
+    bool operator==(const text_measures&) const = default;
+};
+text_measures measure_text_style(view&, const element& block, element&, const style&, text_fonts&);
+SkFontMetrics font_metrics_of(view&, element&);
+// Of a line without any text.
+line_height empty_line_height(view&, element& block);
+
+SkFontStyle font_style_of(const style&);
+std::vector<SkString> font_families_of(const style&);
+bool has_subpixel_text(const style&);
 
 line_rules make_line_rules(view&, element& block);
 

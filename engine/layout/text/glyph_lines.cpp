@@ -1,0 +1,260 @@
+#include "layout/text/glyph_lines.h"
+
+#include "graphics/skia/paragraph_fonts.h"
+#include "layout/text/paragraph_access.h"
+#include "layout/text/plain_glyphs.h"
+#include "layout/text/text_looks.h"
+#include "layout/text/text_painter.h"
+#include "layout/text/text_styles.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+using namespace skia::textlayout;
+
+namespace {
+
+InternalLineMetrics to_metrics(const line_height& h) {
+    return {h.above, h.below, h.leading, h.font_above, h.font_below, 0};
+}
+
+PlaceholderStyle placeholder_of(const inline_object& o) {
+    return {o.width, o.height, o.alignment, TextBaseline::kAlphabetic, o.baseline};
+}
+
+// Collects what the library makes a paragraph of.
+class paragraph_source {
+public:
+    void add_text(std::u16string_view units, const TextStyle& style) {
+        const size_t start = text_.size();
+        text_.append(SkUnicode::convertUtf16ToUtf8(units.data(), int(units.size())));
+        blocks_.emplace_back(start, text_.size(), style);
+    }
+    void add_object(const inline_object& o, TextStyle around) {
+        const TextRange before = text_since_object();
+        const size_t start = text_.size();
+        text_.append("\uFFFC");
+        blocks_.emplace_back(start, text_.size(), around.cloneForPlaceholder());
+        placeholders_.emplace_back(start, text_.size(), placeholder_of(o), around, BlockRange(0, 0), before);
+    }
+    std::unique_ptr<ParagraphImpl> make(bool from_right) {
+        // The last placeholder only ends the list.
+        placeholders_.emplace_back(text_.size(), text_.size(), PlaceholderStyle(), TextStyle(), BlockRange(0, 0),
+                                   text_since_object());
+        ParagraphStyle style;
+        style.setTextDirection(from_right ? TextDirection::kRtl : TextDirection::kLtr);
+        style.setApplyRoundingHack(false);
+        return std::make_unique<ParagraphImpl>(text_, std::move(style), std::move(blocks_), std::move(placeholders_),
+                                               xskia::paragraph_fonts(), xskia::unicode_service());
+    }
+
+private:
+    TextRange text_since_object() const {
+        return {placeholders_.empty() ? 0 : placeholders_.back().fRange.end, text_.size()};
+    }
+
+    SkString text_;
+    skia_private::TArray<Block, true> blocks_;
+    skia_private::TArray<Placeholder, true> placeholders_;
+};
+
+// What its layout begins with, without lines that nobody needs.
+void shape_by_library(ParagraphImpl& p) {
+    p.computeCodeUnitProperties();
+    auto& clusters = paragraph_access::cluster_of_byte(p);
+    clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
+    p.shapeTextIntoEndlessLine();
+    p.setState(kShaped);
+}
+
+}  // namespace
+
+glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const tool::array<inline_object>& objects,
+                         int start, int end, bool is_plain)
+    : start_(start), end_(end) {
+    const std::u16string_view text = flow.characters.view();
+    paragraph_source source;
+    while (first_object_ < objects.size() && objects[first_object_].position < start) ++first_object_;
+    int next_object = first_object_;
+    each_look(flow, block, start, end, [&](const text_look& look) {
+        const TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
+        if (look.object)
+            source.add_object(objects[next_object++], style);
+        else
+            source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
+    });
+    paragraph_ = source.make(block.used_style().direction == direction::rtl);
+    if (is_plain)
+        shape_plain_text(v, flow, block, start, end, *paragraph_);
+    else
+        shape_by_library(*paragraph_);
+    paragraph_->ensureUTF16Mapping();
+    for (const Run& run : paragraph_->runs()) {
+        if (run.isPlaceholder()) object_runs_.push(int(run.index()));
+        has_rtl_ |= !run.leftToRight();
+    }
+    fit_objects(objects);
+}
+
+// ---- Measuring
+
+void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_object>& objects,
+                            text_words& out) const {
+    const ParagraphImpl& p = *paragraph_;
+    int object = first_object_;
+    size_t run = SIZE_MAX;
+    const SkSpan<Cluster> clusters = paragraph_->clusters();
+    for (size_t c = 0; c + 1 < clusters.size(); ++c) {  // the last one only ends the list
+        const Cluster& cluster = clusters[c];
+        if (cluster.run().isPlaceholder()) {
+            out.begin_part({});
+            out.add_object(object, objects[object], text);
+            ++object;
+            continue;
+        }
+        if (cluster.runIndex() != run) {
+            run = cluster.runIndex();
+            const Run& r = cluster.run();
+            out.begin_part({r.correctAscent(), r.correctDescent(), 0, r.ascent(), r.descent()});
+        }
+        const bool is_break = cluster.isHardBreak();
+        out.add(start_ + int(p.getUTF16Index(cluster.textRange().end)), is_break ? 0 : cluster.width(),
+                cluster.isWhitespaceBreak());
+        if (is_break)
+            out.end_word(word_end::must_break);
+        else if (cluster.isSoftBreak())
+            out.end_word(word_end::may_break);
+    }
+    out.end_word(word_end::may_break);
+}
+
+std::vector<line_breaker::edge> glyph_lines::edges(int from, int to) const {
+    const auto& bytes = paragraph_access::byte_of_unit(*paragraph_);
+    std::vector<line_breaker::edge> all;
+    float x = 0;
+    for (size_t c = paragraph_->clusterIndex(bytes[from - start_]); c + 1 < paragraph_->clusters().size(); ++c) {
+        const Cluster& cluster = paragraph_->cluster(c);
+        const int end = start_ + int(paragraph_->getUTF16Index(cluster.textRange().end));
+        if (end > to) break;
+        x += cluster.width();
+        if (cluster.isGraphemeBreak()) all.push_back({end, x});
+    }
+    return all;
+}
+
+// ---- Lines
+
+void glyph_lines::clear_lines(const tool::array<inline_object>& objects) {
+    paragraph_->setState(kShaped);
+    paragraph_->resetShifts();
+    fit_objects(objects);  // which may have other sizes by now
+}
+
+void glyph_lines::fit_objects(const tool::array<inline_object>& objects) {
+    InternalLineMetrics unused;
+    for (int i = 0; i < object_runs_.size(); ++i) {
+        const inline_object& o = objects[first_object_ + i];
+        Run& run = paragraph_->run(size_t(object_runs_[i]));
+        Cluster& cluster = paragraph_->cluster(run.clusterRange().start);
+        cluster.space(o.width - cluster.width());
+        run.setWidth(o.width);
+        run.setHeight(o.height);
+        *run.placeholderStyle() = placeholder_of(o);
+        run.updateMetrics(&unused);
+    }
+}
+
+void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
+    ParagraphImpl& p = *paragraph_;
+    const auto& bytes = paragraph_access::byte_of_unit(p);
+    auto cluster_at = [&](int position) { return p.clusterIndex(bytes[position - start_]); };
+    const size_t first = cluster_at(line.start), seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
+    const bool ends_hard = end > first && p.cluster(end - 1).isHardBreak();
+    auto width_of = [&](size_t from, size_t to) {
+        float width = 0;
+        for (size_t c = from; c < to; ++c) width += p.cluster(c).width();
+        return width;
+    };
+    const float used = width_of(first, seen_end), with_spaces = used + width_of(seen_end, end - ends_hard);
+    auto text_at = [&](size_t cluster) { return p.cluster(cluster).textRange().start; };
+    const size_t text_end = ends_hard ? std::max(text_at(seen_end), text_at(end - 1)) : text_at(end);
+
+    TextLine& added = p.addLine({line.left, line.y}, {used, line.height}, {text_at(first), text_at(seen_end)},
+                                {text_at(first), text_end}, {text_at(first), text_at(end)}, {first, seen_end},
+                                {first, end}, with_spaces, to_metrics(height));
+    added.setMaxRunMetrics(to_metrics(height));
+    // The library starts letter-spaced lines half a spacing further right.
+    paragraph_access::shift_of(added) = 0;
+    if (has_rtl_ && !object_runs_.is_empty()) fix_object_order(added);
+    if (line.is_cut) added.createEllipsis(line.room, SkString("\u2026"), true);
+    added.format(align, line.room);
+    line.x = added.offset().fX;
+    line.width = added.width();
+    p.setState(kFormatted);  // it forgets lines only when it knows of them
+}
+
+// The library keeps objects in source order even between right-to-left runs.
+void glyph_lines::fix_object_order(TextLine& line) {
+    auto& order = paragraph_access::visual_runs(line);
+    const size_t count = order.size();
+    if (count < 2) return;
+    const size_t first = *std::min_element(order.begin(), order.end());
+    std::vector<SkUnicode::BidiLevel> levels(count);
+    std::vector<int32_t> visual(count);
+    for (size_t i = 0; i < count; ++i) levels[i] = paragraph_access::bidi_level(paragraph_->run(first + i));
+    paragraph_->getUnicode()->reorderVisual(levels.data(), int(count), visual.data());
+    for (size_t i = 0; i < count; ++i) order[i] = first + size_t(visual[i]);
+}
+
+void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
+    std::vector<TextBox> boxes;
+    for (TextLine& line : paragraph_->lines()) {
+        boxes.clear();
+        line.getRectsForPlaceholders(boxes);
+        auto box = boxes.begin();
+        for (size_t r : paragraph_access::visual_runs(line)) {
+            if (box == boxes.end()) break;
+            if (!paragraph_->run(r).isPlaceholder()) continue;
+            const int* found = std::lower_bound(object_runs_.begin(), object_runs_.end(), int(r));
+            objects[first_object_ + int(found - object_runs_.begin())].placed = (box++)->rect;
+        }
+    }
+}
+
+void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) const {
+    const tool::array<SkColor> colors = inks_.colors(forced_color);
+    text_painter painter(canvas, {colors.data(), size_t(colors.size())});
+    paragraph_->lines()[size_t(line)].paint(&painter, x, y);
+}
+
+// ---- Positions
+
+namespace {
+
+bool to_glyph_box(const Paragraph::GlyphInfo& info, int start, glyph_box& out) {
+    if (info.fGraphemeClusterTextRange == EMPTY_TEXT) return false;
+    out = {info.fGraphemeLayoutBounds, start + int(info.fGraphemeClusterTextRange.start),
+           start + int(info.fGraphemeClusterTextRange.end), info.fDirection == TextDirection::kRtl, 0};
+    return true;
+}
+
+}  // namespace
+
+bool glyph_lines::glyph_at(int position, glyph_box& out) const {
+    Paragraph::GlyphInfo info{SkRect::MakeEmpty(), EMPTY_TEXT, TextDirection::kLtr, false};
+    return paragraph_->getGlyphInfoAtUTF16Offset(size_t(position - start_), &info) && to_glyph_box(info, start_, out);
+}
+
+bool glyph_lines::closest_glyph(float x, float y, glyph_box& out) const {
+    Paragraph::GlyphInfo info{SkRect::MakeEmpty(), EMPTY_TEXT, TextDirection::kLtr, false};
+    return paragraph_->getClosestUTF16GlyphInfoAt(x, y, &info) && to_glyph_box(info, start_, out);
+}
+
+void glyph_lines::add_boxes(int start, int end, std::vector<SkRect>& boxes) const {
+    for (const TextBox& box :
+         paragraph_->getRectsForRange(unsigned(std::max(start - start_, 0)), unsigned(end - start_),
+                                      RectHeightStyle::kTight, RectWidthStyle::kTight))
+        boxes.push_back(box.rect);
+}
+
+}  // namespace html

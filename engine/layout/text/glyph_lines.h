@@ -1,0 +1,71 @@
+// Some lines of a text as the paragraph library has them, for painting and for positions inside of words. Lines of
+// plain text come one by one; where bidi and joining letters matter, all lines up to a forced break hang together.
+#pragma once
+
+#include "layout/text/line_breaking.h"
+#include "layout/text/text_block.h"
+#include "layout/text/text_inks.h"
+
+#include "modules/skparagraph/src/ParagraphImpl.h"
+
+#include <memory>
+
+namespace html {
+
+// Distances from the top of the text; positions in UTF-16 units.
+struct placed_line {
+    float x, y, width, height, baseline, ascent, descent;
+    int start, end, end_with_break;     // the end is without trailing spaces
+    int first_page = 0, last_page = 0;  // 0 where nobody has cut the text into pages
+    float left = 0, room = 0;           // between which it was aligned
+    bool is_cut = false;                // and shows an ellipsis
+    bool is_justified = false;
+
+    bool is_on_page(int n) const { return !n || !first_page || (first_page <= n && n <= last_page); }
+};
+
+// A character, or what looks like one.
+struct glyph_box {
+    SkRect box;
+    int start = 0, end = 0;
+    bool is_rtl = false;
+    int line = 0;
+};
+
+class glyph_lines {
+public:
+    // Shapes a stretch of a block's text; quickly when it is known to be plain. There are no lines yet.
+    glyph_lines(view&, element& block, const text_flow&, const tool::array<inline_object>&, int start, int end,
+                bool is_plain);
+
+    int start() const { return start_; }
+    int end() const { return end_; }
+    skia::textlayout::ParagraphImpl& paragraph() const { return *paragraph_; }
+    void add_words(std::u16string_view text, const tool::array<inline_object>&, text_words&) const;
+    std::vector<line_breaker::edge> edges(int from, int to) const;
+
+    void clear_lines(const tool::array<inline_object>&);
+    // A line that is cut, or has objects between texts of both directions, is only now known in full: the library
+    // tells where it begins and how wide it is.
+    void add_line(placed_line&, const line_height&, skia::textlayout::TextAlign);
+    void place_objects(tool::array<inline_object>&) const;
+
+    // Positions are those of the whole text.
+    bool glyph_at(int position, glyph_box&) const;
+    bool closest_glyph(float x, float y, glyph_box&) const;
+    void add_boxes(int start, int end, std::vector<SkRect>&) const;
+    void paint(int line, SkCanvas&, float x, float y, uint32_t forced_color) const;
+
+private:
+    void fit_objects(const tool::array<inline_object>&);
+    void fix_object_order(skia::textlayout::TextLine&);
+
+    const int start_, end_;
+    int first_object_ = 0;
+    bool has_rtl_ = false;
+    text_inks inks_;
+    std::unique_ptr<skia::textlayout::ParagraphImpl> paragraph_;
+    tool::array<int> object_runs_;  // the run of each object
+};
+
+}  // namespace html

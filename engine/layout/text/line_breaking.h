@@ -1,0 +1,93 @@
+// Fills lines with words, beside the floats.
+#pragma once
+
+#include "layout/text/text_words.h"
+
+#include "modules/skparagraph/include/DartTypes.h"
+
+#include <climits>
+#include <functional>
+
+namespace html {
+
+// Where lines go.
+class line_guide {
+public:
+    virtual float first_line_y() = 0;
+    // Lines count from 1. The line may be moved down until its first word fits between the floats.
+    virtual void start_line(int line, float first_word, float& y, float& x, float& width) = 0;
+    virtual void item_placed() = 0;
+    // A float stands at this point of the text. Before the first item of a line it takes its place at once, and the
+    // line is started again beside it.
+    virtual void float_met(element&) = 0;
+    virtual void end_line(float next_y) = 0;
+
+protected:
+    ~line_guide() = default;
+};
+
+struct line_rules {
+    bool wraps = true;
+    bool splits_words = true;      // when a line has room for nothing else
+    bool breaks_anywhere = false;  // word-break: break-all
+    int max_lines = INT_MAX;
+    bool ellipsis = false;  // where text is cut off
+    bool from_right = false;
+    skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;  // left, right, center or justify
+};
+
+// What stands on a line. Positions are in UTF-16 units.
+struct filled_line {
+    int start = 0, seen_end = 0, end = 0;  // without and with the spaces behind it
+    float x = 0, y = 0, room = 0;
+    float used = 0, space = 0;  // what is seen, and the spaces behind it
+    int items = 0;
+    int first_word = 0;
+    float cut_off = 0;  // of the first word, on lines before
+    bool ends_hard = false;
+};
+
+// For one pass over a text.
+class line_breaker {
+public:
+    // Where the whole characters of a word end, and how wide it is up to there.
+    struct edge {
+        int end;
+        float x;
+    };
+    using measure_characters = std::function<std::vector<edge>(const text_word&)>;
+
+    line_breaker(const text_words& words, const tool::array<inline_object>& objects, line_guide& guide,
+                 const line_rules& rules, measure_characters measure)
+        : words_(words), objects_(objects), guide_(guide), rules_(rules), measure_(std::move(measure)) {}
+
+    bool is_done() const { return word_ >= words_.all().size(); }
+    // At y or below it.
+    filled_line fill_line(float y);
+
+private:
+    const text_word& word(int n) const { return words_.all()[n]; }
+    const inline_object* object(int n) const { return word(n).object < 0 ? nullptr : &objects_[word(n).object]; }
+    bool is_float(int n) const { return object(n) && object(n)->floats; }
+    float width_of(int n) const { return object(n) ? (object(n)->floats ? 0 : object(n)->width) : word(n).width; }
+    int group_end() const;
+    float group_width(int end, float& space) const;
+    void start(filled_line&);
+    void pass_word(filled_line&);
+    bool divide_word(filled_line&);
+
+    const text_words& words_;
+    const tool::array<inline_object>& objects_;
+    line_guide& guide_;
+    const line_rules& rules_;
+    const measure_characters measure_;
+
+    int lines_ = 0;
+    // How far the text has been placed: a word, and how much of it.
+    int word_ = 0;
+    float cut_off_ = 0;
+    size_t next_edge_ = 0;     // of a divided word
+    std::vector<edge> edges_;  // its own
+};
+
+}  // namespace html

@@ -1,0 +1,127 @@
+#include "layout/text/plain_glyphs.h"
+
+#include "layout/text/paragraph_access.h"
+#include "layout/text/plain_text.h"
+
+namespace html {
+
+using namespace skia::textlayout;
+
+namespace {
+
+using code_unit_flags = SkUnicode::CodeUnitFlags;
+
+// What the library asks of the text once it has lines.
+void mark_characters(ParagraphImpl& p) {
+    const SkSpan<const char> text = p.text();
+    auto& flags = paragraph_access::code_unit_flags(p);
+    flags.clear();
+    flags.push_back_n(int(text.size()) + 1, code_unit_flags::kGraphemeStart);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if ((text[i] & 0xC0) == 0x80) flags[int(i)] = code_unit_flags::kNoCodeUnitFlag;
+        if (text[i] == ' ' || text[i] == '\n') flags[int(i)] |= code_unit_flags::kPartOfWhiteSpaceBreak;
+        if (text[i] == '\n') flags[int(i) + 1] |= code_unit_flags::kHardLineBreakBefore;
+    }
+    paragraph_access::directions(p) = {{0, text.size(), 0}};
+}
+
+size_t bytes_in(std::u16string_view text) {
+    size_t count = 0;
+    for (const char16_t c : text) count += c < 0x80 ? 1 : c < 0x800 ? 2 : 3;
+    return count;
+}
+
+class plain_shaper {
+public:
+    explicit plain_shaper(ParagraphImpl& p) : paragraph_(p), words_(text_fonts::of_thread().words()) {
+        paragraph_access::runs(p).clear();
+        paragraph_access::clusters(p).clear();
+        auto& clusters = paragraph_access::cluster_of_byte(p);
+        clusters.clear();
+        clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
+    }
+
+    void add_text(std::u16string_view text, const text_measures& measures) {
+        pieces_.clear();
+        size_t glyph_count = 0;
+        float width = 0;
+        for (size_t i = 0; i < text.size();) {
+            const plain_piece piece(text, i);
+            const known_words::word& w = words_.find(measures.font, piece.shaped);
+            pieces_.push_back({w, text.substr(piece.start, piece.end - piece.start)});
+            glyph_count += w.glyph_count;
+            width += w.width;
+            i = piece.end;
+        }
+        const size_t end = byte_ + bytes_in(text);
+        const TextStyle& style = paragraph_.block(paragraph_.findAllBlocks({byte_, end}).start).fStyle;
+        Run& run = add_run(end, measures.font, {width, 0}, glyph_count, style);
+        const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
+        size_t at = 0, byte = 0;
+        for (const known_piece& piece : pieces_) {
+            const known_words::glyph* glyphs = words_.glyphs_of(piece.word);
+            for (unsigned g = 0; g < piece.word.glyph_count; ++g, ++at) {
+                out.glyphs[at] = glyphs[g].id;
+                out.positions[at] = {x_ + glyphs[g].at.fX, glyphs[g].at.fY};
+                out.offsets[at] = glyphs[g].offset;
+                out.clusters[at] = uint32_t(byte + bytes_in(piece.text.substr(0, glyphs[g].unit)));
+            }
+            x_ += piece.word.width;
+            byte += bytes_in(piece.text);
+        }
+    }
+
+    void add_object(const text_measures& around) {
+        const Placeholder& o = paragraph_.placeholders()[next_object_];
+        Run& run = add_run(o.fRange.end, around.font, {o.fStyle.fWidth, o.fStyle.fHeight}, 1, {});
+        const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
+        out.positions[0] = {x_, 0};
+        out.offsets[0] = {0, 0};
+        out.clusters[0] = 0;
+        paragraph_access::placeholder_of(run) = next_object_++;
+        x_ += o.fStyle.fWidth;
+    }
+
+private:
+    struct known_piece {
+        known_words::word word;
+        std::u16string_view text;
+    };
+
+    Run& add_run(size_t end, int font, SkVector size, size_t glyph_count, const TextStyle& style) {
+        constexpr SkFourByteTag latin = SkSetFourByteTag('l', 'a', 't', 'n');
+        auto& runs = paragraph_access::runs(paragraph_);
+        const SkShaper::RunHandler::RunInfo info = {words_.font(font), 0, latin, "", size, glyph_count,
+                                                    {0, end - byte_}};
+        Run& run = runs.emplace_back(&paragraph_, info, byte_, style.getHeightOverride() ? style.getHeight() : 0,
+                                     style.getHalfLeading(), style.getBaselineShift(), runs.size(), x_);
+        byte_ = end;
+        return run;
+    }
+
+    ParagraphImpl& paragraph_;
+    known_words& words_;
+    size_t byte_ = 0, next_object_ = 0;
+    float x_ = 0;
+    std::vector<known_piece> pieces_;
+};
+
+}  // namespace
+
+void shape_plain_text(view& v, const text_flow& flow, element& block, int start, int end, ParagraphImpl& p) {
+    static thread_local std::vector<plain_part> parts;
+    find_plain_parts(v, flow, block, start, end, parts);
+    mark_characters(p);
+    plain_shaper shaper(p);
+    for (const plain_part& part : parts) {
+        if (part.is_object)
+            shaper.add_object(part.measures);
+        else
+            shaper.add_text(flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start)),
+                            part.measures);
+    }
+    p.applySpacingAndBuildClusterTable();
+    p.setState(kShaped);
+}
+
+}  // namespace html

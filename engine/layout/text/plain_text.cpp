@@ -1,0 +1,147 @@
+#include "layout/text/plain_text.h"
+
+#include "graphics/skia/paragraph_fonts.h"
+#include "layout/text/line_breaks.h"
+#include "layout/text/text_looks.h"
+#include "layout/text/text_styles.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+void find_plain_parts(view& v, const text_flow& flow, element& block, int start, int end,
+                      std::vector<plain_part>& parts) {
+    parts.clear();
+    text_fonts& fonts = text_fonts::of_thread();
+    fonts.forget_old();
+    each_look(flow, block, start, end, [&](const text_look& look) {
+        const text_measures measures = measure_text_style(v, block, *look.of, *look.style_in(v), fonts);
+        const bool is_object = look.object;
+        if (!is_object && !parts.empty() && !parts.back().is_object && parts.back().measures == measures)
+            parts.back().end = look.end;
+        else
+            parts.push_back({look.start, look.end, measures, is_object});
+    });
+}
+
+namespace {
+
+bool is_separate(char16_t c) { return c == ' ' || c == '\n'; }
+
+// Letters that stand side by side: Latin, Greek and Cyrillic with their punctuation, but without combining marks, soft
+// hyphens, tabulators and what can't be seen.
+bool is_plain(char16_t c) {
+    if (c < 0x80) return c >= ' ' || c == '\n';
+    if (c < 0x530) return c >= 0xA0 && c != 0xAD && !(c >= 0x300 && c < 0x370) && !(c >= 0x483 && c < 0x48A);
+    return c >= 0x2010 && c <= 0x2027;  // dashes, quotes, bullets
+}
+
+}  // namespace
+
+plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(at + 1) {
+    if (part[start] == ' ') {
+        const bool is_behind_word = start && !is_separate(part[start - 1]);
+        const bool is_before_word = end < part.size() && !is_separate(part[end]);
+        shaped = part.substr(start - is_behind_word, 1u + is_behind_word + is_before_word);
+        return;
+    }
+    // Longer ones are cut: known words are short.
+    constexpr size_t longest = 1000;
+    const size_t limit = part[start] == '\n' ? end : std::min(part.size(), start + longest);
+    while (end < limit && !is_separate(part[end])) ++end;
+    shaped = part.substr(start, end - start);
+}
+
+void plain_text::begin(view& v, const text_flow& flow, element& block) {
+    text_ = flow.characters.view();
+    from_left_ = block.used_style().direction != direction::rtl;
+    part_ = 0;
+    object_ = 0;
+    find_plain_parts(v, flow, block, 0, int(text_.size()), parts_);
+}
+
+bool plain_text::add_words(int start, int end, const tool::array<inline_object>& objects, text_words& out) {
+    while (parts_[part_].end <= start) ++part_;
+    while (object_ < objects.size() && objects[object_].position < start) ++object_;
+    if (!from_left_) return false;
+    const text_words::state before = out.now();
+    for (size_t p = part_; p < parts_.size() && parts_[p].start < end;) {
+        if (parts_[p].is_object) {
+            out.begin_part({});
+            out.add_object(object_, objects[object_], text_);
+            ++object_, ++p;
+            continue;
+        }
+        const size_t first = p;
+        while (p < parts_.size() && parts_[p].start < end && !parts_[p].is_object) ++p;
+        if (!add_text(first, p, start, end, out)) {
+            out.go_back(before);
+            return false;
+        }
+    }
+    return true;
+}
+
+bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end, text_words& out) {
+    start = std::max(start, parts_[first_part].start), end = std::min(end, parts_[end_part - 1].end);
+    const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
+    if (!std::all_of(text.begin(), text.end(), is_plain)) return false;
+    find_breaks(start, end);
+
+    known_words& words = text_fonts::of_thread().words();
+    for (size_t p = first_part; p < end_part; ++p) {
+        const text_measures& measures = parts_[p].measures;
+        if (measures.has_features) return false;
+        const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
+        const std::u16string_view part = text_.substr(size_t(from), size_t(to - from));
+        out.begin_part(measures.height);
+        for (size_t i = 0; i < part.size();) {
+            const plain_piece piece(part, i);
+            const known_words::word& w = words.find(measures.font, piece.shaped);
+            if (!w.is_complete) return false;
+            i = piece.end;
+            add_piece(w, from + int(i), measures.spacing, out);
+        }
+    }
+    if (text.back() == '\n') out.end_word(word_end::must_break);
+    return true;
+}
+
+// Cut where lines may begin.
+void plain_text::add_piece(const known_words::word& w, int end, float spacing, text_words& out) {
+    const known_words::glyph* glyphs = text_fonts::of_thread().words().glyphs_of(w);
+    const int start = out.length();
+    const char16_t first = text_[size_t(start)];
+    float before = 0;
+    while (next_break_ < breaks_.size() && breaks_[next_break_] < end) {
+        const int at = breaks_[next_break_++];
+        unsigned g = 0;
+        while (g < w.glyph_count && start + glyphs[g].unit < at) ++g;
+        const float width = (g < w.glyph_count ? glyphs[g].at.fX : w.width) + float(g) * spacing;
+        out.add(at, width - before, false);
+        out.end_word(word_end::may_break);
+        before = width;
+    }
+    const float width = first == '\n' ? 0 : w.width + float(w.glyph_count) * spacing - before;
+    out.add(end, width, is_separate(first));
+    if (next_break_ < breaks_.size() && breaks_[next_break_] == end) {
+        ++next_break_;
+        out.end_word(word_end::may_break);
+    }
+}
+
+void plain_text::find_breaks(int start, int end) {
+    next_break_ = 0;
+    const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
+    if (find_simple_line_breaks(text, breaks_)) {
+        for (int& at : breaks_) at += start;
+        return;
+    }
+    breaks_.clear();
+    static thread_local const auto lines = xskia::unicode_service()->makeBreakIterator(SkUnicode::BreakType::kLines);
+    lines->setText(text.data(), int(text.size()));
+    for (int at = lines->first(); !lines->isDone(); at = lines->next()) {
+        if (at > 0 && at < int(text.size())) breaks_.push_back(start + at);
+    }
+}
+
+}  // namespace html

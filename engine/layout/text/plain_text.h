@@ -1,0 +1,50 @@
+// Measures text made of words that have been shaped before. Most of what a page says is written with a few thousand
+// words in a handful of fonts.
+#pragma once
+
+#include "layout/text/text_block.h"
+#include "layout/text/text_fonts.h"
+#include "layout/text/text_styles.h"
+
+#include <vector>
+
+namespace html {
+
+// Neighbouring text that is measured in one go, or an object.
+struct plain_part {
+    int start = 0, end = 0;  // positions in the text
+    text_measures measures;
+    bool is_object = false;
+};
+void find_plain_parts(view&, const text_flow&, element& block, int start, int end, std::vector<plain_part>&);
+
+// The piece that is shaped at once: a word, or a space with the letters beside it, since some pairs stand closer.
+struct plain_piece {
+    size_t start, end;  // in the part
+    std::u16string_view shaped;
+    plain_piece(std::u16string_view part, size_t start);
+};
+
+// For one paragraph after the other.
+class plain_text {
+public:
+    void begin(view&, const text_flow&, element& block);
+    // One line as the text itself ends it. False, and nothing added, when it isn't plain, or when the first fonts lack
+    // a letter of it.
+    bool add_words(int start, int end, const tool::array<inline_object>&, text_words&);
+
+private:
+    bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);
+    void add_piece(const known_words::word&, int end, float spacing, text_words&);
+    void find_breaks(int start, int end);
+
+    std::u16string_view text_;
+    bool from_left_ = true;
+    std::vector<plain_part> parts_;
+    size_t part_ = 0;
+    int object_ = 0;
+    std::vector<int> breaks_;  // where new lines may begin in what add_text works on
+    size_t next_break_ = 0;
+};
+
+}  // namespace html

@@ -1,0 +1,90 @@
+#include "layout/text/text_words.h"
+
+#include "graphics/skia/paragraph_fonts.h"
+
+namespace html {
+
+void line_height::add(const line_height& other) {
+    above = std::min(above, other.above);
+    below = std::max(below, other.below);
+    leading = std::max(leading, other.leading);
+    font_above = std::min(font_above, other.font_above);
+    font_below = std::max(font_below, other.font_below);
+}
+
+line_height inline_object::extent() const {
+    using skia::textlayout::PlaceholderAlignment;
+    float above = 0, below = 0;
+    switch (alignment) {
+        case PlaceholderAlignment::kBaseline: above = -baseline, below = height - baseline; break;
+        case PlaceholderAlignment::kAboveBaseline: above = -height; break;
+        case PlaceholderAlignment::kBelowBaseline: below = height; break;
+        case PlaceholderAlignment::kTop: above = font_above, below = height + font_above; break;
+        case PlaceholderAlignment::kBottom: above = font_below - height, below = font_below; break;
+        case PlaceholderAlignment::kMiddle: {
+            const float middle = (font_above + font_below) / 2;
+            above = middle - height / 2, below = middle + height / 2;
+            break;
+        }
+    }
+    return {above, below, 0, above, below};
+}
+
+void text_words::add(int end, float width, bool is_space) {
+    if (!is_open_) words_.push({length_, length_, 0, 0, -1, word_end::joined});
+    is_open_ = true;
+    text_word& w = words_.back();
+    if (is_space) {
+        w.space_width += width;
+    } else {
+        w.width += w.space_width + width;
+        w.space_width = 0;
+        w.spaces = end;
+    }
+    length_ = end;
+}
+
+void text_words::end_word(word_end after) {
+    if (is_open_) words_.back().after = after;
+    is_open_ = false;
+}
+
+void text_words::add_object(int index, const inline_object& o, std::u16string_view text) {
+    const size_t at = size_t(length_);
+    auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
+    if (is_open_) {
+        const bool may_break = !o.floats || words_.back().spaces < length_ || is_ideographic(at - 1);
+        end_word(may_break ? word_end::may_break : word_end::joined);
+    }
+    const bool is_free_behind = !o.floats || at + 1 >= text.size() || is_ideographic(at + 1) || words_.is_empty() ||
+                                words_.back().after != word_end::joined;
+    ++length_;
+    words_.push({int(at), length_, 0, 0, index, is_free_behind ? word_end::may_break : word_end::joined});
+}
+
+void text_words::begin_part(line_height height) {
+    if (parts_.is_empty() || parts_.back().height != height) parts_.push({length_, height});
+}
+
+line_height text_words::height_of(int start, int end) const {
+    line_height all;
+    const part* p = std::upper_bound(parts_.begin(), parts_.end(), start,
+                                     [](int position, const part& p) { return position < p.start; });
+    if (p != parts_.begin()) --p;
+    for (; p != parts_.end() && p->start < end; ++p) all.add(p->height);
+    return all;
+}
+
+void text_words::go_back(const state& s) {
+    length_ = s.length;
+    words_.resize(s.words);
+    parts_.resize(s.parts);
+    is_open_ = false;
+}
+
+void text_words::shrink() {
+    words_ = tool::array<text_word>(words_.to_slice());
+    parts_ = tool::array<part>(parts_.to_slice());
+}
+
+}  // namespace html

@@ -1,0 +1,89 @@
+// A text cut into the words that its lines are made of, with their widths and the heights of its parts. It keeps no
+// glyphs: layout/text/glyph_lines.h has those of lines that somebody looks at.
+#pragma once
+
+#include "foundation/array.h"
+
+#include "modules/skparagraph/include/TextStyle.h"
+
+#include <cfloat>
+#include <cmath>
+
+namespace html {
+
+class element;
+
+// How far text, or all of a line, reaches from its baseline; what is above counts below 0.
+struct line_height {
+    float above = FLT_MAX, below = -FLT_MAX;
+    float leading = 0;                                  // shared out above and below the rest
+    float font_above = FLT_MAX, font_below = -FLT_MAX;  // without the line height of the style
+
+    bool is_none() const { return above > below; }
+    float height() const { return float(std::round(double(below) - above + leading)); }
+    float baseline() const { return leading / 2 - above; }
+    void add(const line_height&);
+    bool operator==(const line_height&) const = default;
+};
+
+// An element that stands in the text as if it were a character.
+struct inline_object {
+    element* box = nullptr;
+    element* around = nullptr;  // the text's element that it stands in
+    int position = 0;           // in the text
+    bool floats = false;
+    skia::textlayout::PlaceholderAlignment alignment = skia::textlayout::PlaceholderAlignment::kBaseline;
+    float width = 0, height = 0, baseline = 0;  // of the margin box
+    float font_above = 0, font_below = 0;       // of the text around it
+    float min_width = 0, max_width = 0;         // what it may be made, for the text's own widths
+    SkRect placed = SkRect::MakeEmpty();        // by the last line placement
+
+    line_height extent() const;
+};
+
+// What comes behind a word: the same line, perhaps the next one, or always the next one.
+enum class word_end : uint8_t { joined, may_break, must_break };
+
+// Positions are in UTF-16 units. A word reaches to the next one.
+struct text_word {
+    int start, spaces;  // where it begins, and where its trailing spaces do
+    float width, space_width;
+    int object;  // or −1
+    word_end after;
+};
+
+class text_words {
+public:
+    // Texts come piece by piece; a word goes on until it is ended.
+    void add(int end, float width, bool is_space);
+    // A float inside a word doesn't split it.
+    void add_object(int index, const inline_object&, std::u16string_view text);
+    void end_word(word_end);
+    // From here on, lines are that high at least. None for what isn't text.
+    void begin_part(line_height);
+
+    int length() const { return length_; }
+    int end_of(int word) const { return word + 1 < words_.size() ? words_[word + 1].start : length_; }
+    const tool::array<text_word>& all() const { return words_; }
+    // Of the text between two positions.
+    line_height height_of(int start, int end) const;
+
+    struct state {
+        int length, words, parts;
+    };
+    state now() const { return {length_, words_.size(), parts_.size()}; }
+    void go_back(const state&);  // to the end of a word
+    void shrink();               // nothing comes any more
+
+private:
+    struct part {
+        int start;
+        line_height height;
+    };
+    tool::array<text_word> words_;
+    tool::array<part> parts_;  // where the height changes
+    int length_ = 0;
+    bool is_open_ = false;
+};
+
+}  // namespace html
