@@ -99,7 +99,8 @@ void block_column::add_in_flow(element& item) {
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
     gool::rect box = child.margin_box();
     across_.include(box.left, box.right);
-    down_.include(box.top, box.bottom);
+    // The space before it may be a margin that a child has lent it.
+    down_.include(std::min(y_before, box.top), box.bottom);
     last_ = &item;
     last_is_unchanged_ = unchanged;
 }

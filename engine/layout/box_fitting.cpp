@@ -111,6 +111,9 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
     const style& s = child.used_style();
     int most = get_preferred_width(v, child, base);
     if (!is_set(most) && by_content) most = get_max_content_width(v, child);
+    // A maximum makes no box wider than its content.
+    if (by_content && s.max_width.is_defined() && !is_set(get_behavior_size(v, child, axis::horizontal)))
+        most = std::min(most, get_max_content_width(v, child));
     // A preferred width counts the larger of "width" and "max-width". The box keeps the first and may not exceed the
     // second.
     if (!s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword())

@@ -3,6 +3,8 @@
 #include "layout/layout_flow.h"
 #include "style/style_codes.h"
 
+#include <algorithm>
+
 namespace html {
 
 namespace {
@@ -45,6 +47,12 @@ int flexible_flow(const style& s) {
     return wraps ? flow_code::horizontal_wrap : flow_code::horizontal;
 }
 
+// What shows something of its own stands in a line as one piece, even where a page says "inline".
+bool is_one_piece(const element& e) {
+    static const int blocks[] = {tag::picture, tag::video, tag::canvas, tag::iframe};
+    return tag::get_kind(e.tag) == tag::kind::inline_block || std::ranges::find(blocks, e.tag) != std::end(blocks);
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -77,6 +85,7 @@ void adjust_for_tag(const element& e, style& s) {
 
 void adjust_style(const element& e, style& s) {
     adjust_for_tag(e, s);
+    if (s.display == display::inline_ && is_one_piece(e)) s.display = display::inline_block;
     if (s.mapping) map_box(s);
     if (s.border_collapse == border_collapse::collapse) s.border_spacing_x = s.border_spacing_y = size_v::ppx(0);
     // Two automatic margins share what space is left, after everything that is flexible in earnest.

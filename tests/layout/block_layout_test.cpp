@@ -33,6 +33,10 @@ TEST(BlockLayout, CollapsesMargins) {
         {"children lend theirs to boxes without an edge",
          box("height:10px;margin-bottom:5px") + inside("", box("height:10px;margin-top:20px")),
          "0,0 400x10 / 0,30 400x10"},
+        {"what a cell's content has lent stays above it",
+         "<table style='padding:0;border-spacing:0'><td style='padding:0;vertical-align:top'>" +
+             inside("", box("width:50px;height:10px;margin-top:20px")),
+         "0,20 50x10"},
         {"they meet across an anchor",
          box("height:10px;margin-bottom:20px") + "<a id=here></a>" + box("height:10px;margin-top:30px"),
          "0,0 400x10 / 0,40 400x10"},
@@ -51,6 +55,11 @@ TEST(BlockLayout, SharesRoomAmongSprings) {
         {"automatic ones too", inside("width:300px", box("max-width:100px;height:5px;margin:0 auto")), "100,0 100x5"},
     };
     expect_boxes(cases);
+}
+
+TEST(BlockLayout, ShowsPicturesThatPagesCallInline) {
+    const char* picture = "<img class=b style='display:inline;width:20px;height:60px'>";
+    EXPECT_EQ(tests::laid_out_page(picture).boxes(u".b"), "0,0 20x60");
 }
 
 TEST(BlockLayout, LetsContentFlowBesideFloats) {

@@ -19,6 +19,13 @@ TEST(Painting, PutsBordersOverWhatTheyCutOff) {
     EXPECT_EQ(visible.at(50, 52), blue);
 }
 
+TEST(Painting, ShowsAllBesideAScrollBarOnTheLeft) {
+    picture page("<div dir=rtl style='height:50px;overflow:auto'><div style='height:90px;background:#00f'></div></div>");
+    EXPECT_NE(page.at(5, 20), blue);
+    EXPECT_EQ(page.at(20, 20), blue);
+    EXPECT_EQ(page.at(98, 20), blue);
+}
+
 TEST(Painting, FitsRadiiIntoTheBox) {
     // 80 and 80 on a width of 100 become 50 each: a half circle on top.
     picture round("<div style='width:100px;height:90px;background:#0f0;border-radius:80px 80px 0 0'></div>");

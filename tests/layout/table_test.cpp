@@ -33,6 +33,7 @@ TEST(Table, PlacesItsCells) {
          "0,10 50x10 / 50,10 100x10"},
         {"no table is narrower than its words", table("width:20px", "<tr>" + cell50 + cell100),
          "0,0 50x10 / 50,0 100x10"},
+        {"a maximum makes none wider", table("max-width:80%", "<tr>" + cell50 + cell100), "0,0 50x10 / 50,0 100x10"},
         {"spacing, from the right",
          "<table dir=rtl style='border-spacing:7px 5px;padding:0;width:155px'><tr>" + cell50 + cell100 + "<tr>" +
              cell50,
