@@ -92,6 +92,18 @@ void sheet_parser::read_include() {
 
 // ---- @font-face
 
+// Of several sources, the first that is a font file: local(name) means what the system has installed, and pages put
+// a file in front that only one old browser could read.
+value sheet_parser::read_font_source() {
+    for (;;) {
+        value source = values().read_one();
+        tool::string path = tool::utf8::from_wchars(source.get_chars());
+        bool is_file = source.is_string() && !path.to_slice().chop('?').ends_with(".eot");
+        tool::wchars format;
+        if (is_file || !lexer_.read_until(',', format)) return source;
+    }
+}
+
 void sheet_parser::read_font_face() {
     const char16_t* start = statement_;
     if (lexer_.next_declaration_token() != '{')
@@ -103,12 +115,8 @@ void sheet_parser::read_font_face() {
         const char16_t* item = lexer_.token_start();
         tool::ustring name(lexer_.token_text());
         value v;
-        if (token == css_token::identifier && lexer_.next_declaration_token() == ':') v = values().read_one();
-        // Of several sources, the first that is a file: local(name) means what the system has installed.
-        while (v.is_function_call(u"local") && lexer_.peek() == ',') {
-            lexer_.next_value_token();
-            v = values().read_one();
-        }
+        if (token == css_token::identifier && lexer_.next_declaration_token() == ':')
+            v = name == u"src" ? read_font_source() : values().read_one();
         if (v.is_undefined()) {
             skip(item, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
             continue;

@@ -130,6 +130,7 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
         return;
     }
     if (tag == tag::meta && !apply_meta(attributes)) return;
+    if (tag == tag::base) apply_base(attributes);
     if ((tag == tag::body || tag == tag::head) && end_conflicting(tag, {tag::html}, {tag})) return;
     make_room(tag);
     element& fresh = open(tag, std::move(attributes));
@@ -375,6 +376,14 @@ bool tree_builder::apply_meta(const attribute_bag& attributes) {
     // Markup for an element comes from a script or the host, in an encoding that is known.
     if (target_.is_document()) in_.set_charset(tool::utf8::from_wchars(encoding));
     return false;
+}
+
+// The first one that has an address says what the page's relative addresses refer to.
+void tree_builder::apply_base(const attribute_bag& attributes) {
+    const tool::ustring& address = attributes.get(attr::href);
+    if (!target_.is_document() || address.is_empty()) return;
+    if (&document_->resolution_url() != &document_->url()) return;
+    document_->set_base_url(document_->resolve_url(tool::utf8::from_wchars(address)));
 }
 
 // Puts the text that the element names in its place. False when the element itself has to stand there.

@@ -47,6 +47,7 @@ private:
     void report_misplaced(int tag);
 
     bool apply_meta(const attribute_bag&);
+    void apply_base(const attribute_bag&);
     bool include(const attribute_bag&, bool is_empty);
     void skip_include();
 

@@ -136,4 +136,9 @@ TEST(Document, MakesItsBodyWhenThereIsNone) {
     EXPECT_EQ(&body, &page->get_body());
 }
 
+TEST(Document, ResolvesAddressesAgainstItsBase) {
+    tool::handle<document> page = read("<base target=x><base href='../a/'><base href='/no/'><a href=b>");
+    EXPECT_EQ(page->last_element()->get_url_attribute(attr::href), "http://host/a/b");
+}
+
 }  // namespace
