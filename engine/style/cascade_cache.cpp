@@ -8,36 +8,45 @@ namespace {
 
 constexpr int max_entries = 4096;
 
-bool refers_to_element(const tool::value& v, int depth = 0) {
-    if (v.is(tool::value::kind::resource) || v.is(tool::value::kind::object) || depth > 8) return true;
-    if (v.is(tool::value::kind::array)) {
-        return std::any_of(v.items().begin(), v.items().end(),
-                           [&](const tool::value& item) { return refers_to_element(item, depth + 1); });
-    }
-    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
-    if (!call) return false;
-    for (const char16_t* name : {u"var", u"color", u"length", u"attr", u"parent-attr"}) {
-        if (call->name == name) return true;
-    }
-    return std::any_of(call->params.begin(), call->params.end(),
-                       [&](const auto& param) { return refers_to_element(param.value, depth + 1); });
+bool is_call_of(const tool::function_value& call, std::initializer_list<const char16_t*> names) {
+    return std::any_of(names.begin(), names.end(), [&](const char16_t* name) { return call.name == name; });
 }
 
 }  // namespace
 
-bool style_prop_list::refers_to_element() const {
-    if (refers_ < 0) {
-        refers_ = 0;
-        for (const tool::array<declaration>* list : {&declarations, &important_declarations}) {
-            for (const declaration& d : *list) refers_ |= html::refers_to_element(d.value);
+int style_prop_list::references() const {
+    if (references_ >= 0) return references_;
+    constexpr int all = to_variables | to_element, deepest = 8;
+    auto of = [](const tool::value& v, int depth, auto&& self) -> int {
+        if (depth > deepest) return all;
+        // A calc() is kept as it is, and asks when it is measured.
+        if (v.is(tool::value::kind::resource) || v.is(tool::value::kind::object)) return to_element;
+        int found = 0;
+        if (v.is(tool::value::kind::array)) {
+            for (const tool::value& item : v.items()) found |= self(item, depth + 1, self);
         }
+        if (!v.is_function_call()) return found;
+        const tool::function_value& call = *v.get_function();
+        if (is_call_of(call, {u"var", u"color", u"length"})) found |= to_variables;
+        if (is_call_of(call, {u"attr", u"parent-attr"})) found |= to_element;
+        for (const auto& param : call.params) found |= self(param.value, depth + 1, self);
+        return found;
+    };
+    references_ = 0;
+    for (const tool::array<declaration>* list : {&declarations, &important_declarations}) {
+        for (const declaration& d : *list) references_ |= int8_t(of(d.value, 0, of));
     }
-    return refers_;
+    return references_;
 }
 
-bool cascade_cache::is_shareable(const matched_rules& rules) {
+bool cascade_cache::is_shareable(const element& e, const matched_rules& rules) {
+    auto may_answer = [](const element* above) {
+        while (above && !above->behaviors()) above = above->style_parent();
+        return above != nullptr;
+    };
     return std::none_of(rules.items().begin(), rules.items().end(),
-                        [](const matched_rules::item& item) { return item.holder->refers_to_element(); });
+                        [](const matched_rules::item& item) { return item.holder->refers_to_variables(); }) ||
+           !may_answer(&e);
 }
 
 uint32_t cascade_cache::hash(int tag, const matched_rules& rules) {

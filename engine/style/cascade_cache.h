@@ -7,6 +7,7 @@
 
 namespace html {
 
+class element;
 class view;
 
 class cascade_cache {
@@ -19,8 +20,8 @@ public:
     // One object for equal lists, so that the styles of the cells of a table are found again.
     tool::handle<const style_prop_list> intern(tool::handle<const style_prop_list>);
 
-    // Whether equal lists mean equal styles: not when a value refers to variables, attributes or the element itself.
-    static bool is_shareable(const matched_rules&);
+    // Whether equal lists mean equal styles: variables come down with the parent's, but behaviors may have others.
+    static bool is_shareable(const element&, const matched_rules&);
 
 private:
     struct entry {

@@ -69,8 +69,13 @@ bool style_prop_list::add_declaration(int property, value v, bool important) {
             if (keyword.set_from_value(v)) appearance_ = keyword;
             break;
         }
+        case css_property_id::content:
+        case css_property_id::display:
+        case css_property_id::float_:
+        case css_property_id::position: makes_generated_box_ = true; break;
         default: break;
     }
+    references_ = -1;
     (important ? important_declarations : declarations).push({property, std::move(v)});
     return true;
 }

@@ -29,7 +29,11 @@ public:
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
     bool has_important() const override { return !important_declarations.is_empty(); }
-    bool refers_to_element() const override;  // style/cascade_cache.cpp
+    bool refers_to_variables() const override { return references() & to_variables; }
+    // Whether the same values may mean something else to another element.
+    bool refers_to_element() const { return references(); }
+    // Whether a ::before or ::after with these declarations may have a box: one in a line needs a content.
+    bool makes_generated_box() const { return makes_generated_box_; }
     tool::value definition() const override;
 
     // Answers whether the list changed.
@@ -51,10 +55,14 @@ public:
     tool::weak_handle<style_bag> owner_bag;  // whose constants the values may name
 
 private:
+    enum : int8_t { to_variables = 1, to_element = 2 };
+    int references() const;
+
     tool::string style_set_, style_set_base_;
     int content_isolate_ = -1;
     int appearance_ = unset_code;
-    mutable int8_t refers_ = -1;  // −1 until it is asked for
+    bool makes_generated_box_ = false;
+    mutable int8_t references_ = -1;  // −1 until they are asked for
 };
 
 // An element's runtime style: one declaration for each property, replaced when it is set again.

@@ -22,15 +22,16 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     tool::array<int> found = std::exchange(kept, {});
     found.clear();
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
+    bool is_generated = e.pseudo_kind();
     index_->for_each_candidate(e, ancestor_names::above(e), [&](int position) {
         const style_def& rule = *rules_[position];
+        if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (e.matches(rule, scope)) found.push(position);
     });
     std::sort(found.begin(), found.end());
     found.resize(int(std::unique(found.begin(), found.end()) - found.begin()));  // two classes may share a name
 
-    bool is_generated = e.pseudo_kind();
     for (int position : found) {
         const style_def& rule = *rules_[position];
         if (rule.pseudo_element && !is_generated)

@@ -77,7 +77,7 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     const named_value_list* variables = extras && !extras->variables.is_empty() ? &extras->variables : nullptr;
 
     // An animation writes a new style with each step: nobody else will have that parent.
-    bool shareable = !runtime && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(rules);
+    bool shareable = !runtime && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
     if (shareable) {
         if (tool::handle<const style> same = known.find(v, e.tag, rules)) return same;
     }
@@ -92,6 +92,9 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     rules.apply_to(context, *fresh);
     adjust_style(e, *fresh);
     if (rules.resets_appearance) fresh->appearance = {};
+    // All other expressions are kept; this one is resolved now, and may ask for the element's attributes or states.
+    const size_v &size = fresh->font_size, bounds[] = {size.min_bound(), size.max_bound()};
+    if (size.expression() || bounds[0].expression() || bounds[1].expression()) shareable = false;
     if (fresh->inherit_from(v, e, *parent) && above) above->set_flag(element::box_inherited, true);
 
     // An element's own declarations rarely give a style that another has too.
@@ -132,9 +135,9 @@ tool::handle<const style> shareable_sibling_style(element& e) {
     }
     // Only the sibling has been made ready; what is derived, as :empty, counts where a selector asked for it.
     constexpr uint64_t compared = ~uint64_t(element_state::ready);
-    uint64_t derived = sibling->state_dependency() & ~element_state::stored;
+    uint64_t tested = sibling->state_dependency() & compared;
     if (((e.stored_state().all() ^ sibling->stored_state().all()) & compared) || !(e.attributes() == sibling->attributes()) ||
-        !(e.derived_state(derived) == sibling->derived_state(derived)))
+        (tested && (e.derived_state(tested).all() ^ sibling->derived_state(tested).all()) & tested))
         return nullptr;
     if ((ours && ours->style_set) != (theirs && theirs->style_set)) return nullptr;
     if (ours && ours->style_set && ours->style_set->bag != theirs->style_set->bag) return nullptr;

@@ -38,8 +38,8 @@ public:
     virtual void get_content_isolate(int&) const {}
     virtual void get_appearance(int&) const {}
     virtual bool has_important() const { return false; }
-    // Whether the same declarations may mean something else to another element.
-    virtual bool refers_to_element() const { return false; }
+    // Whether the values name variables: the behaviors of the elements above may answer them.
+    virtual bool refers_to_variables() const { return false; }
 
     // For scripts.
     virtual tool::value definition() const = 0;

@@ -37,9 +37,13 @@ public:
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
     bool has_important() const override;
-    bool refers_to_element() const override { return declarations->refers_to_element(); }
+    bool refers_to_variables() const override { return declarations->refers_to_variables(); }
     tool::value definition() const override;
 
+    // Rules for all "::before" make none where nobody has said what it contains.
+    bool makes_pseudo_element() const {
+        return pseudo_element & (pseudo_element::marker | pseudo_element::shade) || declarations->makes_generated_box();
+    }
     // By ids, classes and elements; then by the bag's level, the sheet and the place in it.
     static bool less(const style_def& a, const style_def& b);
     // Ids, classes and elements of the whole chain, in 16 bits each.

@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
+#include "style/style_computation.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -65,6 +66,49 @@ TEST(Cascade, EqualSiblingsShareOneStyle) {
         EXPECT_EQ(first->used_style_handle() == second->used_style_handle(), row.shared) << row.rules;
         // The second one follows its states as the first does.
         EXPECT_EQ(first->state_dependency(), second->state_dependency()) << row.rules;
+    }
+    // Without asking the rules again.
+    laid_out_page page("<style>li { color: red }</style><ul><li class=a>");
+    element* first = page.find(u"li");
+    tool::handle<element> second = new element(first->tag);
+    second->init_attributes(first->attributes());
+    first->parent()->append_child(second);
+    EXPECT_EQ(html::shareable_sibling_style(*second), first->used_style_handle());
+}
+
+// Elements with the same rules share a style that names variables, unless somebody answers for one of them.
+TEST(Cascade, SharesStylesWithVariables) {
+    struct wide final : html::ctl {
+        tool::string name() const override { return "wide"; }
+        bool get_variable(html::view&, element&, int name, tool::value& out) override {
+            if (name != html::attr::id_of_name("size")) return false;
+            out = tool::value::make_length(int(html::length_unit::px), 9);
+            return true;
+        }
+    };
+    laid_out_page page("<style>b { width: var(--size, 5px) }</style>"
+                       "<div><b></b><i></i><b></b></div><div><b></b></div>");
+    auto all = page.view->root()->select_all(u"b");
+    EXPECT_EQ(all[0]->used_style_handle(), all[1]->used_style_handle());
+    EXPECT_EQ(all[0]->used_style_handle(), all[2]->used_style_handle());
+    all[2]->parent()->attach_behavior(*page.view, new wide);
+    page.view->root()->reset_subtree_style(page.view.get());
+    EXPECT_EQ(all[0]->used_style(*page.view).width, html::size_v::of(5, html::length_unit::px));
+    EXPECT_EQ(all[2]->used_style(*page.view).width, html::size_v::of(9, html::length_unit::px));
+}
+
+// Sheets set up every ::before and ::after of a page, and few of them are to be seen.
+TEST(Cascade, MakesPseudoElementsThatCanBeSeen) {
+    const struct {
+        const char* rules;
+        bool made;
+    } rows[] = {{"*::before { box-sizing: border-box }", false},
+                {"p::before { content: 'a' }", true},
+                {"p::before { display: block }", true},
+                {"p::marker { color: red }", true}};
+    for (const auto& row : rows) {
+        laid_out_page page(std::string("<style>") + row.rules + "</style><p>text");
+        EXPECT_EQ(page.find(u"p")->generated() != nullptr, row.made) << row.rules;
     }
 }
 
