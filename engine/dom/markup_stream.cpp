@@ -4,6 +4,8 @@
 
 #include <unicode/ucnv.h>
 
+#include <cstring>
+
 namespace html {
 namespace {
 
@@ -44,10 +46,28 @@ encoding find_encoding(tool::chars name) {
     return {bool(U_SUCCESS(status)), std::move(converter)};
 }
 
+// Eight bytes that are ASCII and stand for themselves, as most are; false when one of them isn't.
+bool copy_eight(const tool::byte* from, char16_t* to) {
+    constexpr uint64_t ones = 0x0101010101010101, highest = ones << 7;
+    uint64_t all;
+    tool::byte each[sizeof all];
+    std::memcpy(each, from, sizeof all);
+    std::memcpy(&all, each, sizeof all);
+    auto has_zero = [](uint64_t bytes) { return (bytes - ones) & ~bytes & highest; };
+    if (all & highest || has_zero(all) || has_zero(all ^ ones * '\r')) return false;
+    std::copy(std::begin(each), std::end(each), to);
+    return true;
+}
+
 // Fills the room from the text, which is advanced exactly past what was written.
 char16_t* decode_utf8(tool::bytes& from, char16_t* to, const char16_t* to_end) {
     const tool::byte *at = from.begin(), *end = from.end();
     while (at < end && to < to_end) {
+        if (end - at >= 8 && to_end - to >= 8 && copy_eight(at, to)) {
+            at += 8;
+            to += 8;
+            continue;
+        }
         if (*at < 0x80 && *at && *at != '\r') {
             *to++ = *at++;
             continue;

@@ -72,14 +72,23 @@ void markup_tokenizer::copy_until(Stop&& stops) {
 template <class Belongs>
 void markup_tokenizer::read_name(tool::array<char>& to, Belongs&& belongs) {
     to.clear();
-    for (char16_t c; (c = peek()) && belongs(c); in_.skip(1)) {
-        if (c < 0x80) {
-            if (to.size() < longest_name) to.push(char(c));
-        } else if (to.size() < longest_name - 2) {
+    for (char16_t c; (c = peek()) && belongs(c);) {
+        // Nearly all names are ASCII, and in one piece.
+        tool::wchars ready = in_.buffered();
+        size_t length = 0;
+        while (length < ready.length() && ready[length] < 0x80 && (!length || belongs(ready[length]))) ++length;
+        int before = to.size();
+        to.resize(std::min(before + int(length), longest_name));
+        std::copy_n(ready.begin(), to.size() - before, to.begin() + before);
+        in_.skip(length);
+        if (length) continue;
+
+        if (to.size() < longest_name - 2) {
             tool::array<tool::byte> encoded;
             tool::utf8::encode_codepoint(c, encoded);
             for (tool::byte b : encoded) to.push(char(b));
         }
+        in_.skip(1);
     }
 }
 
