@@ -59,11 +59,12 @@ bool media_condition::evaluate_alone(document& page) const {
 
 bool media_condition::evaluate(document& page) const {
     if (!program_) return false;
-    media_answer& answer = page.condition_answers[number_];
+    const media_answer* known = page.condition_answers.find(number_);
     int generation = page.media_vars_generation_total();
-    if (answer.generation != generation)
-        answer = {generation, evaluate_alone(page) && (!enclosing_ || enclosing_->evaluate(page))};
-    return answer.holds;
+    if (known && known->generation == generation) return known->holds;
+    bool holds = evaluate_alone(page) && (!enclosing_ || enclosing_->evaluate(page));
+    page.condition_answers.set(number_, {generation, holds});
+    return holds;
 }
 
 bool media_condition::has_changed(document& page) const {

@@ -134,4 +134,11 @@ TEST(Condition, ComparesTheViewsWidthWithLengths) {
     EXPECT_EQ(page.boxes(u"p"), "0,0 30x5");
 }
 
+// Each of these is asked first by the one inside it.
+TEST(Condition, KeepsItsAnswerWhileOthersAreAsked) {
+    tests::laid_out_page page("<style>@media all { @media all { @media all { @media all { p { width:10px } } } } }</style><p>");
+    html::document& root = *page.view->root();
+    EXPECT_FALSE(root.styles().update_conditions(root));
+}
+
 }  // namespace
