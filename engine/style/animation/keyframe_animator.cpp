@@ -115,7 +115,7 @@ void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
         style& s = to ? *to : *from;
         element_context context(&v, page, e, &s);
         keyframes_->frames[frame_index].declarations->apply(context, s, merge_parts::all, false);
-        element* above = e.layout_parent();
+        element* above = e.style_parent();
         s.inherit_from(v, e, above ? above->used_style(v) : *v.root_style());
         s.resolve_images(*page, e);
     }
