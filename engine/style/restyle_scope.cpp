@@ -19,13 +19,13 @@ uint32_t subject_name(const style_def& subject) {
     return subject.tag > 0 ? ancestor_names::hash_of_tag(subject.tag) : 0;
 }
 
-bool has_one_of(const element& e, const tool::array<uint32_t>& names) {
-    if (names.contains(ancestor_names::hash_of_tag(e.tag))) return true;
+bool has_one_of(const element& e, const restyle_scope::name_set& names) {
+    if (names.find(ancestor_names::hash_of_tag(e.tag))) return true;
     if (const attribute_item* id = e.attributes().find(attr::id)) {
-        if (names.contains(ancestor_names::hash_of_id(id->value))) return true;
+        if (names.find(ancestor_names::hash_of_id(id->value))) return true;
     }
     return std::any_of(e.attributes().classes().begin(), e.attributes().classes().end(),
-                       [&](tool::wchars name) { return names.contains(ancestor_names::hash_of_class(name)); });
+                       [&](tool::wchars name) { return names.find(ancestor_names::hash_of_class(name)); });
 }
 
 // Attributes that are styles themselves.
@@ -46,9 +46,7 @@ void restyle_scope::reach::merge(const reach& other) {
     self |= other.self, descendants |= other.descendants, below_siblings |= other.below_siblings;
     anything |= other.anything;
     siblings = std::max(siblings, other.siblings);
-    for (uint32_t name : other.names) {
-        if (!names.contains(name)) names.push(name);
-    }
+    for (const auto& name : other.names) names.get_or_add_index(name.key);
 }
 
 void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
@@ -65,7 +63,7 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
                 here.siblings = !beside ? 0 : all ? all_siblings : here.siblings + 1;
                 here.self = false;
                 here.anything = !subject;
-                if (subject && here.names.is_empty()) here.names.push(subject);
+                if (subject) here.names.get_or_add_index(subject);
             }
             auto add_tests = [&](const style_def& tests) {
                 if (!tests.id.is_empty()) by_name_[ancestor_names::hash_of_id(tests.id)].merge(here);

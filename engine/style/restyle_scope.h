@@ -10,6 +10,9 @@ namespace html {
 
 class restyle_scope {
 public:
+    struct nothing {};
+    using name_set = tool::dictionary<uint32_t, nothing>;  // a sheet may name thousands below one class
+
     void add_rules(tool::slice<tool::handle<style_def>>);
 
     // Drops the styles that the change can touch, and asks the view to resolve them again.
@@ -24,7 +27,7 @@ private:
         int siblings = 0;                   // how many of those behind it
         bool below_siblings = false;
         bool anything = false;              // below or beside the element: the selector names nobody
-        tool::array<uint32_t> names;        // otherwise, one of these
+        name_set names;                     // otherwise, one of these
         void merge(const reach&);
     };
     static const restyle_scope& of(document&);
