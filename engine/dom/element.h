@@ -222,11 +222,11 @@ public:
     bool is_visible_up_to(html::view&, const element* stop = nullptr) const;
 
     // ---- style/element_style.cpp. The used style is the computed one, or a copy that animations rewrite.
-    const style& used_style() const { return *used_style_; }  // as it stands; empty until it is asked for
-    const style& used_style(html::view&);                     // resolved first when need be
+    const style& used_style() const { return *used_style_; }  // as it stands; the next one resolves it first
+    const style& used_style(html::view& v) { return has_style() ? *used_style_ : resolved_style(v); }
     const tool::handle<const style>& used_style_handle() const { return used_style_; }
     const tool::handle<const style>& computed_style() const { return computed_style_; }
-    bool has_style() const;
+    bool has_style() const { return used_style_ != no_style_; }
     tool::handle<const style> resolve_style(html::view&, html::document&, bool notify = true, bool share = true);
     void resolve_subtree_styles(html::view&);
     void reset_style(html::view* = nullptr);
@@ -415,6 +415,9 @@ private:
     friend class layout_builder;  // layout/flow_factory.cpp
 
     enum content_change { content_added = 1, content_removed = 2 };
+    static const style* const no_style_;  // the one that stands for none
+
+    const style& resolved_style(html::view&);
 
     void replace_text(tool::wchars, html::view*);
     void copy_attributes_from(const element&);

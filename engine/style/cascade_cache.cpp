@@ -56,7 +56,7 @@ uint32_t cascade_cache::hash(int tag, const matched_rules& rules) {
     return h;
 }
 
-tool::handle<const style> cascade_cache::find(view& v, int tag, const matched_rules& rules) {
+const cascade_cache::resolved* cascade_cache::find(view& v, int tag, const matched_rules& rules) {
     circumstances now{v.root() ? v.root()->used_style().font_size : size_v(), v.viewport_size(), v.pixels_per_inch()};
     if (!(now == made_for_)) {
         clear();
@@ -66,10 +66,10 @@ tool::handle<const style> cascade_cache::find(view& v, int tag, const matched_ru
         const entry& e = entries_[i];
         return e.tag == tag && e.pseudo_elements == rules.pseudo_elements && e.items.to_slice() == rules.items();
     });
-    return at < 0 ? nullptr : entries_[at].result;
+    return at < 0 ? nullptr : &entries_[at].found;
 }
 
-void cascade_cache::add(int tag, const matched_rules& rules, tool::handle<const style> result) {
+void cascade_cache::add(int tag, const matched_rules& rules, resolved result) {
     if (entries_.size() >= max_entries) clear();
     entry fresh{tag, rules.pseudo_elements, tool::array<matched_rules::item>(rules.items()), {}, std::move(result)};
     for (const matched_rules::item& item : rules.items()) fresh.owners.push(item.holder);

@@ -12,10 +12,14 @@ class view;
 
 class cascade_cache {
 public:
+    struct resolved {
+        tool::handle<const style> result;
+        bool took_box;  // properties from the parent's
+    };
     // Null when the cascade is a new one. Lengths were resolved for a view as it was; a changed one empties the cache.
-    tool::handle<const style> find(view&, int tag, const matched_rules&);
+    const resolved* find(view&, int tag, const matched_rules&);
     // To be called after a find that failed, for the same cascade.
-    void add(int tag, const matched_rules&, tool::handle<const style>);
+    void add(int tag, const matched_rules&, resolved);
     void clear();
     // One object for equal lists, so that the styles of the cells of a table are found again.
     tool::handle<const style_prop_list> intern(tool::handle<const style_prop_list>);
@@ -29,7 +33,7 @@ private:
         unsigned pseudo_elements;
         tool::array<matched_rules::item> items;
         tool::array<tool::handle<const style_prop_bag>> owners;  // so that no list is freed and its address used again
-        tool::handle<const style> result;
+        resolved found;
     };
     struct circumstances {
         size_v root_font_size;

@@ -46,9 +46,9 @@ element* topmost_without_style(const element& e) {
 
 }  // namespace
 
-bool element::has_style() const { return used_style_ != style::empty(); }
+const style* const element::no_style_ = style::empty().get();
 
-const style& element::used_style(html::view& v) {
+const style& element::resolved_style(html::view& v) {
     // Who is told of a new style may change what it comes from.
     constexpr int most_tries = 4;
     for (int tries = 0; !has_style() && uid() && !has_flag(resolving_style) && tries < most_tries; ++tries) {
@@ -82,7 +82,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         if (above) take_states_from(*this, *above);
         apply_state_attributes(*this);
 
-        tool::handle<const style> shared = share ? shareable_sibling_style(*this) : nullptr;
+        tool::handle<const style> shared = share ? style_of_twin(*this) : nullptr;
         computed_style_ = shared ? shared : compute_style(v, page, *this);
         used_style_ = style_with_animations(v, *this, computed_style_);
     }

@@ -18,13 +18,20 @@ void for_each_name(const style_def& compound, Callback&& found) {
 
 rule_index::rule_index(tool::slice<tool::handle<style_def>> rules, bool by_names) {
     needs_.resize(int(rules.size()));
+    // Of ".btn.active", the name that fewer rules have.
+    tool::dictionary<uint32_t, int> uses;
+    for (const tool::handle<style_def>& rule : rules) for_each_name(*rule, [&](uint32_t name) { ++uses[name]; });
     for (int i = 0; i < int(rules.size()); ++i) {
         if (!by_names) {
             unnamed_.push(i);
             continue;
         }
         uint32_t key = 0;
-        for_each_name(*rules[i], [&](uint32_t name) { key = key ? key : name; });
+        for_each_name(*rules[i], [&](uint32_t name) { key = key && uses[key] <= uses[name] ? key : name; });
+        // [hidden] and [type=button]; the other tests may hold without the attribute.
+        for (const attribute_test& test : rules[i]->attribute_tests) {
+            if (!key && (!test.op || test.op == '=' || test.op == '#')) key = hash_of_attribute(test.attribute_id);
+        }
         (key ? by_name_[key] : unnamed_).push(i);
 
         int count = 0;

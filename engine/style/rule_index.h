@@ -38,7 +38,9 @@ private:
         offer(by_name_.find(ancestor_names::hash_of_tag(e.tag)));
         if (const attribute_item* id = e.attributes().find(attr::id)) offer(by_name_.find(ancestor_names::hash_of_id(id->value)));
         for (tool::wchars name : e.attributes().classes()) offer(by_name_.find(ancestor_names::hash_of_class(name)));
+        for (const attribute_item& item : e.attributes().items()) offer(by_name_.find(hash_of_attribute(item.id)));
     }
+    static uint32_t hash_of_attribute(int id) { return tool::hash_uint32(uint32_t(id)) * 5; }
     bool may_match(int position, const ancestor_names& above) const {
         for (uint32_t name : needs_[position].names) {
             if (!name) return true;

@@ -79,7 +79,10 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     // An animation writes a new style with each step: nobody else will have that parent.
     bool shareable = !runtime && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
     if (shareable) {
-        if (tool::handle<const style> same = known.find(v, e.tag, rules)) return same;
+        if (const cascade_cache::resolved* same = known.find(v, e.tag, rules)) {
+            if (same->took_box && above) above->set_flag(element::box_inherited, true);
+            return same->result;
+        }
     }
 
     if (runtime) rules.add_rule(*runtime);
@@ -95,7 +98,8 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     // All other expressions are kept; this one is resolved now, and may ask for the element's attributes or states.
     const size_v &size = fresh->font_size, bounds[] = {size.min_bound(), size.max_bound()};
     if (size.expression() || bounds[0].expression() || bounds[1].expression()) shareable = false;
-    if (fresh->inherit_from(v, e, *parent) && above) above->set_flag(element::box_inherited, true);
+    bool took_box = fresh->inherit_from(v, e, *parent);
+    if (took_box && above) above->set_flag(element::box_inherited, true);
 
     // An element's own declarations rarely give a style that another has too.
     if (runtime) {
@@ -103,7 +107,7 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
         return fresh;
     }
     tool::handle<const style> pooled = page.styles().intern_style(*fresh);
-    if (shareable) known.add(e.tag, rules, pooled);
+    if (shareable) known.add(e.tag, rules, {pooled, took_box});
     return pooled;
 }
 
@@ -123,28 +127,53 @@ tool::value element::matched_rules_value(html::view& v) {
     return tool::value::make_array(all);
 }
 
-tool::handle<const style> shareable_sibling_style(element& e) {
-    if (!e.parent() || e.tag <= 0 || e.is_synthetic()) return nullptr;
-    const element* sibling = e.prev_element();
-    if (!sibling || sibling->tag != e.tag || !sibling->has_style() || sibling->has_position_dependency() || e.has_position_dependency())
-        return nullptr;
-    const element_extras *ours = e.extras_if_any(), *theirs = sibling->extras_if_any();
-    for (const element_extras* extras : {ours, theirs}) {
-        if (extras && (extras->runtime_style || extras->animations || extras->behaviors || !extras->variables.is_empty()))
-            return nullptr;
-    }
-    // Only the sibling has been made ready; what is derived, as :empty, counts where a selector asked for it.
-    constexpr uint64_t compared = ~uint64_t(element_state::ready);
-    uint64_t tested = sibling->state_dependency() & compared;
-    if (((e.stored_state().all() ^ sibling->stored_state().all()) & compared) || !(e.attributes() == sibling->attributes()) ||
-        (tested && (e.derived_state(tested).all() ^ sibling->derived_state(tested).all()) & tested))
-        return nullptr;
-    if ((ours && ours->style_set) != (theirs && theirs->style_set)) return nullptr;
-    if (ours && ours->style_set && ours->style_set->bag != theirs->style_set->bag) return nullptr;
-    if (sibling->used_style().private_copy) return nullptr;
+namespace {
 
-    e.note_state_dependency(sibling->state_dependency());
-    return sibling->used_style_handle();
+// Whether selectors find the same in both, but for their places. The other one has its style.
+bool is_alike(const element& e, const element& other) {
+    if (e.tag != other.tag || !other.has_style() || other.has_flag(element::style_fixed)) return false;
+    if (other.has_position_dependency() || e.has_position_dependency()) return false;
+    const element_extras *ours = e.extras_if_any(), *theirs = other.extras_if_any();
+    for (const element_extras* extras : {ours, theirs}) {
+        if (extras && (extras->runtime_style || extras->animations || extras->behaviors || !extras->variables.is_empty() ||
+                       extras->popup_owner.is_assigned()))
+            return false;
+    }
+    // Only the other one has been made ready; what is derived, as :empty, counts where a selector asked for it.
+    constexpr uint64_t compared = ~uint64_t(element_state::ready);
+    uint64_t tested = other.state_dependency() & compared;
+    if (((e.stored_state().all() ^ other.stored_state().all()) & compared) || !(e.attributes() == other.attributes()) ||
+        (tested && (e.derived_state(tested).all() ^ other.derived_state(tested).all()) & tested))
+        return false;
+    if ((ours && ours->style_set) != (theirs && theirs->style_set)) return false;
+    return !(ours && ours->style_set) || ours->style_set->bag == theirs->style_set->bag;
+}
+
+// The sibling before the element, or who has the same place below a twin of its parent, if it is alike.
+const element* twin_of(const element& e, int levels) {
+    const element* above = e.parent();
+    if (!above || e.tag <= 0 || e.is_synthetic()) return nullptr;
+    const element* twin = e.prev_element();
+    if (!twin || !is_alike(e, *twin)) {
+        const element* beside = levels ? twin_of(*above, levels - 1) : nullptr;
+        if (!beside || beside->used_style_handle() != above->used_style_handle()) return nullptr;
+        tool::slice<tool::handle<node>> cousins = beside->children();
+        const node* there = size_t(e.index()) < cousins.size() ? cousins[size_t(e.index())].get() : nullptr;
+        twin = there ? there->as_element() : nullptr;
+        if (!twin || !is_alike(e, *twin)) return nullptr;
+        if (beside->has_flag(element::box_inherited)) above->set_flag(element::box_inherited, true);
+    }
+    // From here on it follows the same states.
+    e.note_state_dependency(twin->state_dependency());
+    return twin;
+}
+
+}  // namespace
+
+tool::handle<const style> style_of_twin(const element& e) {
+    constexpr int levels = 3;  // a link in a paragraph in a cell in a row
+    const element* twin = twin_of(e, levels);
+    return twin && !twin->used_style().private_copy ? twin->used_style_handle() : nullptr;
 }
 
 }  // namespace html

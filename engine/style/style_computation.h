@@ -10,7 +10,7 @@ namespace html {
 // properties from it.
 tool::handle<const style> compute_style(view&, document&, element&, bool with_document_rules = true);
 
-// The style of the element that another would get in the same place; null when it can't be told without resolving.
-tool::handle<const style> shareable_sibling_style(element&);
+// The style of another element, when the rules can't tell the two apart. Null when it takes the rules to find out.
+tool::handle<const style> style_of_twin(const element&);
 
 }  // namespace html

@@ -67,13 +67,39 @@ TEST(Cascade, EqualSiblingsShareOneStyle) {
         // The second one follows its states as the first does.
         EXPECT_EQ(first->state_dependency(), second->state_dependency()) << row.rules;
     }
-    // Without asking the rules again.
-    laid_out_page page("<style>li { color: red }</style><ul><li class=a>");
-    element* first = page.find(u"li");
-    tool::handle<element> second = new element(first->tag);
-    second->init_attributes(first->attributes());
-    first->parent()->append_child(second);
-    EXPECT_EQ(html::shareable_sibling_style(*second), first->used_style_handle());
+}
+
+// Without asking the rules again.
+TEST(Cascade, TwinsHaveOneStyle) {
+    const char* table = "<table><tr><td><a></a></td><td class=b></td></tr><tr><td><a></a></td><td class=b></td></tr></table>";
+    const struct {
+        const char* rules;
+        const char16_t* element;
+        bool has_twin;
+    } rows[] = {{"a { color: red }", u"a", true},
+                {".b { color: red }", u".b", true},
+                {"tr:first-child a { color: red }", u"a", false},
+                {"tr + tr a { color: red }", u"a", false},
+                {"td:has-child { color: red }", u".b", true}};
+    for (const auto& row : rows) {
+        laid_out_page page(std::string("<style>") + row.rules + "</style>" + table);
+        tool::handle<element> e = page.view->root()->select_all(row.element).pop();
+        tool::handle<const html::style> resolved = e->used_style_handle();
+        e->reset_style();
+        tool::handle<const html::style> twins = html::style_of_twin(*e);
+        EXPECT_EQ(bool(twins), row.has_twin) << row.rules;
+        if (twins) EXPECT_EQ(twins, resolved) << row.rules;
+    }
+}
+
+// Whoever takes a box property from its parent hears of its change, also where it has got its style from another one.
+TEST(Cascade, InheritedBoxPropertiesFollowTheParent) {
+    laid_out_page page("<style>div { border: 1px solid } .wide { border-width: 5px } b { display: block; border: inherit }</style>"
+                       "<div><b></b></div><p></p><div><b></b></div>");
+    element* b = page.find(u"p + div > b");
+    b->parent()->set_attribute(html::attr::class_, u"wide", page.view.get());
+    page.view->update();
+    EXPECT_EQ(b->used_style(*page.view).border_width[0], html::size_v::of(5, html::length_unit::px));
 }
 
 // Elements with the same rules share a style that names variables, unless somebody answers for one of them.
