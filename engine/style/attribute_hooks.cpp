@@ -30,6 +30,34 @@ void tell_behaviors(element& e, view& v, void (ctl::*notice)(view&, element&)) {
     }
 }
 
+// Without the attribute, an element is written as the one above it.
+void forget_writing(element& e) {
+    e.set_stored_state(element_state::ltr | element_state::rtl, false);
+    for (const tool::handle<node>& child : e.children()) {
+        element* below = child->as_element();
+        if (below && !below->has_attribute(attr::dir)) forget_writing(*below);
+    }
+}
+
+// These hold for everything below. False for other attributes.
+bool follow_inherited(element& e, int id, view* v) {
+    switch (id) {
+    case attr::lang:
+    case attr::dir:
+        if (v) {
+            e.reset_subtree_style(v);
+            e.drop_layout(v);
+        }
+        e.on_language_changed(v);
+        return true;
+    case attr::theme:
+        if (v) e.reset_subtree_style(v);
+        e.on_theme_changed(v);
+        return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool element::on_attribute_set(int id, tool::wchars value) {
@@ -42,20 +70,8 @@ bool element::on_attribute_set(int id, tool::wchars value) {
         return true;
     case attr::disabled: set_stored_state(element_state::disabled, is_true(value)); return true;
     case attr::readonly: set_stored_state(element_state::read_only, is_true(value)); return true;
-    case attr::lang:
-    case attr::dir:
-        if (v) {
-            reset_subtree_style(v);
-            drop_layout(v);
-        }
-        on_language_changed(v);
-        return true;
-    case attr::theme:
-        if (v) reset_subtree_style(v);
-        on_theme_changed(v);
-        return true;
     }
-    return false;
+    return follow_inherited(*this, id, v);
 }
 
 bool element::on_attribute_removed(int id, tool::wchars) {
@@ -64,19 +80,9 @@ bool element::on_attribute_removed(int id, tool::wchars) {
     case attr::href: set_stored_state(element_state::link, false); return true;
     case attr::disabled: set_stored_state(element_state::disabled, false); return true;
     case attr::readonly: set_stored_state(element_state::read_only, false); return true;
-    case attr::lang:
-        if (v) {
-            reset_subtree_style(v);
-            drop_layout(v);
-        }
-        on_language_changed(v);
-        return true;
-    case attr::theme:
-        if (v) reset_subtree_style(v);
-        on_theme_changed(v);
-        return true;
+    case attr::dir: forget_writing(*this); break;
     }
-    return false;
+    return follow_inherited(*this, id, v);
 }
 
 void element::on_language_changed(html::view* v) {

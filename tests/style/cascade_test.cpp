@@ -238,4 +238,27 @@ TEST(Cascade, KeepsUpWithChanges) {
     }
 }
 
+// The direction comes down as a state, which selectors see.
+TEST(Cascade, WritingFollowsTheDirAttribute) {
+    laid_out_page page("<style>:rtl { color: red }</style><div dir=rtl><b>text</b></div>");
+    element *div = page.find(u"div"), *b = page.find(u"b");
+    auto directions = [&] {
+        page.view->update();
+        std::string all;
+        for (element* e : {div, b}) {
+            const html::style& s = e->used_style(*page.view);
+            tool::value color = s.get_property_value(int(html::css_property_id::color));
+            all += std::to_string(s.direction.or_default()) + " " + tool::utf8::from_wchars(color.to_css_string()).c_str() + " ";
+        }
+        return all;
+    };
+    EXPECT_EQ(directions(), "1 red 1 red ");
+    div->set_attribute(html::attr::dir, u"ltr", page.view.get());
+    EXPECT_EQ(directions(), "0 windowtext 0 windowtext ");
+    div->set_attribute(html::attr::dir, u"rtl", page.view.get());
+    EXPECT_EQ(directions(), "1 red 1 red ");
+    div->remove_attribute(html::attr::dir, page.view.get());
+    EXPECT_EQ(directions(), "0 windowtext 0 windowtext ");
+}
+
 }  // namespace
