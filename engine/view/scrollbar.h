@@ -56,6 +56,16 @@ private:
 
     gool::rect box_;
     int prev_length_ = 0, next_length_ = 0, slider_start_ = 0, slider_length_ = 0;  // no slider: 0
+    // What the styles of the parts follow from.
+    struct look {
+        tool::handle<tool::resource> set;
+        size_t rules = 0;
+        int media_generation = 0;
+        bool can_scroll = false, pressed = false;
+        part hot_part = base;
+        bool operator==(const look&) const = default;
+    };
+    look look_;
     std::array<tool::handle<const style>, part_count> styles_;
     tool::handle<element> painted_part_;  // takes the style and the size of each part in turn
 };
