@@ -186,8 +186,8 @@ void update_scrollbars(view& v, element& e) {
 // ---- Scrolling on request
 
 bool view::scroll_to(element& e, gool::point at, bool smooth) {
-    if (smooth && at == get_scroll_position(e)) return true;
     if (smooth) {
+        if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
         scroll_animator::scroll_to_x(*this, e, at.x);
         scroll_animator::scroll_to_y(*this, e, at.y);
         return true;
