@@ -9,11 +9,7 @@
 
 namespace xskia {
 
-// Serves all threads. It remembers families, and which typeface served a script: every question to the system costs a
-// millisecond, and the paragraph library asks one for each style, and for each character that a family lacks.
-const sk_sp<SkFontMgr>& system_fonts();
-// What text without a usable family gets.
-const sk_sp<SkTypeface>& default_typeface();
+const sk_sp<SkFontMgr>& system_fonts();  // serves all threads
 const tool::string& default_ui_family();
 
 // The families that a CSS list names, generic ones replaced by those that may stand for them.

@@ -1,0 +1,261 @@
+#include "graphics/skia/installed_fonts.h"
+
+#include "include/core/SkData.h"
+#include "include/core/SkFontStyle.h"
+#include "include/core/SkStream.h"
+#include "include/ports/SkFontScanner_FreeType.h"
+#include "src/ports/SkTypeface_proxy.h"
+
+#include <unicode/uscript.h>
+
+namespace xskia {
+
+namespace {
+
+struct destroy {
+    void operator()(FcPattern* p) const { FcPatternDestroy(p); }
+    void operator()(FcFontSet* s) const { FcFontSetDestroy(s); }
+    void operator()(FcCharSet* s) const { FcCharSetDestroy(s); }
+    void operator()(FcLangSet* s) const { FcLangSetDestroy(s); }
+    void operator()(FcChar8* s) const { FcStrFree(s); }
+};
+template <class T>
+using owned = std::unique_ptr<T, destroy>;
+
+const FcChar8* to_fc(const char* s) { return reinterpret_cast<const FcChar8*>(s); }
+const char* from_fc(const FcChar8* s) { return reinterpret_cast<const char*>(s); }
+
+// A family that must match counts before anything else; otherwise it decides between fonts that are equally good.
+owned<FcPattern> make_question(const char* family, bool must_match) {
+    owned<FcPattern> p(FcPatternCreate());
+    if (family) {
+        FcValue name{FcTypeString, {.s = to_fc(family)}};
+        must_match ? FcPatternAdd(p.get(), FC_FAMILY, name, FcTrue)
+                   : FcPatternAddWeak(p.get(), FC_FAMILY, name, FcTrue);
+    }
+    return p;
+}
+
+void add_style(FcPattern* p, const SkFontStyle& style) {
+    FcPatternAddInteger(p, FC_WEIGHT, int(FcWeightFromOpenTypeDouble(style.weight())));
+    FcPatternAddInteger(p, FC_WIDTH, FC_WIDTH_NORMAL);
+    FcPatternAddInteger(p, FC_SLANT,
+                        style.slant() == SkFontStyle::kUpright_Slant  ? FC_SLANT_ROMAN
+                        : style.slant() == SkFontStyle::kItalic_Slant ? FC_SLANT_ITALIC
+                                                                      : FC_SLANT_OBLIQUE);
+}
+
+// What the system's rules add to a question.
+FcPattern* complete(FcConfig* config, const owned<FcPattern>& p) {
+    FcConfigSubstitute(config, p.get(), FcMatchPattern);
+    FcDefaultSubstitute(p.get());
+    return p.get();
+}
+
+// How the system makes bold and slanted fonts out of a family that has none.
+class synthetic_typeface final : public SkTypeface_proxy {
+public:
+    synthetic_typeface(sk_sp<SkTypeface> real, const SkFontStyle& style, bool is_emboldened, const FcMatrix& m)
+        : SkTypeface_proxy(std::move(real), style), is_emboldened_(is_emboldened), matrix_(m) {}
+
+protected:
+    SkFontStyle onGetFontStyle() const override { return SkTypeface::onGetFontStyle(); }
+    void onFilterRec(SkScalerContextRec* rec) const override {
+        // Theirs has y going up.
+        SkMatrix change = SkMatrix::MakeAll(float(matrix_.xx), float(-matrix_.xy), 0, float(-matrix_.yx),
+                                            float(matrix_.yy), 0, 0, 0, 1);
+        SkMatrix m = rec->getMatrixFrom2x2();
+        m.preConcat(change);
+        rec->fPost2x2[0][0] = m.getScaleX();
+        rec->fPost2x2[0][1] = m.getSkewX();
+        rec->fPost2x2[1][0] = m.getSkewY();
+        rec->fPost2x2[1][1] = m.getScaleY();
+        if (is_emboldened_) rec->fFlags |= SkScalerContext::kEmbolden_Flag;
+        SkTypeface_proxy::onFilterRec(rec);
+    }
+
+private:
+    const bool is_emboldened_;
+    const FcMatrix matrix_;
+};
+
+SkFontStyle style_of(FcPattern* p) {
+    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
+    FcPatternGetInteger(p, FC_WEIGHT, 0, &weight);
+    FcPatternGetInteger(p, FC_SLANT, 0, &slant);
+    return {int(FcWeightToOpenTypeDouble(weight)), SkFontStyle::kNormal_Width,
+            slant == FC_SLANT_ROMAN    ? SkFontStyle::kUpright_Slant
+            : slant == FC_SLANT_ITALIC ? SkFontStyle::kItalic_Slant
+                                       : SkFontStyle::kOblique_Slant};
+}
+
+std::string lower_case(const char* name) { return tool::string(name ? name : "").to_lower().c_str(); }
+
+}  // namespace
+
+class installed_fonts::family final : public SkFontStyleSet {
+public:
+    // The question is the one that has found these fonts, with all that the system's rules have added.
+    family(const installed_fonts& all, owned<FcPattern> question, owned<FcFontSet> fonts)
+        : all_(all), question_(std::move(question)), fonts_(std::move(fonts)) {}
+
+    int count() override { return fonts_->nfont; }
+    void getStyle(int i, SkFontStyle* style, SkString* name) override {
+        if (style) *style = style_of(fonts_->fonts[i]);
+        if (name) name->reset();
+    }
+    sk_sp<SkTypeface> createTypeface(int i) override { return all_.typeface_of(fonts_->fonts[i]); }
+    sk_sp<SkTypeface> matchStyle(const SkFontStyle& style) override {
+        std::lock_guard guard(mutex_);
+        auto [at, is_new] = by_style_.try_emplace({style.weight(), style.slant()});
+        if (!is_new) return at->second;
+        owned<FcPattern> wanted(FcPatternDuplicate(question_.get()));
+        add_style(wanted.get(), style);
+        FcDefaultSubstitute(wanted.get());
+        FcFontSet* sets[] = {fonts_.get()};
+        FcResult result;
+        owned<FcPattern> found(FcFontSetMatch(all_.config_, sets, 1, wanted.get(), &result));
+        return at->second = all_.typeface_of(found.get());
+    }
+
+private:
+    const installed_fonts& all_;  // which is never destroyed
+    const owned<FcPattern> question_;
+    const owned<FcFontSet> fonts_;
+    std::mutex mutex_;
+    std::map<std::pair<int, SkFontStyle::Slant>, sk_sp<SkTypeface>> by_style_;
+};
+
+installed_fonts::installed_fonts() : config_(FcInitLoadConfigAndFonts()) {}
+
+tool::string installed_fonts::family_for(const char* name) const {
+    owned<FcPattern> wanted = make_question(name, true);
+    FcResult result;
+    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
+    FcChar8* family = nullptr;
+    if (found) FcPatternGetString(found.get(), FC_FAMILY, 0, &family);
+    return tool::string(family ? from_fc(family) : "");
+}
+
+sk_sp<SkTypeface> installed_fonts::typeface_of(FcPattern* found) const {
+    FcChar8* file = nullptr;
+    if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
+    owned<FcChar8> key(FcPatternFormat(found, to_fc("%{file}:%{index}:%{embolden}:%{matrix}")));
+    std::lock_guard guard(mutex_);
+    auto [at, is_new] = typefaces_.try_emplace(from_fc(key.get()));
+    if (!is_new) return at->second;
+
+    int index = 0;
+    FcBool is_emboldened = false, is_outline = true;
+    FcMatrix* matrix = nullptr;
+    FcPatternGetInteger(found, FC_INDEX, 0, &index);
+    FcPatternGetBool(found, FC_EMBOLDEN, 0, &is_emboldened);
+    FcPatternGetBool(found, FC_OUTLINE, 0, &is_outline);
+    FcPatternGetMatrix(found, FC_MATRIX, 0, &matrix);
+    if (!is_outline) matrix = nullptr;  // it would only scale a picture
+    at->second = onMakeFromFile(from_fc(file), index);
+    if (at->second && (is_emboldened || matrix))
+        at->second = sk_make_sp<synthetic_typeface>(at->second, style_of(found), is_emboldened,
+                                                    matrix ? *matrix : FcMatrix{1, 0, 0, 1});
+    return at->second;
+}
+
+sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char name[]) const {
+    if (!name) return nullptr;
+    const std::string key = lower_case(name);
+    std::lock_guard guard(mutex_);
+    auto [at, is_new] = families_.try_emplace(key);
+    if (!is_new) return at->second;
+
+    // Names up to the last strong one mean this family; those behind it would only stand in for it.
+    owned<FcPattern> wanted = make_question(name, true);
+    FcConfigSubstitute(config_, wanted.get(), FcMatchPattern);
+    std::vector<const FcChar8*> names;
+    size_t strong = 0;
+    FcValue value;
+    FcValueBinding binding;
+    for (int i = 0; FcPatternGetWithBinding(wanted.get(), FC_FAMILY, i, &value, &binding) == FcResultMatch; ++i) {
+        names.push_back(value.u.s);
+        if (binding != FcValueBindingWeak) strong = names.size();
+    }
+    if (strong) names.resize(strong);
+
+    owned<FcFontSet> fonts(FcFontSetCreate());
+    const FcFontSet* installed = FcConfigGetFonts(config_, FcSetSystem);
+    for (int i = 0; installed && i < installed->nfont; ++i) {
+        FcPattern* font = installed->fonts[i];
+        FcChar8* own = nullptr;
+        for (int n = 0; FcPatternGetString(font, FC_FAMILY, n, &own) == FcResultMatch; ++n) {
+            auto is_own = [own](const FcChar8* name) { return !FcStrCmpIgnoreCase(own, name); };
+            if (std::none_of(names.begin(), names.end(), is_own)) continue;
+            FcPatternReference(font);
+            FcFontSetAdd(fonts.get(), font);
+            break;
+        }
+    }
+    if (fonts->nfont) at->second = sk_make_sp<family>(*this, std::move(wanted), std::move(fonts));
+    return at->second;
+}
+
+sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyle(const char name[], const SkFontStyle& style) const {
+    if (name) {
+        sk_sp<SkFontStyleSet> fonts = onMatchFamily(name);
+        return fonts ? fonts->matchStyle(style) : nullptr;
+    }
+    owned<FcPattern> wanted = make_question(nullptr, false);
+    add_style(wanted.get(), style);
+    FcResult result;
+    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
+    return typeface_of(found.get());
+}
+
+sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFontStyle style) const {
+    sk_sp<SkTypeface> found = name ? onMatchFamilyStyle(name, style) : nullptr;
+    return found ? found : onMatchFamilyStyle(nullptr, style);
+}
+
+sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family[], const SkFontStyle& style,
+                                                               const char* languages[], int language_count,
+                                                               SkUnichar c) const {
+    UErrorCode error = U_ZERO_ERROR;
+    question asked{family ? family : "", language_count ? languages[language_count - 1] : "",
+                   uscript_getScript(c, &error), style.weight(), int(style.slant())};
+    {
+        std::lock_guard guard(mutex_);
+        for (const sk_sp<SkTypeface>& typeface : served_[asked]) {
+            if (typeface->unicharToGlyph(c)) return typeface;
+        }
+    }
+    owned<FcPattern> wanted = make_question(family, false);
+    add_style(wanted.get(), style);
+    owned<FcCharSet> characters(FcCharSetCreate());
+    FcCharSetAddChar(characters.get(), FcChar32(c));
+    FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
+    owned<FcLangSet> in(FcLangSetCreate());
+    for (int i = 0; i < language_count; ++i) FcLangSetAdd(in.get(), to_fc(languages[i]));
+    if (language_count) FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
+    FcResult result;
+    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
+    sk_sp<SkTypeface> typeface = typeface_of(found.get());
+    if (!typeface || !typeface->unicharToGlyph(c)) return nullptr;
+    std::lock_guard guard(mutex_);
+    served_[asked].push_back(typeface);
+    return typeface;
+}
+
+sk_sp<SkTypeface> installed_fonts::onMakeFromData(sk_sp<SkData> data, int index) const {
+    return onMakeFromStreamIndex(std::make_unique<SkMemoryStream>(std::move(data)), index);
+}
+sk_sp<SkTypeface> installed_fonts::onMakeFromStreamIndex(std::unique_ptr<SkStreamAsset> stream, int index) const {
+    return onMakeFromStreamArgs(std::move(stream), SkFontArguments().setCollectionIndex(index));
+}
+sk_sp<SkTypeface> installed_fonts::onMakeFromStreamArgs(std::unique_ptr<SkStreamAsset> stream,
+                                                        const SkFontArguments& arguments) const {
+    static const std::unique_ptr<SkFontScanner> scanner = SkFontScanner_Make_FreeType();
+    return stream ? scanner->MakeFromStream(std::move(stream), arguments) : nullptr;
+}
+sk_sp<SkTypeface> installed_fonts::onMakeFromFile(const char path[], int index) const {
+    return onMakeFromStreamIndex(SkStream::MakeFromFile(path), index);
+}
+
+}  // namespace xskia
