@@ -13,6 +13,10 @@
 #include <fstream>
 #include <string_view>
 
+#include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
 namespace {
 
 struct arguments {
@@ -98,6 +102,21 @@ void play_until(html::view& view, int end, gool::size size) {
     view.set_frame_time(end);
 }
 
+// Lets the heap grow in large pages. The system takes as long to hand out one of these as a small one, and most of the
+// time of a short-lived program goes into that.
+void take_large_pages() {
+    constexpr intptr_t large_page = 2 << 20, reserve = 256 << 20, step = 256 << 10;
+    mallopt(M_TOP_PAD, reserve);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    // The heap goes on a step before the next large page: one that was touched before this call would stay small.
+    const intptr_t end = reinterpret_cast<intptr_t>(sbrk(0));
+    const intptr_t gap = -(end + step) & (large_page - 1);
+    sbrk(gap);
+    void* volatile first = std::malloc(step - 4096);
+    std::free(first);
+    madvise(reinterpret_cast<void*>(end + gap + step), reserve - large_page, MADV_HUGEPAGE);
+}
+
 }  // namespace
 
 std::vector<const page_option*>& page_option::all() {
@@ -111,6 +130,7 @@ page_option::page_option(const char* name, const char* help, std::function<tool:
 }
 
 int main(int count, char** words) {
+    take_large_pages();
     arguments wanted;
     if (!read_arguments(count, words, wanted)) return show_usage();
     stderr_output messages;
