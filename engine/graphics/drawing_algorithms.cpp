@@ -92,10 +92,14 @@ void graphics::tile_image(image& i, const rect& to, const rect& from, point offs
     if (tile.width <= 0 || tile.height <= 0) tile = from.size();
     if (tile.width <= 0 || tile.height <= 0) return;
     clip_guard clip(*this, to);
-    auto first = [](int start, int offset, int step) { return start + (offset > 0 ? offset % step - step : offset); };
-    for (int y = first(to.top, offset.y, tile.height); y < to.bottom; y += tile.height) {
-        for (int x = first(to.left, offset.x, tile.width); x < to.right; x += tile.width)
-            draw_image(i, rect::at({x, y}, tile).to_rectf(), from);
+    // Only those that are seen: the background of a long page may have millions.
+    auto first = [](int start, int offset, int step, int seen) {
+        const int at = start + (offset > 0 ? offset % step - step : offset);
+        return seen > at ? at + (seen - at) / step * step : at;
+    };
+    const int left = first(to.left, offset.x, tile.width, clip_box.left);
+    for (int y = first(to.top, offset.y, tile.height, clip_box.top); y < clip_box.bottom; y += tile.height) {
+        for (int x = left; x < clip_box.right; x += tile.width) draw_image(i, rect::at({x, y}, tile).to_rectf(), from);
     }
 }
 
