@@ -27,7 +27,7 @@ foreach(archive skottie sksg skparagraph skshaper skunicode_icu skunicode_core s
   target_link_libraries(skia INTERFACE ${SKIA}/out/rel/lib${archive}.a)
 endforeach()
 target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz harfbuzz-subset ICU::uc ICU::i18n
-  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat EGL GLESv2 Threads::Threads ${CMAKE_DL_LIBS})
+  PkgConfig::PNG PkgConfig::JPEG PkgConfig::WEBP ZLIB::ZLIB expat Threads::Threads ${CMAKE_DL_LIBS})
 
 # Flags for the engine's own code; third-party headers come in as system headers.
 add_library(own_code INTERFACE)

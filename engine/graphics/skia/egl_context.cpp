@@ -8,28 +8,66 @@
 #include "include/gpu/ganesh/GrBackendSurface.h"
 #include "include/gpu/ganesh/GrDirectContext.h"
 #include "include/gpu/ganesh/SkSurfaceGanesh.h"
+#include "include/gpu/ganesh/gl/GrGLAssembleInterface.h"
 #include "include/gpu/ganesh/gl/GrGLBackendSurface.h"
 #include "include/gpu/ganesh/gl/GrGLDirectContext.h"
 #include "include/gpu/ganesh/gl/GrGLInterface.h"
-#include "include/gpu/ganesh/gl/egl/GrGLMakeEGLInterface.h"
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <GLES3/gl3.h>
+#include <dlfcn.h>
 
 namespace xskia {
 
 namespace {
 
+// The system's EGL, loaded for the first window that wants a GPU: programs that never open one start faster.
+class egl_library {
+    struct symbol {
+        void* address;
+        template <class Function>
+        operator Function*() const {
+            return reinterpret_cast<Function*>(address);
+        }
+    };
+    symbol find(const char* name) const { return {library_ ? dlsym(library_, name) : nullptr}; }
+
+    void* library_ = dlopen("libEGL.so.1", RTLD_NOW | RTLD_LOCAL);
+
+public:
+    bool is_there() const { return get_platform_display; }  // all are, from version 1.5 on
+
+    decltype(&eglGetProcAddress) get_address = find("eglGetProcAddress");
+    decltype(&eglGetDisplay) get_display = find("eglGetDisplay");
+    decltype(&eglGetPlatformDisplay) get_platform_display = find("eglGetPlatformDisplay");
+    decltype(&eglInitialize) initialize = find("eglInitialize");
+    decltype(&eglBindAPI) bind_api = find("eglBindAPI");
+    decltype(&eglChooseConfig) choose_config = find("eglChooseConfig");
+    decltype(&eglCreateContext) create_context = find("eglCreateContext");
+    decltype(&eglDestroyContext) destroy_context = find("eglDestroyContext");
+    decltype(&eglCreateWindowSurface) create_window_surface = find("eglCreateWindowSurface");
+    decltype(&eglDestroySurface) destroy_surface = find("eglDestroySurface");
+    decltype(&eglMakeCurrent) make_current = find("eglMakeCurrent");
+    decltype(&eglSwapBuffers) swap_buffers = find("eglSwapBuffers");
+};
+
+const egl_library& egl() {
+    static const egl_library library;
+    return library;
+}
+
 // Stays open as long as the process: closing it would end the contexts of all windows.
 EGLDisplay shared_display(bool for_windows) {
-    auto open = [](EGLDisplay display) { return eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY; };
+    auto open = [](EGLDisplay display) {
+        return egl().initialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+    };
     if (for_windows) {
-        static EGLDisplay display = open(eglGetDisplay(EGL_DEFAULT_DISPLAY));
+        static EGLDisplay display = open(egl().get_display(EGL_DEFAULT_DISPLAY));
         return display;
     }
     static EGLDisplay display =
-        open(eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr));
+        open(egl().get_platform_display(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr));
     return display;
 }
 
@@ -50,13 +88,13 @@ public:
                                  8,
                                  EGL_NONE};
         EGLint count = 0;
-        eglBindAPI(EGL_OPENGL_ES_API);
-        if (!display_ || !eglChooseConfig(display_, wanted, &config_, 1, &count) || !count) return;
+        egl().bind_api(EGL_OPENGL_ES_API);
+        if (!display_ || !egl().choose_config(display_, wanted, &config_, 1, &count) || !count) return;
         const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
-        context_ = eglCreateContext(display_, config_, EGL_NO_CONTEXT, version);
-        if (window) window_ = eglCreateWindowSurface(display_, config_, window, nullptr);
+        context_ = egl().create_context(display_, config_, EGL_NO_CONTEXT, version);
+        if (window) window_ = egl().create_window_surface(display_, config_, window, nullptr);
         if (!context_ || (window && !window_) || !activate()) return;
-        gpu_ = GrDirectContexts::MakeGL(GrGLInterfaces::MakeEGL());
+        gpu_ = GrDirectContexts::MakeGL(GrGLMakeNativeInterface());
         resize(size);
         deactivate();
     }
@@ -68,15 +106,15 @@ public:
             gpu_ = nullptr;
             deactivate();
         }
-        if (window_) eglDestroySurface(display_, window_);
-        if (context_) eglDestroyContext(display_, context_);
+        if (window_) egl().destroy_surface(display_, window_);
+        if (context_) egl().destroy_context(display_, context_);
     }
 
     bool is_working() const { return surface_ != nullptr; }
     backend_kind kind() const override { return backend_kind::gpu; }
 
-    bool activate() override { return eglMakeCurrent(display_, window_, window_, context_); }
-    void deactivate() override { eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
+    bool activate() override { return egl().make_current(display_, window_, window_, context_); }
+    void deactivate() override { egl().make_current(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
 
     void resize(gool::size size) override {
         const SkSurfaceProps props = surface_props();
@@ -98,7 +136,7 @@ public:
         copy.setBlendMode(SkBlendMode::kSrc);
         surface_->draw(buffer->getCanvas(), 0, 0, SkSamplingOptions(), &copy);
         gpu_->flushAndSubmit();
-        eglSwapBuffers(display_, window_);
+        egl().swap_buffers(display_, window_);
     }
 
 private:
@@ -112,6 +150,7 @@ private:
 }  // namespace
 
 std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window) {
+    if (!egl().is_there()) return nullptr;
     auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window));
     return context->is_working() ? std::move(context) : nullptr;
 }
@@ -120,7 +159,8 @@ bool has_egl_hardware() {
     static const bool found = [] {
         std::unique_ptr<window_context> probe = create_egl_context({1, 1});
         if (!probe || !probe->activate()) return false;
-        std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+        const auto get_string = reinterpret_cast<decltype(&glGetString)>(egl().get_address("glGetString"));
+        std::string_view renderer = reinterpret_cast<const char*>(get_string(GL_RENDERER));
         probe->deactivate();
         for (std::string_view software : {"llvmpipe", "softpipe", "swrast", "SwiftShader"}) {
             if (renderer.find(software) != renderer.npos) return false;
@@ -131,3 +171,9 @@ bool has_egl_hardware() {
 }
 
 }  // namespace xskia
+
+// Skia calls it by this name, too. The version of its own, which this one replaces, would load EGL with the program.
+sk_sp<const GrGLInterface> GrGLMakeNativeInterface() {
+    return GrGLMakeAssembledGLESInterface(nullptr,
+                                          [](void*, const char name[]) { return xskia::egl().get_address(name); });
+}
