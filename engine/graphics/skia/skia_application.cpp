@@ -5,11 +5,14 @@
 #include "graphics/skia/paragraph_fonts.h"
 #include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_path.h"
+#include "graphics/skia/system_fonts.h"
 #include "view/view.h"
 
 gool::application& gool::application::instance() { return xskia::application::instance(); }
 
 namespace xskia {
+
+application::application() { read_system_fonts_ahead(); }
 
 application& application::instance() {
     // Never destroyed: views and bitmaps of other static objects may still ask for it.

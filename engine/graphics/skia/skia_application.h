@@ -20,7 +20,7 @@ public:
     tool::handle<html::view> create_offscreen_view() override;
 
 protected:
-    application() = default;
+    application();
 };
 
 }  // namespace xskia

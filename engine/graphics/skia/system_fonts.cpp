@@ -6,6 +6,8 @@
 
 #include <array>
 #include <mutex>
+#include <system_error>
+#include <thread>
 
 namespace xskia {
 
@@ -44,6 +46,12 @@ const tool::array<tool::string>& families_of(size_t generic) {
 }
 
 }  // namespace
+
+void read_system_fonts_ahead() try {
+    static const std::jthread reading([] { installed(); });  // over before the library is unloaded
+} catch (const std::system_error&) {
+    // Without a thread to spare, the first question reads them.
+}
 
 const sk_sp<SkFontMgr>& system_fonts() {
     static const sk_sp<SkFontMgr> fonts = sk_ref_sp(&installed());
