@@ -9,6 +9,7 @@
 #include "platform/application.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string_view>
@@ -164,6 +165,7 @@ int main(int count, char** words) {
         return fail("render_page: %s can't be written\n", wanted.output);
     file.close();
     if (wanted.timings) print_timings(*view, wanted.size);
-    view->close();
-    return 0;
+    // The system takes all memory back at once; freeing the page node by node would only take time.
+    std::fflush(nullptr);
+    std::_Exit(0);
 }
