@@ -93,8 +93,9 @@ bool matches_compound(const element& tested, const style_def& c, const element* 
     if (c.pseudo_element && kind) {
         if (kind != c.pseudo_element || !e->layout_parent()) return false;
         e = e->layout_parent();
+        kind = 0;
     }
-    if (c.tag > 0 ? e->tag != c.tag : e->pseudo_kind() != 0) return false;  // generated boxes need their own selectors
+    if (c.tag > 0 ? e->tag != c.tag : kind != 0) return false;  // generated boxes need their own selectors
     if (!c.id.is_empty() && !(e->get_attribute(attr::id) == c.id)) return false;
     for (const attribute_test& test : c.attribute_tests) {
         if (!matches_attribute(*e, test)) return false;

@@ -35,6 +35,14 @@ static bool copy_ascii(slice<From>& text, array<To>& out) {
     return length;
 }
 
+// Names and most other texts are ASCII, and need no buffer in between.
+template <class From, class To>
+static bool convert_ascii(slice<From> text, string_t<To>& out) {
+    if (!std::all_of(text.begin(), text.end(), [](From c) { return c < 0x80; })) return false;
+    if (out.set_length(int(text.length()), false)) std::copy(text.begin(), text.end(), out.mutable_chars());
+    return true;
+}
+
 void encode(wchars text, array<byte>& out, bool with_bom) {
     out.reserve(out.size() + int(text.length()) + 3);
     if (with_bom) encode_codepoint(0xFEFF, out);
@@ -44,6 +52,8 @@ void encode(wchars text, array<byte>& out, bool with_bom) {
 }
 
 string from_wchars(wchars text) {
+    string ascii;
+    if (convert_ascii(text, ascii)) return ascii;
     array<byte> out;
     encode(text, out);
     return string(reinterpret_cast<const char*>(out.data()), size_t(out.size()));
@@ -91,6 +101,8 @@ bool decode(bytes text, array<char16_t>& out, bool strict) {
 }
 
 ustring to_wide_string(bytes text) {
+    ustring ascii;
+    if (convert_ascii(text, ascii)) return ascii;
     array<char16_t> out;
     decode(text, out);
     return ustring(out.to_slice());
