@@ -142,7 +142,14 @@ int id_of_name(tool::chars name) {
     return id >= 0 ? id : of_later(later_names.add(tool::string(name).to_lower(), name));
 }
 
-int id_of_name(tool::wchars name) { return id_of_name(tool::utf8::from_wchars(name)); }
+int id_of_name(tool::wchars name) {
+    char ascii[24];  // room for every built-in name
+    if (name.length() <= sizeof ascii) {
+        std::transform(name.begin(), name.end(), ascii, [](char16_t c) { return c < 0x80 ? char(c) : '?'; });
+        if (int id = built_in_names.find({ascii, name.length()}); id >= 0) return id;
+    }
+    return id_of_name(tool::utf8::from_wchars(name));
+}
 
 tool::string name_of_id(int id) {
     if (id > 0 && id < built_in_count) return built_in[id];
