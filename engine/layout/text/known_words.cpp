@@ -6,6 +6,7 @@
 #include "modules/skshaper/include/SkShaper_harfbuzz.h"
 
 #include <algorithm>
+#include <cstring>
 #include <limits>
 
 namespace html {
@@ -41,6 +42,21 @@ private:
     float width_ = 0;
 };
 
+// Quick for texts of a few characters.
+size_t hash_of(int font, std::u16string_view text) {
+    constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
+    uint64_t hash = (uint64_t(font) << 32 | text.size()) * factor;
+    auto add = [&](size_t from, size_t count) {
+        uint64_t part = 0;
+        std::memcpy(&part, text.data() + from, count * sizeof(char16_t));
+        hash = (hash ^ part ^ hash >> 32) * factor;
+    };
+    size_t i = 0;
+    for (; i + 4 <= text.size(); i += 4) add(i, 4);
+    if (i < text.size()) add(i, text.size() - i);
+    return hash ^ hash >> 32;
+}
+
 uint16_t units_in(std::string_view bytes) {
     return uint16_t(std::count_if(bytes.begin(), bytes.end(), [](char c) { return (c & 0xC0) != 0x80; }));
 }
@@ -55,11 +71,12 @@ int known_words::number_of(const SkFont& font) {
 
 const known_words::word& known_words::find(int font, std::u16string_view text) {
     if (count_ * 2 >= table_.size()) grow();
-    const size_t hash = (std::hash<std::u16string_view>()(text) + size_t(font) * 0x9E3779B97F4A7C15u) | 1;
+    const size_t hash = hash_of(font, text) | 1;
     const size_t mask = table_.size() - 1;
     for (size_t i = hash >> 7 & mask;; i = (i + 1) & mask) {
         word& w = table_[i];
-        if (w.hash == hash && w.font == font && text == std::u16string_view(texts_.data() + w.text_start, w.length))
+        if (w.hash == hash && w.font == font && w.length == text.size() &&
+            !std::memcmp(texts_.data() + w.text_start, text.data(), text.size() * sizeof(char16_t)))
             return w;
         if (w.hash) continue;
         w.hash = hash, w.font = font;
@@ -67,6 +84,17 @@ const known_words::word& known_words::find(int font, std::u16string_view text) {
         ++count_;
         return w;
     }
+}
+
+float known_words::space_width(int font, std::u16string_view text) {
+    uint64_t key = uint64_t(font + 1) << 48;
+    std::memcpy(&key, text.data(), text.size() * sizeof(char16_t));
+    known_space& s = spaces_[(key * 0x9E3779B97F4A7C15u) >> 54];
+    if (s.key != key) {
+        const word& w = find(font, text);
+        s = {key, w.is_complete ? w.width : -1};
+    }
+    return s.width;
 }
 
 void known_words::grow() {
@@ -125,6 +153,7 @@ bool known_words::has_many() const {
 void known_words::forget() {
     fonts_.clear();
     table_.clear();
+    spaces_.fill({});
     count_ = 0;
     glyphs_.clear();
     texts_.clear();

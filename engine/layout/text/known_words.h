@@ -5,6 +5,7 @@
 #include "include/core/SkPoint.h"
 #include "modules/skshaper/include/SkShaper.h"
 
+#include <array>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -32,6 +33,8 @@ public:
     const SkFont& font(int number) const { return fonts_[size_t(number)]; }
     // A space is asked for with the letters beside it, "r V", since some pairs stand closer; it is one glyph then.
     const word& find(int font, std::u16string_view text);
+    // The same when only the width counts; below 0 where the font has no space.
+    float space_width(int font, std::u16string_view with_neighbours);
     const glyph* glyphs_of(const word& w) const { return glyphs_.data() + w.first_glyph; }
 
     bool has_many() const;
@@ -45,6 +48,11 @@ private:
     std::vector<SkFont> fonts_;
     std::vector<word> table_;  // open addressing; its size is a power of two
     size_t count_ = 0;
+    struct known_space {
+        uint64_t key = 0;
+        float width = 0;
+    };
+    std::array<known_space, 1024> spaces_{};  // those asked for last
     std::vector<glyph> glyphs_;
     std::vector<char16_t> texts_;
     std::unique_ptr<SkShaper> shaper_;

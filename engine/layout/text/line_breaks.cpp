@@ -10,7 +10,7 @@ namespace {
 enum kind : uint8_t {
     other,
     letter,
-    digit,
+    digit,  // up to here inside of words
     space,
     line_end,
     quote,
@@ -20,6 +20,8 @@ enum kind : uint8_t {
     exclamation,
     opening,
     closing,
+    closing_brace,
+    slash,
     hyphen,
     dash,
     long_dash,
@@ -35,7 +37,8 @@ constexpr std::array<kind, 128> ascii_kinds = [] {
     for (char c : {'.', ',', ':', ';'}) k[size_t(c)] = infix;
     for (char c : {'!', '?'}) k[size_t(c)] = exclamation;
     k[' '] = space, k['\n'] = line_end, k['\''] = k['"'] = quote;
-    k['('] = opening, k[')'] = closing, k['-'] = hyphen;
+    k['('] = k['['] = k['{'] = opening, k[')'] = k[']'] = closing, k['}'] = closing_brace;
+    k['/'] = slash, k['-'] = hyphen;
     return k;
 }();
 
@@ -43,10 +46,12 @@ kind kind_of(char16_t c) {
     if (c < ascii_kinds.size()) return ascii_kinds[c];
     const bool is_latin = c >= 0xC0 && c < 0x250 && c != 0xD7 && c != 0xF7;
     if (is_latin || (c >= 0x388 && c < 0x3F6) || (c >= 0x400 && c < 0x482) || (c >= 0x48A && c < 0x530)) return letter;
+    if ((c >= 0x2190 && c < 0x2194) || (c >= 0x2500 && c < 0x2580)) return letter;
     switch (c) {
         case 0xA0: return glue;
         case 0xA9:
         case 0xAE:
+        case 0xB6:
         case 0x2022: return letter;
         case 0x2013: return dash;
         case 0x2014: return long_dash;
@@ -61,8 +66,10 @@ kind kind_of(char16_t c) {
 
 enum class answer { joined, may_break, ask };
 
+bool is_in_word(kind k) { return k == letter || k == digit; }
+
 answer between(kind earlier, kind before, kind after) {
-    const bool in_word = after == letter || after == digit;
+    const bool in_word = is_in_word(after);
     if (before == glue) return answer::joined;
     switch (after) {
         case glue: return before == hyphen || before == dash ? answer::ask : answer::joined;
@@ -72,6 +79,8 @@ answer between(kind earlier, kind before, kind after) {
         case infix:
         case exclamation:
         case closing:
+        case closing_brace:
+        case slash:
         case hyphen:
         case dash:
         case dots: return answer::joined;
@@ -90,6 +99,8 @@ answer between(kind earlier, kind before, kind after) {
         case opening: return answer::joined;
         case infix:
         case closing: return in_word ? answer::joined : answer::ask;
+        case slash: return after == letter ? answer::may_break : answer::ask;
+        case closing_brace:
         case dash:
         case long_dash:
         case dots: return in_word ? answer::may_break : answer::ask;
@@ -105,7 +116,8 @@ answer between(kind earlier, kind before, kind after) {
 }
 
 answer across_spaces(kind before, kind after) {
-    const bool clings = after == infix || after == exclamation || after == closing || after == closing_quote;
+    const bool clings = after == infix || after == exclamation || after == closing || after == closing_brace ||
+                        after == slash || after == closing_quote;
     const bool holds = before == opening || before == opening_quote || (before == long_dash && after == long_dash);
     const bool is_quoted = (before == quote || before == closing_quote) && after == opening;
     return holds || is_quoted || clings ? answer::ask : answer::may_break;
@@ -118,6 +130,11 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
     kind earlier = line_end, before = line_end, last_seen = line_end;
     for (size_t i = 0; i < text.size(); ++i) {
         const kind k = kind_of(text[i]);
+        if (is_in_word(before) && is_in_word(k)) {
+            earlier = before;
+            last_seen = before = k;
+            continue;
+        }
         if (k == other) return false;
         if (before == line_end) {
             if (i) places.push_back(int(i));

@@ -132,15 +132,12 @@ private:
             if (c == '\n' && i && characters[i - 1] == '\r') continue;
             emit_kept_space();
             ends_with_space_ = false;
-            if (transform == text_transform::none) {
-                while (end < characters.size() && is_ordinary(characters[end])) ++end;
-                if (is_ordinary(c)) {
-                    add(source, int(i), characters.substr(i, end - i));
-                    if (end - i > 1) remember(characters[end - 2]);
-                    remember(characters[end - 1]);
-                    continue;
-                }
-                end = i + 1;
+            if (transform == text_transform::none && is_shown_as_written(characters, i)) {
+                while (end < characters.size() && is_shown_as_written(characters, end)) ++end;
+                add(source, int(i), characters.substr(i, end - i));
+                if (end - i > 1) remember(characters[end - 2]);
+                remember(characters[end - 1]);
+                continue;
             }
             const char16_t shown = c == '\r' ? u'\n' : transformed(sound(characters, i), transform);
             add(source, int(i), {&shown, 1});
@@ -152,8 +149,14 @@ private:
         if (space.source) add(*space.source, space.offset, u" ");
     }
 
-    // Shown as it is written.
-    static bool is_ordinary(char16_t c) { return c > ' ' && (c < 0xD800 || c >= 0xE000); }
+    // Behind something that is shown.
+    bool is_shown_as_written(std::u16string_view characters, size_t i) const {
+        auto is_ordinary = [](char16_t c) { return c > ' ' && (c < 0xD800 || c >= 0xE000); };
+        const char16_t c = characters[i];
+        if (is_ordinary(c)) return true;
+        if (!collapses_) return c == ' ' || c == '\n';
+        return c == ' ' && i + 1 < characters.size() && is_ordinary(characters[i + 1]);
+    }
     // A lone surrogate would make the library drop the whole text.
     static char16_t sound(std::u16string_view characters, size_t i) {
         const char16_t c = characters[i];

@@ -32,7 +32,12 @@ bool is_separate(char16_t c) { return c == ' ' || c == '\n'; }
 bool is_plain(char16_t c) {
     if (c < 0x80) return c >= ' ' || c == '\n';
     if (c < 0x530) return c >= 0xA0 && c != 0xAD && !(c >= 0x300 && c < 0x370) && !(c >= 0x483 && c < 0x48A);
-    return c >= 0x2010 && c <= 0x2027;  // dashes, quotes, bullets
+    auto is_between = [c](char16_t from, char16_t to) { return c >= from && c <= to; };
+    return is_between(0x2010, 0x2027)      // dashes, quotes, bullets
+           || is_between(0x20A0, 0x20BF)   // currencies
+           || is_between(0x2190, 0x2193)   // arrows; others may be emoji
+           || is_between(0x2200, 0x22FF)   // mathematics
+           || is_between(0x2500, 0x257F);  // frames
 }
 
 }  // namespace
@@ -96,10 +101,21 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
         out.begin_part(measures.height);
         for (size_t i = 0; i < part.size();) {
             const plain_piece piece(part, i);
-            const known_words::word& w = words.find(measures.font, piece.shaped);
-            if (!w.is_complete) return false;
             i = piece.end;
-            add_piece(w, from + int(i), measures.spacing, out);
+            const int piece_end = from + int(i);
+            if (part[piece.start] == ' ') {
+                const float width = words.space_width(measures.font, piece.shaped);
+                if (width < 0) return false;
+                out.add(piece_end, width + measures.spacing, true);
+            } else {
+                const known_words::word& w = words.find(measures.font, piece.shaped);
+                if (!w.is_complete) return false;
+                add_word(w, words.glyphs_of(w), piece_end, measures.spacing, out);
+            }
+            if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
+                ++next_break_;
+                out.end_word(word_end::may_break);
+            }
         }
     }
     if (text.back() == '\n') out.end_word(word_end::must_break);
@@ -107,10 +123,9 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 }
 
 // Cut where lines may begin.
-void plain_text::add_piece(const known_words::word& w, int end, float spacing, text_words& out) {
-    const known_words::glyph* glyphs = text_fonts::of_thread().words().glyphs_of(w);
+void plain_text::add_word(const known_words::word& w, const known_words::glyph* glyphs, int end, float spacing,
+                          text_words& out) {
     const int start = out.length();
-    const char16_t first = text_[size_t(start)];
     float before = 0;
     while (next_break_ < breaks_.size() && breaks_[next_break_] < end) {
         const int at = breaks_[next_break_++];
@@ -121,12 +136,8 @@ void plain_text::add_piece(const known_words::word& w, int end, float spacing, t
         out.end_word(word_end::may_break);
         before = width;
     }
-    const float width = first == '\n' ? 0 : w.width + float(w.glyph_count) * spacing - before;
-    out.add(end, width, is_separate(first));
-    if (next_break_ < breaks_.size() && breaks_[next_break_] == end) {
-        ++next_break_;
-        out.end_word(word_end::may_break);
-    }
+    const bool is_line_end = text_[size_t(start)] == '\n';
+    out.add(end, is_line_end ? 0 : w.width + float(w.glyph_count) * spacing - before, is_line_end);
 }
 
 void plain_text::find_breaks(int start, int end) {

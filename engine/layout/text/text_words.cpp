@@ -30,25 +30,6 @@ line_height inline_object::extent() const {
     return {above, below, 0, above, below};
 }
 
-void text_words::add(int end, float width, bool is_space) {
-    if (!is_open_) words_.push({length_, length_, 0, 0, -1, word_end::joined});
-    is_open_ = true;
-    text_word& w = words_.back();
-    if (is_space) {
-        w.space_width += width;
-    } else {
-        w.width += w.space_width + width;
-        w.space_width = 0;
-        w.spaces = end;
-    }
-    length_ = end;
-}
-
-void text_words::end_word(word_end after) {
-    if (is_open_) words_.back().after = after;
-    is_open_ = false;
-}
-
 void text_words::add_object(int index, const inline_object& o, std::u16string_view text) {
     const size_t at = size_t(length_);
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };

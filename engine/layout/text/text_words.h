@@ -55,10 +55,25 @@ struct text_word {
 class text_words {
 public:
     // Texts come piece by piece; a word goes on until it is ended.
-    void add(int end, float width, bool is_space);
+    void add(int end, float width, bool is_space) {
+        if (!is_open_) words_.push({length_, length_, 0, 0, -1, word_end::joined});
+        is_open_ = true;
+        text_word& w = words_.back();
+        if (is_space) {
+            w.space_width += width;
+        } else {
+            w.width += w.space_width + width;
+            w.space_width = 0;
+            w.spaces = end;
+        }
+        length_ = end;
+    }
     // A float inside a word doesn't split it.
     void add_object(int index, const inline_object&, std::u16string_view text);
-    void end_word(word_end);
+    void end_word(word_end after) {
+        if (is_open_) words_.back().after = after;
+        is_open_ = false;
+    }
     // From here on, lines are that high at least. None for what isn't text.
     void begin_part(line_height);
 
