@@ -46,6 +46,11 @@ TEST(TextBlock, CollapseWhiteSpaceAcrossElements) {
     }
 }
 
+TEST(TextBlock, GiveBlocksLinesOfTheirOwn) {
+    tests::laid_out_page page("<pre class=t>a<b>b<i style='display:block'>i</i>c</b></pre>");
+    EXPECT_EQ(text_of(page).paragraph->lines().size(), 3);
+}
+
 TEST(TextBlock, RunBesideFloats) {
     tests::laid_out_page page(
         "<div style='width:300px;font:10px/20px monospace'><div style='float:left;width:80px;height:30px'></div>"

@@ -19,6 +19,7 @@ filled_line line_breaker::fill_line(float y) {
             if (line.items == 0) start(line);
             continue;
         }
+        if (line.items > 0 && (is_block(word_) || is_block(word_ - 1))) break;
         const int stop = group_end();
         float space = 0;
         const float width = group_width(stop, space);

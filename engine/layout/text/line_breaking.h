@@ -69,6 +69,7 @@ private:
     const text_word& word(int n) const { return words_.all()[n]; }
     const inline_object* object(int n) const { return word(n).object < 0 ? nullptr : &objects_[word(n).object]; }
     bool is_float(int n) const { return object(n) && object(n)->floats; }
+    bool is_block(int n) const { return object(n) && object(n)->is_block; }
     float width_of(int n) const { return object(n) ? (object(n)->floats ? 0 : object(n)->width) : word(n).width; }
     int group_end() const;
     float group_width(int end, float& space) const;

@@ -106,8 +106,14 @@ private:
         if (o.floats) {
             o.height = 1;
         } else {
-            emit_kept_space();
-            ends_with_space_ = false;
+            const style& s = e.used_style(view_);
+            o.is_block =
+                s.display == display::block || s.display == display::list_item || s.display == display::table;
+            if (o.is_block)
+                kept_space_ = {};
+            else
+                emit_kept_space();
+            ends_with_space_ = o.is_block;
             o.alignment = alignment_of(view_, e);
             const SkFontMetrics font = font_metrics_of(view_, around);
             o.font_above = font.fAscent, o.font_below = font.fDescent;
