@@ -255,8 +255,14 @@ void tree_builder::close_down_to(int count) {
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    if (closed.tag == tag::style || closed.tag == tag::link) document_->process_style_element(closed);
-    if (closed.tag == tag::script) document_->request_script(closed);
+    if (closed.tag != tag::style && closed.tag != tag::link && closed.tag != tag::script) return;
+    // Sheets for readers without scripts would hide what the scripts need.
+    static const int noscript = tag::id_of_name("noscript");
+    if (std::ranges::any_of(open_, [](const open_element& o) { return o.node->tag == noscript; })) return;
+    if (closed.tag == tag::script)
+        document_->request_script(closed);
+    else
+        document_->process_style_element(closed);
 }
 
 void tree_builder::reopen_inlines() {
