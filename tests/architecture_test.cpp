@@ -20,7 +20,8 @@ const std::map<std::string, names> may_include = {
     {"layout", {"foundation", "graphics", "dom", "css", "style"}},
     {"view", {"foundation", "graphics", "dom", "css", "style", "layout", "net", "platform"}},
     {"net", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "platform"}},
-    {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net"}},
+    {"controls", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "platform"}},
+    {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls"}},
 };
 
 // The headers in which the rooms say what they offer each other.

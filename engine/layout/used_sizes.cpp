@@ -40,6 +40,11 @@ int max_content(view& v, element& e, axis a) {
                        : std::max(or_zero(l.min_content_height), or_zero(l.max_content_height));
 }
 
+int inner_insets(const element& e, axis a) {
+    gool::insets inner = e.layout().inner_insets();
+    return a == across ? inner.horizontal() : inner.vertical();
+}
+
 }  // namespace
 
 int get_min_content_width(view& v, element& e) { return min_content(v, e, across); }
@@ -51,7 +56,8 @@ int get_behavior_size(view& v, element& e, axis a) {
     const element_extras* extras = e.extras_if_any();
     for (ctl* c = extras ? extras->behaviors.get() : nullptr; c; c = c->next.get()) {
         int size = 0;
-        if (a == across ? c->intrinsic_width(v, e, size) : c->intrinsic_height(v, e, size)) return size;
+        if (a == across ? c->intrinsic_width(v, e, size) : c->intrinsic_height(v, e, size))
+            return size + inner_insets(e, a);
     }
     int size = 0;
     return e.has_box() && e.flow().get_natural_size(v, e, a == across, size) ? size : unset_int;
@@ -73,11 +79,6 @@ int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
     if (length.is(length_keyword::min_content)) return min_content(v, e, a);
     if (length.is(length_keyword::max_content)) return max_content(v, e, a);
     return to_pixels(v, e, length, a, base);
-}
-
-int inner_insets(const element& e, axis a) {
-    gool::insets inner = e.layout().inner_insets();
-    return a == across ? inner.horizontal() : inner.vertical();
 }
 
 int overflow_along(const style& s, axis a) { return (a == across ? s.overflow_x : s.overflow_y).or_default(); }

@@ -1,5 +1,6 @@
 #include "platform/application.h"
 
+#include "controls/controls.h"
 #include "dom/document.h"
 #include "foundation/spell_check.h"
 #include "graphics/bitmap.h"
@@ -39,7 +40,9 @@ void application::run_on_gui_thread(std::function<void()> call) {
 
 namespace html {
 
-application::application() = default;
+application::application() {
+    [[maybe_unused]] static const bool known = (behavior::register_controls(), true);
+}
 application::~application() = default;
 
 const tool::dictionary<tool::ustring, tool::value>& application::media_vars() {

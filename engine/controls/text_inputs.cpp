@@ -1,0 +1,85 @@
+#include "controls/text_inputs.h"
+
+#include "dom/element.h"
+#include "graphics/font.h"
+#include "style/computed_style.h"
+#include "style/length_resolution.h"
+#include "view/view.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace html::behavior {
+
+namespace {
+
+// Where a field says nothing of its size.
+constexpr int usual_characters = 18, empty_field_width = 150, textarea_width = 300, textarea_height = 150;
+
+// Of characters or lines; no page needs more than it can show.
+int read_count(const element& e, int attribute, int otherwise) {
+    constexpr int most = 10'000;
+    int count = otherwise;
+    e.get_attribute_or_style_int(attribute, count);
+    return std::clamp(count, 0, most);
+}
+
+int font_size(view& v, element& e) { return int(v.get_font(e.used_style(v)).description().size); }
+
+int line_height(view& v, element& e, int natural) {
+    static const size_v normal(length_unit::percent, 120'000);  // as style sheets are read
+    const size_v& declared = e.used_style(v).line_height;
+    if (declared.is_undefined_or_auto() || declared == normal) return natural;
+    const int base = font_size(v, e);
+    return pixels(v, e, declared, base, base).get_px_y();
+}
+
+}  // namespace
+
+// ---- One line
+
+bool edit_ctl::attached(view& v, element& e) {
+    const tool::ustring text = shown(e.get_attribute(attr::value));
+    if (!e.child_count()) e.append_child(new html::text(text), &v);
+    return true;
+}
+
+void edit_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::value && e.child_count()) e.children()[0]->set_text(shown(e.get_attribute(attr::value)), &v);
+}
+
+bool edit_ctl::intrinsic_width(view& v, element& e, int& width) {
+    const int characters = read_count(e, attr::size, usual_characters);
+    const float zero = v.get_font(e.used_style(v)).get_zero_width();
+    width = characters ? characters * int(std::lround(zero)) : empty_field_width;
+    return true;
+}
+
+bool edit_ctl::intrinsic_height(view& v, element& e, int& height) {
+    const gool::font::metrics& font = v.get_font(e.used_style(v)).get_metrics();
+    height = line_height(v, e, int(std::ceil(font.ascent + font.descent)));
+    return true;
+}
+
+tool::ustring password_ctl::shown(const tool::ustring& value) const {
+    constexpr char16_t disk = 0x25CF;
+    int characters = 0;
+    for (char16_t c : value.to_slice()) characters += c < 0xDC00 || c > 0xDFFF;  // a pair is one
+    return {size_t(characters), disk};
+}
+
+// ---- Several lines
+
+bool textarea_ctl::intrinsic_width(view& v, element& e, int& width) {
+    const int columns = read_count(e, attr::cols, 0);
+    width = columns ? columns * font_size(v, e) * 3 / 4 : textarea_width;
+    return true;
+}
+
+bool textarea_ctl::intrinsic_height(view& v, element& e, int& height) {
+    const int rows = read_count(e, attr::rows, 0);
+    height = rows ? rows * line_height(v, e, font_size(v, e)) * 4 / 3 : textarea_height;
+    return true;
+}
+
+}  // namespace html::behavior
