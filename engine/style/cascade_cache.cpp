@@ -76,13 +76,12 @@ void cascade_cache::add(int tag, const matched_rules& rules, resolved result) {
     index_.add(hash(tag, rules), entries_.push(std::move(fresh)));
 }
 
-tool::handle<const style_prop_list> cascade_cache::intern(tool::handle<const style_prop_list> list) {
-    uint32_t h = 0;
-    for (const declaration& d : list->declarations) h = tool::hash_combine(h, uint32_t(d.property) ^ d.value.hash());
-    int at = list_index_.find(h, [&](int i) { return lists_[i]->declarations == list->declarations; });
-    if (at >= 0) return lists_[at];
-    list_index_.add(h, lists_.push(list));
-    return list;
+tool::handle<const style_prop_list> cascade_cache::intern(const style_prop_list& list) {
+    uint32_t h = tool::hash_combine(list.variables.hash(), list.custom_properties.hash());
+    for (const declaration& d : list.declarations) h = tool::hash_combine(h, uint32_t(d.property) ^ d.value.hash());
+    int at = list_index_.find(h, [&](int i) { return lists_[i]->says_the_same(list); });
+    if (at < 0) list_index_.add(h, at = lists_.push(new style_prop_list(list)));
+    return lists_[at];
 }
 
 void cascade_cache::clear() {

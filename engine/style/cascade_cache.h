@@ -22,7 +22,7 @@ public:
     void add(int tag, const matched_rules&, resolved);
     void clear();
     // One object for equal lists, so that the styles of the cells of a table are found again.
-    tool::handle<const style_prop_list> intern(tool::handle<const style_prop_list>);
+    tool::handle<const style_prop_list> intern(const style_prop_list&);
 
     // Whether equal lists mean equal styles: variables come down with the parent's, but behaviors may have others.
     static bool is_shareable(const element&, const matched_rules&);

@@ -94,9 +94,7 @@ const tool::handle<const style>& style::empty() {
 }
 
 tool::handle<style> style::make_private(const style* source) {
-    tool::handle<style> copy = source ? new style(*source) : new style;
-    copy->private_copy = true;
-    return copy;
+    return source ? new style(*source) : new style;
 }
 
 void style::set_variable(int name, tool::value v) {

@@ -96,7 +96,6 @@ public:
     int outer_extent_h() const;
     int outer_extent_v() const;
 
-    bool private_copy = false;  // one element's own, which it may change
     bool animated = false;      // made for running animations
     tool::handle<const animated_effect> transition_effect;
     tool::handle<const transition_def> transitions;

@@ -84,6 +84,11 @@ bool style_prop_list::add_parsed(int property, tool::slice<value> values, uint32
     return add_declaration(property, values.size() == 1 ? values[0] : value::make_array(values, list_kind), important);
 }
 
+bool style_prop_list::says_the_same(const style_prop_list& o) const {
+    return declarations == o.declarations && important_declarations == o.important_declarations &&
+           custom_properties == o.custom_properties && variables == o.variables && owner_bag == o.owner_bag;
+}
+
 value style_prop_list::properties_to_value() const {
     value map = value::make_map();
     auto add = [&map](const declaration& d, const value& described) {

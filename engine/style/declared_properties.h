@@ -44,6 +44,7 @@ public:
     // Several values become one list of that kind.
     bool add_parsed(int property, tool::slice<tool::value>, uint32_t list_kind, bool important);
 
+    bool says_the_same(const style_prop_list&) const;
     tool::value properties_to_value() const;
     tool::ustring to_css_text() const;
 
@@ -73,6 +74,7 @@ public:
     tool::value definition() const override;
 
     change_level max_change_level = change_level::none;  // of all properties ever set
+    bool is_edited = false;                              // piece by piece: no other element will have the same
 };
 
 }  // namespace html

@@ -10,7 +10,6 @@ void matched_rules::take_settings(const style_prop_bag& holder) {
 }
 
 void matched_rules::add_inherited(const style& parent) {
-    wants_private |= parent.private_copy;
     items_.push({&parent, merge_parts::text | merge_parts::paragraph});
     take_settings(parent);
 }
@@ -24,7 +23,6 @@ void matched_rules::add_rule(const style_prop_bag& holder, bool important_only) 
 void matched_rules::merge(const matched_rules& other) {
     items_.push_range(other.items_);
     marked_.push_range(other.marked_);
-    wants_private |= other.wants_private;
     pseudo_elements |= other.pseudo_elements;
     important_count_ += other.important_count_;
     if (!other.style_set.is_empty()) style_set = other.style_set;

@@ -32,7 +32,6 @@ public:
     tool::slice<item> items() const { return items_; }
     bool has_marked() const { return !marked_.is_empty(); }
 
-    bool wants_private = false;  // the parent's style belongs to the parent alone
     tool::string style_set, style_set_base;
     int content_isolate = -1;  // −1 where nobody declared it
     int appearance = 0;

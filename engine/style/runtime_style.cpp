@@ -29,6 +29,7 @@ bool element::edit_runtime_style(html::view* v, const std::function<bool(style_p
     }
     tool::handle<style_prop_map> own = runtime_style();
     if (!edit(*own)) return false;
+    own->is_edited = true;
     if (!v) {
         reset_style();
         return true;

@@ -47,7 +47,7 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     if (e.is_fragment()) return nullptr;
     tool::handle<const style_prop_list> attributes;
     if (tool::handle<style_prop_list> list = presentational_style(e, page)) {
-        attributes = page.styles().cascades().intern(list);
+        attributes = page.styles().cascades().intern(*list);
         rules.add_rule(*attributes);
     }
     page.styles().master().collect_matching_rules(page, e, rules);
@@ -72,12 +72,15 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     matched_rules rules;
     tool::handle<const style_prop_list> attributes = collect_rules(page, e, *parent, with_document_rules, rules);
     if (page.style_attributes_are_runtime) e.adopt_style_attribute();
-    const style_prop_map* runtime = e.runtime_style();
+    tool::handle<const style_prop_list> own = e.runtime_style();
+    const bool is_edited = own && e.runtime_style()->is_edited;
+    if (own && !is_edited) own = known.intern(*own);
+    if (own) rules.add_rule(*own);
     const element_extras* extras = e.extras_if_any();
     const named_value_list* variables = extras && !extras->variables.is_empty() ? &extras->variables : nullptr;
 
     // An animation writes a new style with each step: nobody else will have that parent.
-    bool shareable = !runtime && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
+    bool shareable = !is_edited && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
     if (shareable) {
         if (const cascade_cache::resolved* same = known.find(v, e.tag, rules)) {
             if (same->took_box && above) above->set_flag(element::box_inherited, true);
@@ -85,12 +88,11 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
         }
     }
 
-    if (runtime) rules.add_rule(*runtime);
     tool::handle<style> fresh = new style;
     element_context context(&v, &page, e, fresh.get());
     for (const matched_rules::item& item : rules.items()) item.holder->apply_variables(context, *fresh);
     if (variables) {
-        for (const named_value_list::item& own : variables->items()) fresh->set_variable(own.name, own.value);
+        for (const named_value_list::item& item : variables->items()) fresh->set_variable(item.name, item.value);
     }
     rules.apply_to(context, *fresh);
     adjust_style(e, *fresh);
@@ -101,11 +103,7 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     bool took_box = fresh->inherit_from(v, e, *parent);
     if (took_box && above) above->set_flag(element::box_inherited, true);
 
-    // An element's own declarations rarely give a style that another has too.
-    if (runtime) {
-        fresh->private_copy = true;
-        return fresh;
-    }
+    if (is_edited) return fresh;
     tool::handle<const style> pooled = page.styles().intern_style(*fresh);
     if (shareable) known.add(e.tag, rules, {pooled, took_box});
     return pooled;
@@ -173,7 +171,7 @@ const element* twin_of(const element& e, int levels) {
 tool::handle<const style> style_of_twin(const element& e) {
     constexpr int levels = 3;  // a link in a paragraph in a cell in a row
     const element* twin = twin_of(e, levels);
-    return twin && !twin->used_style().private_copy ? twin->used_style_handle() : nullptr;
+    return twin ? twin->used_style_handle() : nullptr;
 }
 
 }  // namespace html

@@ -6,8 +6,8 @@
 
 namespace html {
 
-// Pooled, or the element's own where it has a runtime style. Also tells the parent when the element takes box
-// properties from it.
+// Pooled, or the element's own where somebody has edited its declarations. Also tells the parent when the element takes
+// box properties from it.
 tool::handle<const style> compute_style(view&, document&, element&, bool with_document_rules = true);
 
 // The style of another element, when the rules can't tell the two apart. Null when it takes the rules to find out.

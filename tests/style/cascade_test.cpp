@@ -261,4 +261,18 @@ TEST(Cascade, WritingFollowsTheDirAttribute) {
     EXPECT_EQ(directions(), "0 windowtext 0 windowtext ");
 }
 
+// What generated pages write into each element costs them one style, until a script changes one of them.
+TEST(Cascade, EqualStyleAttributesShareOneStyle) {
+    laid_out_page page("<p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 6px; width: 9px'></p>");
+    auto all = page.view->root()->select_all(u"p");
+    EXPECT_EQ(all[0]->used_style_handle(), all[1]->used_style_handle());
+    EXPECT_NE(all[0]->used_style_handle(), all[2]->used_style_handle());
+    all[1]->edit_runtime_style(page.view.get(), [](html::style_prop_map& own) {
+        return own.add_declaration(int(html::css_property_id::width), tool::value(7));
+    });
+    EXPECT_EQ(all[1]->used_style(*page.view).width.number(), 7);
+    all[0]->restyle_now(*page.view);
+    EXPECT_EQ(all[0]->used_style(*page.view).width.number(), 9);
+}
+
 }  // namespace
