@@ -9,7 +9,14 @@
 namespace html {
 
 void floats_ctx::add(placed_float f) {
-    f.lowest_so_far = floats_.empty() ? f.area.bottom : std::max(floats_.back().lowest_so_far, f.area.bottom);
+    f.lowest_so_far = f.area.bottom, f.lowest_left = f.lowest_right = 0;
+    if (!floats_.empty()) {
+        const placed_float& before = floats_.back();
+        f.lowest_so_far = std::max(before.lowest_so_far, f.area.bottom);
+        f.lowest_left = before.lowest_left, f.lowest_right = before.lowest_right;
+    }
+    int& lowest_at_side = f.side == float_side::left ? f.lowest_left : f.lowest_right;
+    lowest_at_side = std::max(lowest_at_side, f.area.bottom);
     floats_.push_back(std::move(f));
 }
 
@@ -47,12 +54,9 @@ int floats_ctx::next_edge_below(int y) const {
 }
 
 int floats_ctx::lowest_edge(int sides) const {
-    if (sides == clear::both) return is_empty() ? 0 : floats_.back().lowest_so_far;
-    int lowest = 0;
-    for (const placed_float& f : floats_) {
-        if (f.side & sides) lowest = std::max(lowest, f.area.bottom);
-    }
-    return lowest;
+    if (is_empty() || !sides) return 0;
+    const placed_float& last = floats_.back();
+    return sides == clear::both ? last.lowest_so_far : sides == clear::left ? last.lowest_left : last.lowest_right;
 }
 
 namespace layout {

@@ -13,10 +13,11 @@ class floats_ctx {
 public:
     struct placed_float {
         tool::handle<element> box;
-        int side = 0;           // float_side::left or right
-        gool::rect area;        // its margin box
-        gool::point at;         // of its content box in it
-        int lowest_so_far = 0;  // the lowest edge up to this one
+        int side = 0;     // float_side::left or right
+        gool::rect area;  // its margin box
+        gool::point at;   // of its content box in it
+        // The lowest edges up to this one.
+        int lowest_so_far = 0, lowest_left = 0, lowest_right = 0;
     };
 
     bool is_empty() const { return floats_.empty(); }

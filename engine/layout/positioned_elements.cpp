@@ -1,10 +1,13 @@
 #include "layout/positioned_elements.h"
 
 #include "dom/element_extras.h"
+#include "dom/vocabulary.h"
 #include "foundation/scope.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
 #include "view/view.h"
+
+#include <climits>
 
 namespace html {
 
@@ -24,8 +27,8 @@ void out_of_flow_list::clear() {
     entries_.clear();
 }
 
-const out_of_flow_list::entry* out_of_flow_list::find(const element& box) const {
-    for (const entry& e : entries_) {
+out_of_flow_list::entry* out_of_flow_list::find(const element& box) {
+    for (entry& e : entries_) {
         if (e.box == &box) return &e;
     }
     return nullptr;
@@ -37,18 +40,23 @@ gool::point out_of_flow_list::entry::get_place(const element& container) const {
 
 namespace {
 
+// What rules generate stands around its owner's children.
+int place_in_owner(const element& e) { return e.parent() ? e.index() : e.tag == tag::pseudo_after ? INT_MAX : -1; }
+
 bool stands_before(const element& a, const element& b) {
-    auto path_of = [](const element& e) {
-        tool::array<const node*> path;
-        for (const node* n = &e; n; n = n->parent()) path.push(n);
-        return path;
+    auto depth_of = [](const element* e) {
+        int depth = 0;
+        for (; e; e = e->style_parent()) ++depth;
+        return depth;
     };
-    tool::array<const node*> first = path_of(a), second = path_of(b);
-    int i = first.size() - 1, k = second.size() - 1;
-    for (; i >= 0 && k >= 0 && first[i] == second[k]; --i, --k) {
-    }
-    if (i < 0 || k < 0) return i < k;  // an ancestor comes first
-    return first[i]->index() < second[k]->index();
+    const element *first = &a, *second = &b;
+    const int difference = depth_of(first) - depth_of(second);
+    for (int i = 0; i < difference; ++i) first = first->style_parent();
+    for (int i = 0; i < -difference; ++i) second = second->style_parent();
+    if (first == second) return difference < 0;  // an ancestor comes first
+    while (first->style_parent() != second->style_parent())
+        first = first->style_parent(), second = second->style_parent();
+    return place_in_owner(*first) < place_in_owner(*second);
 }
 
 }  // namespace
@@ -152,7 +160,7 @@ place get_place(view& v, element& e) {
     place found = get_flow_place(v, e);
     if (e.is_out_of_flow(v)) {
         found.container = e.positioned_container(v);
-        const out_of_flow_list* list = found.container ? found.container->layout().out_of_flow.get() : nullptr;
+        out_of_flow_list* list = found.container ? found.container->layout().out_of_flow.get() : nullptr;
         if (const out_of_flow_list::entry* entry = list ? list->find(e) : nullptr)
             found.at = entry->get_place(*found.container);
     }
@@ -294,10 +302,10 @@ void out_of_flow_list::lay_out(view& v, element& container) {
                 box->extras().positioned_container.reset();
             continue;
         }
-        gool::point offset = layout::lay_out_one(v, container, *box);
-        for (entry& e : entries_) {
-            if (e.box == box) e.offset = offset;
-        }
+        const gool::point offset = layout::lay_out_one(v, container, *box);
+        // It has its place still, unless others have come or gone meanwhile.
+        entry* now = i < entries_.size() && entries_[i].box == box ? &entries_[i] : find(*box);
+        if (now) now->offset = offset;
     }
     is_laid_out_ = true;
 }

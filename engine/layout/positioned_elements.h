@@ -20,7 +20,7 @@ public:
     void remove(const element&);
     void clear();
     bool is_empty() const { return entries_.is_empty(); }
-    const entry* find(const element&) const;
+    entry* find(const element&);
 
     // In the order of painting: by z-index, then as they stand in the document.
     const tool::array<entry>& in_painting_order(view&, element& container);

@@ -81,6 +81,15 @@ TEST(LayoutChanges, TakeFloatsAlongToAnotherRoot) {
     EXPECT_EQ(page.boxes(u"li", true), fresh.boxes(u"li", true));
 }
 
+TEST(LayoutChanges, KeepWhatIsGeneratedInItsOrder) {
+    const tool::ustring on_top = u"position:absolute;left:0;top:0;width:50px;height:50px";
+    laid_out_page page("<style>p::after{content:'';" + std::string(tool::utf8::from_wchars(on_top).view()) +
+                       "}</style><div></div><p>");
+    page.find(u"div")->set_attribute(html::attr::style, on_top, page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.view->root()->element_at_point(*page.view, {10, 10}), page.find(u"p"));
+}
+
 TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
     laid_out_page page("<p>one <span><b>two</b></span>"),
         fresh("<p>one <span><b><i style='display:block'>new</i>two</b></span>");

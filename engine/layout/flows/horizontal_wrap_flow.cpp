@@ -117,7 +117,8 @@ private:
         tool::array<element*> boxes;
         for (const tool::handle<element>& item : row) {
             if (!is_in_row(view_, *item)) continue;
-            compute_horizontal_insets(view_, *item, {room_, room_});
+            // An estimated width has asked for percentages of the container.
+            if (!is_flexible_) compute_horizontal_insets(view_, *item, {room_, room_});
             boxes.push(item.get());
         }
         if (is_flexible_) {

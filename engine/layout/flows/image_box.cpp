@@ -33,6 +33,12 @@ gool::size natural_size(const view& v, const element& e) {
     return {own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
 }
 
+// By as much as another length grows or shrinks.
+int scaled(int length, int to, int from) {
+    constexpr int64_t largest = 1 << 25;
+    return int(std::min(int64_t(length) * to / std::max(1, from), largest));
+}
+
 void report_end(view& v, element& e, bool has_arrived) {
     event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
     v.post_event(notice);
@@ -77,7 +83,7 @@ public:
         const gool::insets inner = e.layout().inner_insets();
         if (!horizontal) {
             const int width = e.layout().width - inner.horizontal();
-            size = (width == own.width ? own.height : own.height * width / std::max(1, own.width)) + inner.vertical();
+            size = (width == own.width ? own.height : scaled(own.height, width, own.width)) + inner.vertical();
             return true;
         }
         const size_v& declared = e.used_style().height;
@@ -87,7 +93,7 @@ public:
             const int height =
                 layout::to_pixels(v, e, declared, layout::axis::vertical, layout::get_container_size(v, e).height) -
                 inner.vertical();
-            size = height * own.width / std::max(1, own.height) + inner.horizontal();
+            size = scaled(own.width, height, own.height) + inner.horizontal();
         }
         return true;
     }
