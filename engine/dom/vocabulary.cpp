@@ -139,7 +139,9 @@ int find_id(tool::chars name) {
 
 int id_of_name(tool::chars name) {
     int id = built_in_names.find(name);
-    return id >= 0 ? id : of_later(later_names.add(tool::string(name).to_lower(), name));
+    if (id >= 0) return id;
+    const bool is_lower = std::none_of(name.begin(), name.end(), [](char c) { return c >= 'A' && c <= 'Z'; });
+    return of_later(is_lower ? later_names.add(name, name) : later_names.add(tool::string(name).to_lower(), name));
 }
 
 int id_of_name(tool::wchars name) {
