@@ -100,6 +100,20 @@ TEST(TextBlock, KnowWhatLiesUnderAPoint) {
     EXPECT_EQ(at(200, 10), nullptr);
 }
 
+TEST(TextBlock, TabsReachTheNextColumn) {
+    tests::laid_out_page page("<pre class=t>a\tX\n\tX\nabcdefgh\tX\n<b>ab</b> \t\tX</pre>");
+    html::text_flow& text = text_of(page);
+    html::glyph_box letter, found;
+    ASSERT_TRUE(text.paragraph->glyph_at(*page.view, 0, letter));
+    std::string columns;
+    for (int i = 0; i < text.characters.length(); ++i) {
+        if (text.characters[size_t(i)] != 'X') continue;
+        ASSERT_TRUE(text.paragraph->glyph_at(*page.view, i, found));
+        columns += std::to_string(std::lround(found.box.left() / letter.box.width())) + ' ';
+    }
+    EXPECT_EQ(columns, "8 8 16 16 ");
+}
+
 TEST(TextBlock, AreShapedOnce) {
     tests::laid_out_page page("<p class=t>Text that stands in several lines when it has to, or in one.");
     const auto* shaped = text_of(page).paragraph.get();
@@ -113,7 +127,7 @@ TEST(TextBlock, FindAGlyphForEveryScript) {
     // Latin, Greek, Cyrillic, Arabic, Hebrew, Devanagari, Thai, Chinese, Japanese, Korean, emoji.
     tests::laid_out_page page("<p class=t>Dog Σκύλος собака كلب כלב कुत्ता สุนัข 狗 いぬ 개 🐕");
     const html::text_flow& text = text_of(page);
-    const html::glyph_lines glyphs(*page.view, *page.find(u".t"), text, {}, 0, text.characters.length(), false);
+    const html::glyph_lines glyphs(*page.view, *page.find(u".t"), text, {}, 0, text.characters.length());
     EXPECT_EQ(glyphs.paragraph().unresolvedGlyphs(), 0);
 }
 

@@ -44,6 +44,7 @@ public:
         ParagraphStyle style;
         style.setTextDirection(from_right ? TextDirection::kRtl : TextDirection::kLtr);
         style.setApplyRoundingHack(false);
+        style.setReplaceTabCharacters(true);  // fonts have no glyph for them
         return std::make_unique<ParagraphImpl>(text_, std::move(style), std::move(blocks_), std::move(placeholders_),
                                                xskia::paragraph_fonts(), xskia::unicode_service());
     }
@@ -70,7 +71,7 @@ void shape_by_library(ParagraphImpl& p) {
 }  // namespace
 
 glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const tool::array<inline_object>& objects,
-                         int start, int end, bool is_plain)
+                         int start, int end, const text_words* measured)
     : start_(start), end_(end) {
     const std::u16string_view text = flow.characters.view();
     paragraph_source source;
@@ -84,8 +85,8 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
             source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
     });
     paragraph_ = source.make(block.used_style().direction == direction::rtl);
-    if (is_plain)
-        shape_plain_text(v, flow, block, start, end, *paragraph_);
+    if (measured)
+        shape_plain_text(v, flow, block, start, end, *measured, *paragraph_);
     else
         shape_by_library(*paragraph_);
     paragraph_->ensureUTF16Mapping();

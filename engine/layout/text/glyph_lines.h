@@ -34,9 +34,9 @@ struct glyph_box {
 
 class glyph_lines {
 public:
-    // Shapes a stretch of a block's text; quickly when it is known to be plain. There are no lines yet.
+    // Shapes a stretch of a block's text; quickly when it is plain and has been measured. There are no lines yet.
     glyph_lines(view&, element& block, const text_flow&, const tool::array<inline_object>&, int start, int end,
-                bool is_plain);
+                const text_words* measured = nullptr);
 
     int start() const { return start_; }
     int end() const { return end_; }

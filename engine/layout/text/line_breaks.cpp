@@ -22,6 +22,7 @@ enum kind : uint8_t {
     closing,
     closing_brace,
     slash,
+    tab,
     hyphen,
     dash,
     long_dash,
@@ -38,7 +39,7 @@ constexpr std::array<kind, 128> ascii_kinds = [] {
     for (char c : {'!', '?'}) k[size_t(c)] = exclamation;
     k[' '] = space, k['\n'] = line_end, k['\''] = k['"'] = quote;
     k['('] = k['['] = k['{'] = opening, k[')'] = k[']'] = closing, k['}'] = closing_brace;
-    k['/'] = slash, k['-'] = hyphen;
+    k['\t'] = tab, k['/'] = slash, k['-'] = hyphen;
     return k;
 }();
 
@@ -72,7 +73,7 @@ answer between(kind earlier, kind before, kind after) {
     const bool in_word = is_in_word(after);
     if (before == glue) return answer::joined;
     switch (after) {
-        case glue: return before == hyphen || before == dash ? answer::ask : answer::joined;
+        case glue: return before == tab || before == hyphen || before == dash ? answer::ask : answer::joined;
         case quote:
         case opening_quote:
         case closing_quote:
@@ -81,6 +82,7 @@ answer between(kind earlier, kind before, kind after) {
         case closing:
         case closing_brace:
         case slash:
+        case tab:
         case hyphen:
         case dash:
         case dots: return answer::joined;
@@ -101,6 +103,7 @@ answer between(kind earlier, kind before, kind after) {
         case closing: return in_word ? answer::joined : answer::ask;
         case slash: return after == letter ? answer::may_break : answer::ask;
         case closing_brace:
+        case tab:
         case dash:
         case long_dash:
         case dots: return in_word ? answer::may_break : answer::ask;

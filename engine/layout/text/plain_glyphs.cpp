@@ -19,7 +19,8 @@ void mark_characters(ParagraphImpl& p) {
     flags.push_back_n(int(text.size()) + 1, code_unit_flags::kGraphemeStart);
     for (size_t i = 0; i < text.size(); ++i) {
         if ((text[i] & 0xC0) == 0x80) flags[int(i)] = code_unit_flags::kNoCodeUnitFlag;
-        if (text[i] == ' ' || text[i] == '\n') flags[int(i)] |= code_unit_flags::kPartOfWhiteSpaceBreak;
+        if (text[i] == ' ' || text[i] == '\n' || text[i] == '\t')
+            flags[int(i)] |= code_unit_flags::kPartOfWhiteSpaceBreak;
         if (text[i] == '\n') flags[int(i) + 1] |= code_unit_flags::kHardLineBreakBefore;
     }
     paragraph_access::directions(p) = {{0, text.size(), 0}};
@@ -41,13 +42,15 @@ public:
         clusters.push_back_n(int(p.text().size()) + 1, EMPTY_INDEX);
     }
 
-    void add_text(std::u16string_view text, const text_measures& measures) {
+    // Its place in the whole text tells how wide the tabs are.
+    void add_text(std::u16string_view text, const text_measures& measures, int position, const text_words& measured) {
         pieces_.clear();
         size_t glyph_count = 0;
         float width = 0;
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
-            const known_words::word& w = words_.find(measures.font, piece.shaped);
+            known_words::word w = words_.find(measures.font, piece.shaped);
+            if (text[i] == '\t') w.width = measured.tab_width_at(position + int(i));
             pieces_.push_back({w, text.substr(piece.start, piece.end - piece.start)});
             glyph_count += w.glyph_count;
             width += w.width;
@@ -108,7 +111,8 @@ private:
 
 }  // namespace
 
-void shape_plain_text(view& v, const text_flow& flow, element& block, int start, int end, ParagraphImpl& p) {
+void shape_plain_text(view& v, const text_flow& flow, element& block, int start, int end, const text_words& measured,
+                      ParagraphImpl& p) {
     static thread_local std::vector<plain_part> parts;
     find_plain_parts(v, flow, block, start, end, parts);
     mark_characters(p);
@@ -118,7 +122,7 @@ void shape_plain_text(view& v, const text_flow& flow, element& block, int start,
             shaper.add_object(part.measures);
         else
             shaper.add_text(flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start)),
-                            part.measures);
+                            part.measures, part.start, measured);
     }
     p.applySpacingAndBuildClusterTable();
     p.setState(kShaped);

@@ -25,12 +25,12 @@ void find_plain_parts(view& v, const text_flow& flow, element& block, int start,
 
 namespace {
 
-bool is_separate(char16_t c) { return c == ' ' || c == '\n'; }
+bool is_separate(char16_t c) { return c == ' ' || c == '\n' || c == '\t'; }
 
 // Letters that stand side by side: Latin, Greek and Cyrillic with their punctuation, but without combining marks, soft
-// hyphens, tabulators and what can't be seen.
+// hyphens and what can't be seen.
 bool is_plain(char16_t c) {
-    if (c < 0x80) return c >= ' ' || c == '\n';
+    if (c < 0x80) return c >= ' ' || is_separate(c);
     if (c < 0x530) return c >= 0xA0 && c != 0xAD && !(c >= 0x300 && c < 0x370) && !(c >= 0x483 && c < 0x48A);
     auto is_between = [c](char16_t from, char16_t to) { return c >= from && c <= to; };
     return is_between(0x2010, 0x2027)      // dashes, quotes, bullets
@@ -49,6 +49,10 @@ plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(a
         shaped = part.substr(start - is_behind_word, 1u + is_behind_word + is_before_word);
         return;
     }
+    if (part[start] == '\t') {
+        shaped = u" ";
+        return;
+    }
     // Longer ones are cut: known words are short.
     constexpr size_t longest = 1000;
     const size_t limit = part[start] == '\n' ? end : std::min(part.size(), start + longest);
@@ -59,6 +63,7 @@ plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(a
 void plain_text::begin(view& v, const text_flow& flow, element& block) {
     text_ = flow.characters.view();
     from_left_ = block.used_style().direction != direction::rtl;
+    tab_size_ = std::max(block.used_style().tab_size.or_default(8), 1);
     part_ = 0;
     object_ = 0;
     find_plain_parts(v, flow, block, 0, int(text_.size()), parts_);
@@ -107,6 +112,10 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
                 const float width = words.space_width(measures.font, piece.shaped);
                 if (width < 0) return false;
                 out.add(piece_end, width + measures.spacing, true);
+            } else if (part[piece.start] == '\t') {
+                const float width = words.space_width(measures.font, piece.shaped);
+                if (width <= 0) return false;
+                out.add_tab(float(tab_size_) * width, measures.spacing);
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
                 if (!w.is_complete) return false;

@@ -18,7 +18,8 @@ struct plain_part {
 };
 void find_plain_parts(view&, const text_flow&, element& block, int start, int end, std::vector<plain_part>&);
 
-// The piece that is shaped at once: a word, or a space with the letters beside it, since some pairs stand closer.
+// The piece that is shaped at once: a word, or a space with the letters beside it, since some pairs stand closer. A tab
+// looks like a wide space.
 struct plain_piece {
     size_t start, end;  // in the part
     std::u16string_view shaped;
@@ -40,6 +41,7 @@ private:
 
     std::u16string_view text_;
     bool from_left_ = true;
+    int tab_size_ = 8;  // in spaces
     std::vector<plain_part> parts_;
     size_t part_ = 0;
     int object_ = 0;

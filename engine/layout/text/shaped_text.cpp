@@ -58,7 +58,7 @@ shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::a
     for (size_t start = 0, end; start < text.size(); start = end) {
         end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
         if (plain.add_words(int(start), int(end), objects_, words_)) continue;
-        complex_.push_back(std::make_unique<glyph_lines>(v, block, flow, objects_, int(start), int(end), false));
+        complex_.push_back(std::make_unique<glyph_lines>(v, block, flow, objects_, int(start), int(end)));
         complex_.back()->add_words(text, objects_, words_);
     }
     words_.shrink();
@@ -138,7 +138,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
 
 std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const text_word& w) {
     if (const glyph_lines* part = find_complex(w.start)) return part->edges(w.start, w.spaces);
-    return glyph_lines(v, block_, flow_, objects_, w.start, w.spaces, true).edges(w.start, w.spaces);
+    return glyph_lines(v, block_, flow_, objects_, w.start, w.spaces, &words_).edges(w.start, w.spaces);
 }
 
 // Text first, then the objects, which are aligned to it.
@@ -238,7 +238,7 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
     if (!recent) {
         // The library stretches no last lines: it has to see that the text goes on.
         const int end = line.end_with_break + line.is_justified;
-        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, end, true);
+        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, end, &words_);
         const bool ends_hard = flow_.characters[size_t(line.end_with_break - 1)] == '\n';
         recent->add_line(line, height_of(line.start, line.end_with_break, ends_hard), align_);
     }

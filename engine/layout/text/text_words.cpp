@@ -43,6 +43,20 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
     words_.push({int(at), length_, 0, 0, index, is_free_behind ? word_end::may_break : word_end::joined});
 }
 
+void text_words::add_tab(float column_width, float spacing) {
+    float width = column_width - std::fmod(line_width_, column_width);
+    // Never so narrow that words seem to touch.
+    if (width < column_width / 16) width += column_width;
+    tabs_.push({length_, width});
+    add(length_ + 1, width + spacing, true);
+}
+
+float text_words::tab_width_at(int position) const {
+    const tab* found = std::lower_bound(tabs_.begin(), tabs_.end(), position,
+                                        [](const tab& t, int position) { return t.position < position; });
+    return found != tabs_.end() && found->position == position ? found->width : 0;
+}
+
 void text_words::begin_part(line_height height) {
     if (parts_.is_empty() || parts_.back().height != height) parts_.push({length_, height});
 }
@@ -60,12 +74,15 @@ void text_words::go_back(const state& s) {
     length_ = s.length;
     words_.resize(s.words);
     parts_.resize(s.parts);
+    tabs_.resize(s.tabs);
+    line_width_ = 0;
     is_open_ = false;
 }
 
 void text_words::shrink() {
     words_ = tool::array<text_word>(words_.to_slice());
     parts_ = tool::array<part>(parts_.to_slice());
+    tabs_ = tool::array<tab>(tabs_.to_slice());
 }
 
 }  // namespace html

@@ -68,11 +68,15 @@ public:
             w.spaces = end;
         }
         length_ = end;
+        line_width_ += width;
     }
+    // To the next place where columns begin.
+    void add_tab(float column_width, float spacing);
     // A float inside a word doesn't split it.
     void add_object(int index, const inline_object&, std::u16string_view text);
     void end_word(word_end after) {
         if (is_open_) words_.back().after = after;
+        if (after == word_end::must_break) line_width_ = 0;
         is_open_ = false;
     }
     // From here on, lines are that high at least. None for what isn't text.
@@ -81,14 +85,15 @@ public:
     int length() const { return length_; }
     int end_of(int word) const { return word + 1 < words_.size() ? words_[word + 1].start : length_; }
     const tool::array<text_word>& all() const { return words_; }
+    float tab_width_at(int position) const;
     // Of the text between two positions.
     line_height height_of(int start, int end) const;
 
     struct state {
-        int length, words, parts;
+        int length, words, parts, tabs;
     };
-    state now() const { return {length_, words_.size(), parts_.size()}; }
-    void go_back(const state&);  // to the end of a word
+    state now() const { return {length_, words_.size(), parts_.size(), tabs_.size()}; }
+    void go_back(const state&);  // to a forced break
     void shrink();               // nothing comes any more
 
 private:
@@ -98,7 +103,13 @@ private:
     };
     tool::array<text_word> words_;
     tool::array<part> parts_;  // where the height changes
+    struct tab {
+        int position;
+        float width;
+    };
+    tool::array<tab> tabs_;
     int length_ = 0;
+    float line_width_ = 0;  // since the last forced break
     bool is_open_ = false;
 };
 
