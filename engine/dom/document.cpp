@@ -72,8 +72,8 @@ void document::unbind(html::view* view) {
     clear();
     if (styles_) styles_->clear();
     tables_->being_evaluated.clear();
+    tables_->image_waiters.clear();
     tables_->images.clear();
-    tables_->new_images.clear();
     tables_->image_maps.clear();
     tables_->cursors.clear();
 }

@@ -78,13 +78,14 @@ public:
     void wait_for_sheets();               // until those that are on their way are read
     void forget_style_element(element&);  // its sheet no longer counts
     void restyle_all();                   // after sheets have come or gone
-    bool load_style_sheet(tool::chars url, tool::wchars media, element* initiator);
+    bool load_style_sheet(tool::chars url);  // at once
     // A script's text is asked for as soon as the script is seen; it runs when its turn comes.
     void request_script(element&);
 
     // ---- dom/document_resources.cpp
     gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen
-    gool::image_ref get_image(tool::chars url, element* initiator = nullptr);
+    gool::image_ref get_image(tool::chars url, element* shown_by = nullptr);
+    void request_image(image_rec&, element* shown_by);  // who is told when it is there
     gool::image_ref get_path_image(tool::wchars path_data);
     gool::image_ref get_icon_image(tool::wchars name);
     gool::image_ref get_gradient_image(const tool::value&);

@@ -8,13 +8,10 @@
 #include "graphics/image_filter.h"
 #include "graphics/path_image.h"
 #include "graphics/stock_image.h"
-#include "layout/layout_flow.h"
 #include "net/request.h"
 #include "style/effects/gradient_image.h"
 #include "style/style_bag.h"
 #include "view/view.h"
-
-#include <unordered_set>
 
 namespace html {
 
@@ -70,24 +67,30 @@ void fill(image_rec& record, const tool::handle<gool::image>& whole) {
 
 }  // namespace
 
-gool::image_ref document::get_image(tool::chars address, element* initiator) {
+gool::image_ref document::get_image(tool::chars address, element* shown_by) {
     gool::image_ref image = image_record(address);
-    if (!image.is_set() || image.record().state != image_rec::progress::fresh) return image;
-    image.record().state = image_rec::progress::requested;
-
-    tool::string whole = whole_image(image.record().url);
-    if (whole != image.record().url) {
-        image_rec& all = get_image(whole, initiator).record();
-        if (all.state == image_rec::progress::requested)
-            tables_->image_parts.push(&image.record());
-        else
-            fill(image.record(), all.image);
-        return image;
-    }
-    tool::handle<request> load = new request(whole, request::data_type::image);
-    load->initiator = initiator ? initiator : this;
-    if (html::view* v = view()) v->issue_request(load);
+    if (image.is_set()) request_image(image.record(), shown_by);
     return image;
+}
+
+void document::request_image(image_rec& record, element* shown_by) {
+    using enum image_rec::progress;
+    if (record.state == fresh) {
+        record.state = requested;
+        tool::string whole = whole_image(record.url);
+        if (whole != record.url) {
+            image_rec& all = get_image(whole, shown_by).record();
+            if (all.state == requested)
+                tables_->image_parts.push(&record);
+            else
+                fill(record, all.image);
+        } else {
+            tool::handle<request> load = new request(whole, request::data_type::image);
+            load->initiator = shown_by ? shown_by : this;
+            if (html::view* v = view()) v->issue_request(load);
+        }
+    }
+    if (record.state == requested && shown_by) tables_->image_waiters[&record].push_back(shown_by);
 }
 
 gool::image_ref document::get_path_image(tool::wchars path_data) {
@@ -165,64 +168,6 @@ void document::purge_images() {
 
 // ---- What arrives
 
-namespace {
-
-// Looks at each element once, however many images have come.
-class image_news {
-public:
-    explicit image_news(const tool::array<tool::handle<image_rec>>& images) : all_(images) {
-        for (const tool::handle<image_rec>& record : images) {
-            records_.insert(record.get());
-            if (record->image)
-                pictures_.emplace(record->image.get(), record);
-            else
-                failed_.push(record);
-        }
-    }
-
-    void tell(element& top, view& v) const {
-        if (top.has_style()) tell_one(top, v);
-        for (int i = 0; i < top.child_count(); ++i) {
-            if (tool::handle<element> below = top.children()[size_t(i)]->as_element()) tell(*below, v);
-        }
-    }
-
-private:
-    void tell_one(element& e, view& v) const {
-        if (e.behaviors()) return tell_all(e, v, all_);
-        if (e.flow().code() == flow_code::image && e.has_layout()) {
-            const gool::image* picture = e.flow().get_picture(e);
-            if (!picture)
-                tell_all(e, v, failed_);
-            else if (auto found = pictures_.find(picture); found != pictures_.end())
-                return e.image_changed(v, gool::image_ref(found->second));
-        }
-        const style& s = e.used_style();
-        tell_if_new(e, v, s.list_style_image);
-        for (const auto* layers : {&s.background_layers, &s.foreground_layers}) {
-            for (const image_layer& layer : *layers) tell_if_new(e, v, layer.image);
-        }
-    }
-    void tell_if_new(element& e, view& v, const gool::image_ref& image) const {
-        if (image.is_set() && records_.contains(&image.record())) e.image_changed(v, image);
-    }
-    static void tell_all(element& e, view& v, const tool::array<tool::handle<image_rec>>& images) {
-        for (const tool::handle<image_rec>& record : images) e.image_changed(v, gool::image_ref(record));
-    }
-
-    const tool::array<tool::handle<image_rec>>& all_;
-    tool::array<tool::handle<image_rec>> failed_;
-    std::unordered_set<const image_rec*> records_;
-    std::unordered_map<const gool::image*, tool::handle<image_rec>> pictures_;
-};
-
-}  // namespace
-
-void document::tables::tell_of_images(document& page, html::view& v) {
-    const tool::array<tool::handle<image_rec>> images = std::exchange(new_images, {});
-    if (!images.is_empty()) image_news(images).tell(page, v);
-}
-
 bool document::data_arrived(html::view& v, request& r) {
     switch (r.type) {
         case request::data_type::style: sheet_arrived(r); return true;
@@ -230,6 +175,20 @@ bool document::data_arrived(html::view& v, request& r) {
         default: return element::data_arrived(v, r);
     }
 }
+
+namespace {
+
+// An element that was styled several times meanwhile has asked as often.
+void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, const gool::image_ref& image) {
+    static thread_local unsigned round = 0;
+    ++round;
+    for (const auto& one : waiting) {
+        tool::handle<element> e = one.lock();
+        if (e && std::exchange(e->visit_mark, round) != round && e->has_style()) e->image_changed(v, image);
+    }
+}
+
+}  // namespace
 
 void document::image_arrived(html::view& v, request& r) {
     tool::handle<gool::image> whole;
@@ -239,10 +198,14 @@ void document::image_arrived(html::view& v, request& r) {
         if (whole_image(part->url) == r.url) filled.push(part);
     }
     tables_->image_parts.remove_if([&](const auto& part) { return filled.contains(part); });
-    for (const tool::handle<image_rec>& record : filled) fill(*record, whole);
-    if (tables_->new_images.is_empty())
-        v.post([page = tool::handle<document>(this), &v] { page->tables_->tell_of_images(*page, v); });
-    tables_->new_images.push_range(filled);
+    for (const tool::handle<image_rec>& record : filled) {
+        fill(*record, whole);
+        auto waiting = tables_->image_waiters.extract(record.get());
+        if (waiting)
+            tell_once(waiting.mapped(), v, gool::image_ref(record));
+        else
+            v.refresh_element(*this);  // others are cut from it
+    }
 }
 
 // ---- when all is there
@@ -276,7 +239,6 @@ void document::report_load_if_complete() {
     html::view* v = view();
     if (!v || load_reported_ || load_state != progress::loaded || is_loading()) return;
     load_reported_ = true;
-    tables_->tell_of_images(*this, *v);
     for (int code : {int(behavior_code::document_complete), int(behavior_code::image_load)}) {
         event_behavior notice(this, this, code, 1);
         notice.data = tool::value::make_utf8(url_.source);

@@ -142,13 +142,12 @@ void document::forget_style_element(element& e) {
         styles().forget_sheets(extras->sheet_key);
 }
 
-bool document::load_style_sheet(tool::chars address, tool::wchars media, element*) {
+bool document::load_style_sheet(tool::chars address) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
     tool::handle<request> load = new request(address, request::data_type::style);
     load->initiator = this;
     load->origin_key = loaded_by_address;
-    load->media = media;
     load->set_consumed();
     v->issue_request(load, true);
     if (load->get_progress() != request::progress::succeeded) return false;

@@ -38,9 +38,9 @@ struct document::tables final : tool::async::timer_cb {
     tool::dictionary<tool::string, tool::handle<image_rec>> images;
     tool::dictionary<tool::string, tool::handle<gool::cursor>> cursors;
     tool::dictionary<tool::ustring, tool::handle<image_map>> image_maps;
-    tool::array<tool::handle<image_rec>> image_parts;  // "picture.svg#part", while the whole is on its way
-    tool::array<tool::handle<image_rec>> new_images;   // whose elements don't know yet
-    void tell_of_images(document&, html::view&);
+    // While images are on their way: who shows them, and "picture.svg#part" for the whole picture.
+    std::unordered_map<const image_rec*, std::vector<tool::weak_handle<element>>> image_waiters;
+    tool::array<tool::handle<image_rec>> image_parts;
 
     struct sheet {
         tool::handle<element> from;

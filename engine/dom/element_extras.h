@@ -21,7 +21,6 @@ public:
     tool::string name, url;
     bool important = false;
     tool::handle<style_bag> bag;
-    element* owner = nullptr;
 };
 
 class element_extras {

@@ -159,7 +159,5 @@ tool::string name_of_id(int id) {
     return later.is_empty() ? "UNKNOWN" : later;
 }
 
-tool::ustring wide_name_of_id(int id) { return tool::utf8::to_wide_string(name_of_id(id)); }
-
 }  // namespace attr
 }  // namespace html

@@ -60,7 +60,6 @@ int id_of_name(tool::wchars name);
 int find_id(tool::chars name);  // −1 when nobody has used the name yet
 // Kept as it was first written; matched whatever the case.
 tool::string name_of_id(int id);
-tool::ustring wide_name_of_id(int id);
 
 }  // namespace attr
 }  // namespace html

@@ -28,6 +28,7 @@ public:
     tool::string method = "GET";
     tool::dictionary<tool::string, tool::string> request_headers;
     tool::weak_handle<element> initiator;    // on whose behalf; a document for the page's own
+    tool::weak_handle<document> page;        // whose load it delays; the view knows it
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one

@@ -16,7 +16,7 @@ style_bag* bag_of(document& page, style_set_holder& holder) {
     if ((holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
-    } else if (!page.load_style_sheet(holder.url, {}, holder.owner)) {
+    } else if (!page.load_style_sheet(holder.url)) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "failed to load set %s from %s\n", holder.name,
                      holder.url);
     } else if (!(holder.bag = page.styles().get_style_set(holder.name, &page))) {
@@ -43,7 +43,7 @@ style_set_holder* element::set_style_set(tool::string name, tool::string url, bo
     tool::handle<style_set_holder>& own = extras().style_set;
     if (own && own->name == name && own->url == url && own->important == important) return own.get();
     own = new style_set_holder;
-    own->name = std::move(name), own->url = std::move(url), own->important = important, own->owner = this;
+    own->name = std::move(name), own->url = std::move(url), own->important = important;
     return own.get();
 }
 

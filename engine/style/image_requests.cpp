@@ -6,8 +6,7 @@ namespace html {
 
 void style::resolve_images(document& page, element& e) const {
     auto request = [&](const gool::image_ref& image) {
-        const image_rec& record = image.record();
-        if (record.state == image_rec::progress::fresh && !record.image && !record.url.is_empty()) page.get_image(record.url, &e);
+        if (!image.record().image && !image.record().url.is_empty()) page.request_image(image.record(), &e);
     };
     request(list_style_image);
     for (const image_layer& layer : background_layers) request(layer.image);

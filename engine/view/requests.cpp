@@ -38,16 +38,13 @@ void wait_for(request& r) {
 
 }  // namespace
 
-// Whose load it delays.
-document* view::page_of(const request& r) const {
-    element* e = r.initiator.get();
-    return e ? e->get_document() : root();
-}
-
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->attach_to_view(*this);
     if (synchronous) r->loop = new tool::async::dispatch;
-    if (document* page = page_of(*r)) page->request_issued(*r);
+    element* asked_by = r->initiator.get();
+    document* page = asked_by ? asked_by->get_document() : root();
+    r->page = page;
+    if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));
         return false;
@@ -62,7 +59,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
 // Behaviors are asked first. Answers whether it is complete.
 bool view::start_request(tool::handle<request> r) {
     tool::handle<view> keep(this);
-    tool::handle<document> page = page_of(*r);
+    tool::handle<document> page = r->page.get();
     tool::handle<element> asked_by = r->initiator.get();
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
     if (r->get_progress() == request::progress::pending) {
@@ -91,7 +88,7 @@ void view::request_completed(request& r) {
     tool::handle<request> keep_request(&r);
     current_view_scope scope(*this);
     tool::handle<element> asked_by = r.initiator.get();
-    tool::handle<document> page = page_of(r);
+    tool::handle<document> page = r.page.get();
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
 
@@ -105,6 +102,8 @@ void view::request_completed(request& r) {
         load_document(r);
     else if (!taken && asked_by && asked_by->view())
         asked_by->data_arrived(*this, r);
+    else if (!taken && page && page->load_state != document::progress::unloaded && r.type == request::data_type::image)
+        page->data_arrived(*this, r);  // others may wait for it, too
     if (!ok && !r.quiet)
         debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d\n",
                      tool::url(r.url).to_printable(), r.status);

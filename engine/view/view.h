@@ -233,7 +233,6 @@ private:
     void step_animations(element&, int64_t now);
     void measure_waiting_transitions();
     void start_waiting_effects();
-    document* page_of(const request&) const;
     void send_document_event(int code, int reason = 0);
 
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each

@@ -1,7 +1,9 @@
 // What comes back for each kind of address, and how often it is delivered.
 #include "net/request.h"
 
+#include "foundation/base64.h"
 #include "foundation/zip_cabinet.h"
+#include "layout/layout_record.h"
 #include "net/resource_loader.h"
 #include "style/computed_style.h"
 #include "view/view.h"
@@ -166,6 +168,29 @@ public:
     void send(request& r) override { asked = &r; }
     tool::handle<request> asked;
 };
+
+TEST(Requests, OfAnImageServeAllWhoShowIt) {
+    tool::handle<view> v = new view;
+    tool::handle<patient_client> client = new patient_client;
+    set_network_client(client);
+    ASSERT_TRUE(v->load_url("data:text/html,<b style='background:url(http://h/a.png)'>x</b>"
+                            "<img src=http://h/a.png><p><img src=http://h/a.png></p>"));
+    v->update();
+    const tool::array<tool::handle<element>> images = v->root()->select_all(u"img");
+    ASSERT_EQ(images.size(), 2);
+    EXPECT_EQ(images[0]->layout().width, 16);
+    images[1]->set_attribute(attr::title, u"styled again", v.get());
+    ASSERT_TRUE(client->asked->initiator == v->root()->select_first(u"b"));
+    client->asked->initiator.get()->remove(true, v.get());
+    v->update();
+    client->asked->data = tool::base64_decode(
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==");
+    client->asked->succeeded();
+    v->update();
+    v->update();
+    for (const auto& e : images) EXPECT_EQ(e->layout().width, 1);
+    set_network_client(nullptr);
+}
 
 TEST(Requests, EndWithTheDocumentThatMadeThem) {
     tool::handle<view> v = new view;
