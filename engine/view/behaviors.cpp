@@ -33,6 +33,10 @@ tool::handle<ctl_factory> find_ctl_factory(tool::chars name) {
     return found ? *found : nullptr;
 }
 
+void ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::value) set_value(v, e, tool::value::parse(e.get_attribute(attr::value)));
+}
+
 tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (is_picture) return nullptr;
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {

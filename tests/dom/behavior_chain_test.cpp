@@ -26,6 +26,8 @@ public:
     }
     bool on_method_call(html::view&, element&, html::method_call& call) override { return call.id == 7; }
     bool get_value(html::view&, element&, tool::value& v) override { return name_ == "V" && (v = 5, true); }
+    bool set_value(html::view&, element&, const tool::value& v) override { return name_ == "V" && (taken = v, true); }
+    static inline tool::value taken;
 
 private:
     void note(const char* what) { journal += what + std::string(name_.c_str()) + " "; }
@@ -120,6 +122,9 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
     EXPECT_EQ(input.get_attribute(html::attr::value), u"12");
     page.find(u"#o")->set_value(page.view.get(), 12);
     EXPECT_EQ(page.find(u"#o")->get_text_content(), u"text");
+    tests::laid_out_page with_behavior("<div id=e style='behavior:V'>x</div>");
+    with_behavior.find(u"#e")->set_attribute(html::attr::value, u"8", with_behavior.view.get());
+    EXPECT_EQ(recorder::taken, tool::value(8));
     const std::string markup = "<i>new</i>";
     e.set_markup(*page.view, {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()});
     EXPECT_TRUE(page.find(u"#e > i"));

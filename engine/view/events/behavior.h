@@ -64,7 +64,7 @@ public:
     // With the size subscription: while the element is laid out, and later, once for all changes of its size.
     virtual void on_layout(view&, element&, bool /*is_width*/, int /*size*/) {}
     virtual void on_size(view&, element&) {}
-    virtual void on_attribute_change(view&, element&, int /*attribute*/) {}
+    virtual void on_attribute_change(view&, element&, int attribute);  // takes a new "value" as its own
     virtual void on_style_change(view&, element&, int /*change_level*/) {}
     virtual void on_language_changed(view&, element&) {}
     virtual void on_theme_changed(view&, element&) {}
