@@ -238,7 +238,8 @@ void view::run_step() {
 
 int view::next_due_ms() const {
     if (has_ready_work()) return 0;
-    int due = parts_->dispatch->next_due_ms(), frame = parts_->animations.next_due_ms(frame_time());
+    const int due = parts_->dispatch->next_due_ms();
+    const int frame = is_out_of_sight() ? -1 : parts_->animations.next_due_ms(frame_time());
     return due < 0 ? frame : frame < 0 ? due : std::min(due, frame);
 }
 

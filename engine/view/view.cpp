@@ -77,6 +77,7 @@ void view::show_window_state() {
     constexpr const char16_t* words[] = {nullptr, u"hidden", u"shown", u"minimized", u"maximized", u"full-screen"};
     const char16_t* word = words[int(get_window_state())];
     if (root() && word) root()->set_attribute(attr::window_state, word, this);
+    is_out_of_sight() ? cancel_cancellable_animations() : wake();
 }
 
 bool view::is_closing() const { return parts_->closing; }

@@ -45,6 +45,7 @@ public:
     enum class state { none, hidden, shown, minimized, maximized, full_screen };
     state get_window_state() const { return state_; }
     void set_window_state(state);
+    bool is_out_of_sight() const { return state_ == state::hidden || state_ == state::minimized; }
 
     virtual void set_transparent(bool on) { transparent_ = on; }
     bool is_transparent() const { return transparent_; }

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "foundation/dispatch.h"
 #include "graphics/bitmap.h"
+#include "style/animation/animation.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/scroll_context.h"
 
@@ -108,6 +109,23 @@ TEST(View, LetsBehaviorsReplaceAndCloseItInTheMiddleOfItsWork) {
         EXPECT_TRUE(show(place, [](view& v) { v.load_url("data:text/html,<p id=next>next"); })) << place;
         EXPECT_FALSE(show(place, [](view& v) { v.close(); })) << place;
     }
+}
+
+TEST(View, MovesNothingWhileNobodySeesIt) {
+    tests::laid_out_page page(
+        "<style>@keyframes k { from { width: 1px } to { width: 9px } }</style>"
+        "<p id=goes-on style='animation: k 1s infinite'></p><p id=ends style='transition: width 1s; width: 1px'></p>");
+    element &goes_on = *page.find(u"#goes-on"), &ends = *page.find(u"#ends");
+    ends.set_attribute(attr::style, u"transition: width 1s; width: 9px", page.view.get());
+    page.view->update();
+    EXPECT_TRUE(goes_on.animations() && ends.animations());
+    page.view->set_window_state(iwindow::state::minimized);
+    while (page.view->update()) {
+    }
+    EXPECT_TRUE(goes_on.animations() && !ends.animations());
+    EXPECT_EQ(page.view->next_due_ms(), -1);
+    page.view->set_window_state(iwindow::state::shown);
+    EXPECT_GE(page.view->next_due_ms(), 0);
 }
 
 struct timer_log final : tool::resource_x<timer_log, ctl> {

@@ -16,6 +16,7 @@ public:
     bool get_property(const tool::value& key, tool::value& out) override;
 
     std::string_view name() const override { return "animation"; }
+    bool is_cancellable() const override { return false; }
     tool::string properties() const override { return names_of_parts(); }
     int start(view&, element&, const style& now, const style& before) override;
     int step(view&, element&, int64_t now) override;
