@@ -20,7 +20,12 @@ rule_index::rule_index(tool::slice<tool::handle<style_def>> rules, bool by_names
     needs_.resize(int(rules.size()));
     // Of ".btn.active", the name that fewer rules have.
     tool::dictionary<uint32_t, int> uses;
-    for (const tool::handle<style_def>& rule : rules) for_each_name(*rule, [&](uint32_t name) { ++uses[name]; });
+    for (const tool::handle<style_def>& rule : rules) {
+        for_each_name(*rule, [&](uint32_t name) { ++uses[name]; });
+        has_ids_ |= !rule->id.is_empty();
+        has_classes_ |= std::any_of(rule->attribute_tests.begin(), rule->attribute_tests.end(),
+                                    [](const attribute_test& test) { return test.attribute_id == attr::class_; });
+    }
     for (int i = 0; i < int(rules.size()); ++i) {
         if (!by_names) {
             unnamed_.push(i);

@@ -36,8 +36,12 @@ private:
     template <class Offer>
     void offer_named(const element& e, Offer& offer) const {
         offer(by_name_.find(ancestor_names::hash_of_tag(e.tag)));
-        if (const attribute_item* id = e.attributes().find(attr::id)) offer(by_name_.find(ancestor_names::hash_of_id(id->value)));
-        for (tool::wchars name : e.attributes().classes()) offer(by_name_.find(ancestor_names::hash_of_class(name)));
+        if (e.attributes().is_empty()) return;
+        const attribute_item* id = has_ids_ ? e.attributes().find(attr::id) : nullptr;
+        if (id) offer(by_name_.find(ancestor_names::hash_of_id(id->value)));
+        if (has_classes_) {
+            for (tool::wchars name : e.attributes().classes()) offer(by_name_.find(ancestor_names::hash_of_class(name)));
+        }
         for (const attribute_item& item : e.attributes().items()) offer(by_name_.find(hash_of_attribute(item.id)));
     }
     static uint32_t hash_of_attribute(int id) { return tool::hash_uint32(uint32_t(id)) * 5; }
@@ -49,6 +53,7 @@ private:
         return true;
     }
 
+    bool has_ids_ = false, has_classes_ = false;  // the built-in sheet has neither, and is asked for every element
     tool::dictionary<uint32_t, tool::array<int>> by_name_;
     tool::array<int> unnamed_;
     tool::array<needs> needs_;
