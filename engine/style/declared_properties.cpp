@@ -61,12 +61,13 @@ bool style_prop_list::add_declaration(int property, value v, bool important) {
         case css_property_id::style_set_base: style_set_base_ = v.to_string_utf8(); break;
         case css_property_id::content_isolate: {
             enum_v<css_keywords::content_isolate> keyword;
-            content_isolate_ = keyword.set_from_value(v) && keyword == 1;
+            const bool is_isolated = keyword.set_from_value(v) && keyword == 1;
+            content_isolate_ = v.is_undefined() ? -1 : is_isolated;
             break;
         }
         case css_property_id::appearance: {
             enum_v<css_keywords::appearance> keyword;
-            if (keyword.set_from_value(v)) appearance_ = keyword;
+            if (keyword.set_from_value(v) || v.is_undefined()) appearance_ = keyword;
             break;
         }
         case css_property_id::content:
@@ -133,7 +134,12 @@ bool style_prop_map::add_declaration(int property, value v, bool) {
         if (found->value == v) return false;
         declarations.remove(int(found - declarations.begin()));
     }
-    if (v.is_undefined()) return removed;
+    if (v.is_undefined()) {
+        // What the list keeps of some properties by itself goes, too.
+        style_prop_list::add_declaration(property, std::move(v));
+        declarations.pop();
+        return removed;
+    }
     max_change_level = std::max(max_change_level, css_property::level_of_id(property));
     return style_prop_list::add_declaration(property, std::move(v));
 }

@@ -275,4 +275,25 @@ TEST(Cascade, EqualStyleAttributesShareOneStyle) {
     EXPECT_EQ(all[0]->used_style(*page.view).width.number(), 9);
 }
 
+TEST(Cascade, StylesLetGoOfWhatIsTakenBack) {
+    tool::handle<html::style_prop_map> own = new html::style_prop_map;
+    auto kept = [&] {
+        tool::string set = "other";
+        int isolate = 7, appearance = 7;
+        own->get_style_set(set), own->get_content_isolate(isolate), own->get_appearance(appearance);
+        return std::string(set.view()) + " " + std::to_string(isolate) + " " + std::to_string(appearance);
+    };
+    const struct {
+        html::css_property_id property;
+        const char16_t* value;
+    } rows[] = {{html::css_property_id::style_set, u"mine"},
+                {html::css_property_id::content_isolate, u"isolate"},
+                {html::css_property_id::appearance, u"none"}};
+    for (const auto& row : rows) own->add_declaration(int(row.property), tool::value(row.value));
+    EXPECT_EQ(kept(), "mine 1 1");
+    for (const auto& row : rows) EXPECT_TRUE(own->add_declaration(int(row.property), {}));
+    EXPECT_EQ(kept(), "other 7 7");
+    EXPECT_TRUE(own->declarations.is_empty());
+}
+
 }  // namespace
