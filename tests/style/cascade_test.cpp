@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
+#include "style/cascade_cache.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
 #include "style/style_computation.h"
@@ -89,6 +90,56 @@ TEST(Cascade, TwinsHaveOneStyle) {
         tool::handle<const html::style> twins = html::style_of_twin(*e);
         EXPECT_EQ(bool(twins), row.has_twin) << row.rules;
         if (twins) EXPECT_EQ(twins, resolved) << row.rules;
+    }
+}
+
+// Whatever the rules are and the tree is, each element has the style that they give to it alone.
+TEST(Cascade, SharesOnlyWhatIsTheSame) {
+    unsigned seed = 1;
+    auto next = [&seed](size_t count) { return size_t((seed = seed * 1103515245 + 12345) >> 16 & 0x7FFF) % count; };
+    const char* const compounds[] = {"b", "i", ".x", ".y", "*", "b.x", "[t]", ":first-child", ":last-child", ":nth-child(2)",
+                                     ":empty", ":has-child", ":disabled", ":not(.x)", ":not(:first-child)", ":only-child", ":rtl"};
+    const char* const combinators[] = {" ", " ", " > ", " + ", " ~ "};
+    const char* const bodies[] = {"width: %dpx", "letter-spacing: 0.%dem", "--v: %dpx", "border: inherit", "width: var(--v)",
+                                  "border: %dpx solid", "font-size: 1.%dem"};
+    const char* const tags[] = {"<b>", "<b class=x>", "<i>", "<i class='x y'>", "<b t=1>", "<i disabled>", "<b dir=rtl>", "<b style='width:3px'>"};
+    for (int round = 0; round < 100; ++round) {
+        std::string page_text = "<style>b, i { display: block }";
+        for (int rule = 0; rule < 6; ++rule) {
+            for (size_t parts = next(3) + 1; parts--;)
+                page_text += std::string(compounds[next(std::size(compounds))]) + (parts ? combinators[next(std::size(combinators))] : " {");
+            page_text += std::string(tool::format(bodies[next(std::size(bodies))], int(next(9)) + 1).view()) + "}";
+        }
+        page_text += "</style>";
+        auto add = [&](int depth, auto&& self) -> void {
+            for (size_t count = next(4) + (depth == 3); count--;) {
+                const char* tag = tags[next(std::size(tags))];
+                page_text += tag;
+                if (depth) self(depth - 1, self);
+                page_text += tag[1] == 'b' ? "</b>" : "</i>";
+            }
+        };
+        add(3, add);
+        laid_out_page page(page_text);
+        page.view->set_animations_enabled(false);
+        html::document& root = *page.view->root();
+        auto all = root.select_all(u"*");
+        for (int change = 0; change < 4; ++change) {
+            for (const auto& e : all) {
+                tool::handle<const html::style> shared = (e->used_style(*page.view), e->used_style_handle());
+                root.styles().cascades().clear();
+                EXPECT_TRUE(shared->equals(*html::compute_style(*page.view, root, *e)))
+                    << e->debug_name().view() << " after " << change << " changes in " << page_text;
+            }
+            element& changed = *all[int(next(size_t(all.size())))];
+            switch (next(4)) {
+            case 0: changed.set_attribute(html::attr::class_, next(2) ? u"x" : u"y", page.view.get()); break;
+            case 1: changed.set_attribute(html::attr::id_of_name("t"), u"1", page.view.get()); break;
+            case 2: changed.remove_attribute(html::attr::dir, page.view.get()); break;
+            case 3: changed.set_state(page.view.get(), html::element_state::disabled); break;
+            }
+            page.view->update();
+        }
     }
 }
 
