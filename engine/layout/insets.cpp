@@ -29,12 +29,25 @@ bool has_content_under_border(const style& s) {
 
 int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
 
+bool has_insets(const style& s, int side) {
+    auto counts = [](const size_v& length) { return length.is_defined() && !length.is_zero(); };
+    return s.border_style[side].or_default() || counts(s.margin[side]) || counts(s.padding[side]);
+}
+
 }  // namespace
 
 void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits) {
     const style& s = e.used_style(v);
     layout_record& l = e.layout();
-    for (int side : {start_side(a), end_side(a)}) {
+    const int first = start_side(a), last = end_side(a);
+    // Most boxes have nothing along one of the axes.
+    if (!limits && !has_insets(s, first) && !has_insets(s, last)) {
+        for (gool::insets* each : {&l.margins, &l.border_widths, &l.padding, &l.inner_border_widths, &l.inner_padding})
+            (*each)[first] = (*each)[last] = 0;
+        return;
+    }
+    const bool is_overlapped = has_content_under_border(s);
+    for (int side : {first, last}) {
         int border = 0, padding = to_pixels(v, e, s.padding[side], a, base);
         if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
@@ -43,12 +56,12 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
         l.inner_border_widths[side] = border_inside ? border : 0;
         l.padding[side] = padding_inside ? 0 : padding;
         l.inner_padding[side] = padding_inside ? padding : 0;
-        if (has_content_under_border(s)) {
+        if (is_overlapped) {
             l.padding[side] = l.inner_padding[side] = 0;
             (border_inside ? l.inner_padding : l.padding)[side] = -overlapped_half(border, side);
         }
         if (!limits) continue;
-        int end = side == end_side(a);
+        int end = side == last;
         limits->margin[end] = upper_bound(v, e, s.margin[side], a, base);
         limits->border[end] = border_inside ? gool::unset_int : upper_bound(v, e, s.border_width[side], a, base);
         limits->padding[end] = padding_inside ? gool::unset_int : upper_bound(v, e, s.padding[side], a, base);
