@@ -9,15 +9,37 @@ namespace html {
 
 namespace layout {
 
-tool::array<tool::handle<node>> content_of(const element& e) {
+namespace {
+
+tool::array<tool::handle<node>> children_of(view& v, const element& e) {
+    auto shows_content_only = [&](const tool::handle<node>& n) {
+        element* child = n->as_element();
+        return child && child->used_style(v).display == display::contents;
+    };
+    // A copy: styles that are resolved here may change the list.
+    tool::array<tool::handle<node>> children(e.children());
+    if (std::none_of(children.begin(), children.end(), shows_content_only)) return children;
+    tool::array<tool::handle<node>> all;
+    for (const tool::handle<node>& n : children) {
+        if (shows_content_only(n))
+            all.push_range(children_of(v, *n->as_element()));
+        else
+            all.push(n);
+    }
+    return all;
+}
+
+}  // namespace
+
+tool::array<tool::handle<node>> content_of(view& v, const element& e) {
     const css_content* made = e.generated();
-    if (!made) return tool::array<tool::handle<node>>(e.children());
+    if (!made) return children_of(v, e);
     tool::array<tool::handle<node>> all;
     if (made->before) all.push(made->before);
     if (made->content_text)
         all.push(made->content_text);
     else
-        all.push_range(e.children());
+        all.push_range(children_of(v, e));
     if (made->after) all.push(made->after);
     return all;
 }
@@ -108,10 +130,11 @@ bool collapses_white_space(const style& s) {
 
 void layout_builder::cut_into_items(int flow) {
     const bool with_inline_elements = flow == flow_code::block || flow == flow_code::text;
-    tool::array<tool::handle<node>> nodes = layout::content_of(element_);
     if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
     // What stands in a drawing is placed when it is painted.
     if (flow == flow_code::svg || flow == flow_code::svg_element) return become(flow);
+    if (flow == flow_code::block && is_one_run()) return become(flow_code::text);
+    tool::array<tool::handle<node>> nodes = layout::content_of(view_, element_);
     if (flow == flow_code::table || flow == flow_code::table_fixed)
         nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::table_body || flow == flow_code::table_row) {
@@ -127,9 +150,8 @@ void layout_builder::cut_into_items(int flow) {
     become(flow);
     append_run(first);
     while (at < nodes.size()) {
-        if (element* e = nodes[at]->as_element(); e && !joins_run(*e, with_inline_elements)) {
-            ++at;
-            append_item(tool::handle<element>(e));
+        if (part_of(*nodes[at], with_inline_elements) == part::box) {
+            append_item(tool::handle<element>(nodes[at++]->as_element()));
             continue;
         }
         run next = take_run(nodes, at, with_inline_elements);
@@ -137,11 +159,25 @@ void layout_builder::cut_into_items(int flow) {
     }
 }
 
-bool layout_builder::joins_run(node& n, bool with_inline_elements) {
+layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements) {
     element* e = n.as_element();
-    if (!e || e->is_hidden(view_)) return true;
-    // An element that leaves the flow doesn't cut the text around it.
-    return with_inline_elements && (e->is_inline_level(view_) || e->is_out_of_flow(view_));
+    if (!e) return n.is_space() ? part::space : part::content;
+    if (e->is_hidden(view_)) return part::aside;
+    if (!with_inline_elements) return part::box;
+    return e->is_out_of_flow(view_) ? part::aside : e->is_inline_level(view_) ? part::content : part::box;
+}
+
+bool layout_builder::is_one_run() {
+    if (element_.generated()) return false;
+    bool has_content = false;
+    // Nodes may come or go while styles are resolved.
+    for (int i = 0; i < element_.child_count(); ++i) {
+        const tool::handle<node> n = element_.children()[size_t(i)];
+        const part kind = part_of(*n, true);
+        if (kind == part::box) return false;
+        has_content |= kind == part::content;
+    }
+    return has_content;
 }
 
 void layout_builder::append_elements(const tool::array<tool::handle<node>>& nodes) {
@@ -154,13 +190,11 @@ layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node
                                              bool with_inline_elements) {
     run r;
     const bool drops_space = collapses_white_space(element_.used_style());
-    for (; at < nodes.size() && joins_run(*nodes[at], with_inline_elements); ++at) {
-        node& n = *nodes[at];
-        const element* e = n.as_element();
-        bool is_space = !e && n.is_space();
-        if (is_space && drops_space && r.nodes.is_empty()) continue;
-        bool is_aside = e && (e->is_hidden(view_) || e->is_out_of_flow(view_));
-        r.has_content = r.has_content || !(is_space || is_aside);
+    for (; at < nodes.size(); ++at) {
+        const part kind = part_of(*nodes[at], with_inline_elements);
+        if (kind == part::box) break;
+        if (kind == part::space && drops_space && r.nodes.is_empty()) continue;
+        r.has_content |= kind == part::content;
         r.nodes.push(nodes[at]);
     }
     return r;

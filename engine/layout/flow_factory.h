@@ -7,8 +7,9 @@ namespace html {
 
 namespace layout {
 
-// The nodes that are laid out for an element: ::before, its children or the text in their place, ::after.
-tool::array<tool::handle<node>> content_of(const element&);
+// The nodes that are laid out for an element: ::before, its children or the text in their place, ::after. The content
+// of children that display nothing but it stands in their place.
+tool::array<tool::handle<node>> content_of(view&, const element&);
 // The container lays out a box that may stand deeper in the tree, or may have been another one's before.
 void take_over(element& container, element& box);
 
@@ -34,8 +35,11 @@ private:
     bool is_in_table() const;
     void cut_into_items(int flow);
     void append_elements(const tool::array<tool::handle<node>>&);
+    // What a node is to the text around it: an element that leaves the flow, or is hidden, doesn't cut it.
+    enum class part { space, aside, content, box };
+    part part_of(node&, bool with_inline_elements);
     run take_run(const tool::array<tool::handle<node>>&, int& at, bool with_inline_elements);
-    bool joins_run(node&, bool with_inline_elements);
+    bool is_one_run();  // all that the element holds, which most do
     void become(int flow);
     void append_run(run&);
     void append_item(tool::handle<element>);

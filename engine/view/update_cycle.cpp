@@ -44,8 +44,8 @@ void view::request_full_relayout(element& e) {
     if (is_put_off(e, &view::request_full_relayout)) return;
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
-    // What an inline element holds is a part of its container's text.
-    for (element* at = &e; at && at->is_inline_level(*this);) {
+    // What an inline element holds is a part of its container's text, and some show nothing but what they hold.
+    for (element* at = &e; at && (at->is_inline_level(*this) || at->used_style().display == display::contents);) {
         at = at->layout_container();
         if (at) at->drop_layout(this);
     }

@@ -40,6 +40,10 @@ TEST(BlockLayout, CollapsesMargins) {
         {"they meet across an anchor",
          box("height:10px;margin-bottom:20px") + "<a id=here></a>" + box("height:10px;margin-top:30px"),
          "0,0 400x10 / 0,40 400x10"},
+        {"what displays only its content has no edge for them",
+         "<div style='display:contents;margin:9px'>" + box("height:10px;margin-bottom:5px") + "</div>" +
+             box("height:10px;margin-top:20px"),
+         "0,0 400x10 / 0,30 400x10"},
     };
     expect_boxes(cases);
 }

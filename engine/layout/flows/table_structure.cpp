@@ -152,13 +152,10 @@ private:
 
 // Hidden cells keep their place.
 template <class Visit>
-void each_cell_of(const element& row, Visit&& visit) {
-    auto visit_all = [&](const auto& nodes) {
-        for (const tool::handle<node>& n : nodes) {
-            if (element* cell = n->as_element()) visit(*cell);
-        }
-    };
-    row.generated() ? visit_all(content_of(row)) : visit_all(row.children());
+void each_cell_of(view& v, const element& row, Visit&& visit) {
+    for (const tool::handle<node>& n : content_of(v, row)) {
+        if (element* cell = n->as_element()) visit(*cell);
+    }
 }
 
 int span_of(const element& cell, int attribute) {
@@ -184,7 +181,7 @@ tool::handle<table_grid> build_table_grid(view& v, element& group) {
         hanging.start_row(r);
         fresh.clear();
         int column = 0;
-        each_cell_of(*row.element, [&](element& cell) {
+        each_cell_of(v, *row.element, [&](element& cell) {
             column = hanging.free_column(column);
             const int columns = std::min(span_of(cell, attr::colspan), std::max(1, widest_span - column));
             const int end_row = std::min(last_row, r + span_of(cell, attr::rowspan) - 1);

@@ -92,7 +92,7 @@ private:
                 e.drop_layout(&view_);
                 e.ensure_layout(view_);
             }
-            walk(e, layout::content_of(e));
+            walk(e, layout::content_of(view_, e));
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
             add_object(e, around);

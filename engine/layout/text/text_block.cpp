@@ -29,7 +29,7 @@ text_flow* ensure_text(view& v, element& block) {
     layout_record& l = block.layout();
     if (!l.text) {
         l.text = tool::make_owned<text_flow>();
-        l.text->nodes = layout::content_of(block);
+        l.text->nodes = layout::content_of(v, block);
     }
     text_flow* flow = l.text.get();
     if (flow->in_layout) return flow;
