@@ -48,7 +48,25 @@ constexpr const char16_t* styles[] = {u"",
                                       u"overflow:auto;height:50px",
                                       u"font-size:20px",
                                       u"white-space:nowrap",
-                                      u"direction:rtl"};
+                                      u"direction:rtl",
+                                      u"display:inline-flex;flex-wrap:wrap",
+                                      u"display:flex;flex-direction:column;align-items:center",
+                                      u"flex:1",
+                                      u"display:grid;grid-template-columns:1fr 2fr;gap:3px",
+                                      u"flow:stack",
+                                      u"position:absolute;right:0;bottom:0;width:50%",
+                                      u"position:relative;z-index:1;overflow:hidden",
+                                      u"position:fixed;top:9px",
+                                      u"text-align:center;vertical-align:middle",
+                                      u"margin:0 auto;width:max-content",
+                                      u"margin-top:-9px",
+                                      u"border-style:solid;box-sizing:border-box;width:90px",
+                                      u"border-collapse:collapse",
+                                      u"max-height:30px;overflow-y:auto",
+                                      u"height:100%",
+                                      u"opacity:0.5",
+                                      u"visibility:collapse",
+                                      u"display:contents"};
 
 void change(view& v, element& e, unsigned what) {
     if (what < std::size(styles)) {

@@ -14,7 +14,7 @@ namespace html {
 // ---- The list of a container
 
 void out_of_flow_list::add(element& box) {
-    entries_.push({tool::handle<element>(&box), {}});
+    entries_.push({tool::handle<element>(&box)});
     is_sorted_ = is_laid_out_ = false;
 }
 
@@ -161,6 +161,8 @@ place get_place(view& v, element& e) {
     if (e.is_out_of_flow(v)) {
         found.container = e.positioned_container(v);
         out_of_flow_list* list = found.container ? found.container->layout().out_of_flow.get() : nullptr;
+        // It may be another container than that of the last layout, as one that becomes transparent is.
+        if (list && !v.laying_out()) list->in_painting_order(v, *found.container);
         if (const out_of_flow_list::entry* entry = list ? list->find(e) : nullptr)
             found.at = entry->get_place(*found.container);
     }
@@ -289,9 +291,20 @@ void size_to_available(view& v, element& e, gool::size available) {
 
 void out_of_flow_list::lay_out(view& v, element& container) {
     tool::auto_state guard(v.laying_out(), true);  // painting asks for it too
-    // By index, from the end: laying one out may add others, or take some away.
+    for (entry& e : entries_) e.waits = true;
+    // Laying one out may add others, whose turn comes in the next round.
+    constexpr int most_rounds = 64;
+    for (int round = 0; round < most_rounds && lay_out_waiting(v, container); ++round) {
+    }
+    is_laid_out_ = true;
+}
+
+bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
+    bool is_any = false;
+    // By index, from the end: some may be taken away meanwhile.
     for (int i = entries_.size() - 1; i >= 0; --i) {
-        if (i >= entries_.size()) continue;
+        if (i >= entries_.size() || !std::exchange(entries_[i].waits, false)) continue;
+        is_any = true;
         tool::handle<element> box = entries_[i].box;
         element* current = box->is_connected() && box->is_positioned(v) ? box->positioned_container(v) : nullptr;
         if (current != &container) {
@@ -307,7 +320,7 @@ void out_of_flow_list::lay_out(view& v, element& container) {
         entry* now = i < entries_.size() && entries_[i].box == box ? &entries_[i] : find(*box);
         if (now) now->offset = offset;
     }
-    is_laid_out_ = true;
+    return is_any;
 }
 
 }  // namespace html

@@ -12,6 +12,7 @@ public:
     struct entry {
         tool::handle<element> box;
         gool::point offset;  // of its content box, from that of the container
+        bool waits = true;   // for its turn in a layout of the list
         // In the container's content: fixed elements stay where they are when it is scrolled.
         gool::point get_place(const element& container) const;
     };
@@ -28,6 +29,8 @@ public:
     void lay_out(view&, element& container);
 
 private:
+    bool lay_out_waiting(view&, element& container);  // answers whether there were any
+
     tool::array<entry> entries_;
     bool is_sorted_ = false;
     bool is_laid_out_ = false;

@@ -162,7 +162,9 @@ private:
     int put_back(kept_results::result r) {
         l_.laid_out_width = r.box_width, l_.laid_out_height = not_yet;
         l_.min_content_height = r.min_content_height, l_.max_content_height = r.max_content_height;
-        l_.height = r.height, l_.baseline_offset = r.baseline_offset;
+        l_.baseline_offset = r.baseline_offset;
+        // Its own height is that of its next height pass; items may refer to the one that they had.
+        tool::auto_state<int> height(l_.height, r.height);
         l_.content_extent = r.content_extent, l_.needs_distribution = r.needs_distribution;
         for (int i = 0; i < l_.items.size() && i < int(r.places.size()); ++i) {
             tool::handle<element> item = l_.items[i];

@@ -17,7 +17,7 @@ bool is_rendered(const style& s) {
 
 // Whether a container puts the element among its boxes, into a line of text, or nowhere.
 bool has_other_place(const style& a, const style& b) {
-    return is_rendered(a) != is_rendered(b) || a.display.or_default() != b.display.or_default() ||
+    return a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed() || a.display.or_default() != b.display.or_default() ||
            a.position.or_default() != b.position.or_default() || a.get_float() != b.get_float();
 }
 

@@ -55,6 +55,10 @@ TEST(LayoutChanges, DoNotDependOnWhatWas) {
         {"<div style='height:50%'>a</div><div id=e>b</div>c", "", "float:right"},
         {"<p id=e>a <b><i style='display:block'>b</i> c</b>", "", "flow:vertical"},
         {"a <span><i id=e>b</i></span>", "display:block", "display:block;height:50%"},
+        {"<p style='position:absolute'>a <b id=e>b</b>", "", "position:fixed;top:9px"},
+        {"<div id=e><p style='position:absolute;right:0'>a</div>", "", "opacity:0.5"},
+        {"<table><tr><td id=e>a<td style='max-height:30px;overflow-y:auto'><p>b</table>", "", "height:90px"},
+        {"<span><p id=e>a</span>b", "", "visibility:collapse"},
     };
     for (const auto& row : rows) {
         auto styled = [&row](const char* style) {
