@@ -25,8 +25,8 @@ std::string mixed_text(int64_t characters) {
 
 class paragraph {
 public:
-    explicit paragraph(int64_t characters) {
-        const std::string markup = "<html><body><p>" + mixed_text(characters);
+    explicit paragraph(int64_t characters) : paragraph("<html><body><p>" + mixed_text(characters)) {}
+    explicit paragraph(const std::string& markup) {
         view->on_size({800, 600});
         view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
         view->update();
@@ -37,6 +37,15 @@ public:
     tool::handle<html::view> view = new html::view;
     html::element* block;
 };
+
+// As much text, as much time.
+void ShowAListing(benchmark::State& state) {
+    std::string markup = "<html><body><pre>";
+    for (int i = 0; int(markup.size()) < state.range(0) << 20; ++i)
+        markup += "\tif (line == " + std::to_string(i) + ") return \"source\";\n";
+    for (auto _ : state) paragraph p(markup);
+}
+BENCHMARK(ShowAListing)->Arg(1)->Arg(4)->Name("Text/show_listing_mb")->Unit(benchmark::kMillisecond);
 
 void Shape(benchmark::State& state) {
     paragraph p(state.range(0));

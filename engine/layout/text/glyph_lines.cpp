@@ -75,12 +75,13 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
     : start_(start), end_(end) {
     const std::u16string_view text = flow.characters.view();
     paragraph_source source;
-    while (first_object_ < objects.size() && objects[first_object_].position < start) ++first_object_;
-    int next_object = first_object_;
+    const inline_object* object = std::partition_point(objects.begin(), objects.end(),
+                                                       [start](const inline_object& o) { return o.position < start; });
+    first_object_ = int(object - objects.begin());
     each_look(flow, block, start, end, [&](const text_look& look) {
         const TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
         if (look.object)
-            source.add_object(objects[next_object++], style);
+            source.add_object(*object++, style);
         else
             source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
     });
@@ -208,6 +209,7 @@ void glyph_lines::fix_object_order(TextLine& line) {
 }
 
 void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
+    if (object_runs_.is_empty()) return;
     std::vector<TextBox> boxes;
     for (TextLine& line : paragraph_->lines()) {
         boxes.clear();

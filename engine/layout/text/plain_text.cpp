@@ -60,6 +60,32 @@ plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(a
     shaped = part.substr(start, end - start);
 }
 
+std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flow& flow, element& block, int start,
+                                                         int end) {
+    std::vector<plain_part> parts;
+    find_plain_parts(v, flow, block, start, end, parts);
+    known_words& words = text_fonts::of_thread().words();
+    std::vector<line_breaker::edge> edges;
+    float x = 0;
+    for (const plain_part& part : parts) {
+        const std::u16string_view text =
+            flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start));
+        for (size_t i = 0; i < text.size();) {
+            const plain_piece piece(text, i);
+            const known_words::word& w = words.find(part.measures.font, piece.shaped);
+            const known_words::glyph* glyphs = words.glyphs_of(w);
+            for (unsigned g = 1; g < w.glyph_count; ++g) {
+                const float to = x + glyphs[g].at.fX + float(g) * part.measures.spacing;
+                edges.push_back({part.start + int(i) + glyphs[g].unit, to});
+            }
+            i = piece.end;
+            x += w.width + float(w.glyph_count) * part.measures.spacing;
+            edges.push_back({part.start + int(i), x});
+        }
+    }
+    return edges;
+}
+
 void plain_text::begin(view& v, const text_flow& flow, element& block) {
     text_ = flow.characters.view();
     from_left_ = block.used_style().direction != direction::rtl;

@@ -26,6 +26,9 @@ struct plain_piece {
     plain_piece(std::u16string_view part, size_t start);
 };
 
+// Where the characters of plain text end, and how wide it is up to there.
+std::vector<line_breaker::edge> measure_plain_characters(view&, const text_flow&, element& block, int start, int end);
+
 // For one paragraph after the other.
 class plain_text {
 public:

@@ -50,7 +50,7 @@ unsigned next_placement() {
 }  // namespace
 
 shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::array<inline_object> objects)
-    : block_(block), flow_(flow), objects_(std::move(objects)) {
+    : block_(block), flow_(flow), words_(flow.characters.view().size()), objects_(std::move(objects)) {
     static thread_local plain_text plain;
     plain.begin(v, flow, block);
     empty_height_ = empty_line_height(v, block);
@@ -133,12 +133,13 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
         y = line.y + add_line(v, line, rules);
         guide.end_line(y);
     }
+    for (const auto& part : complex_) part->place_objects(objects_);
     return y;
 }
 
 std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const text_word& w) {
     if (const glyph_lines* part = find_complex(w.start)) return part->edges(w.start, w.spaces);
-    return glyph_lines(v, block_, flow_, objects_, w.start, w.spaces, &words_).edges(w.start, w.spaces);
+    return measure_plain_characters(v, flow_, block_, w.start, w.spaces);
 }
 
 // Text first, then the objects, which are aligned to it.
@@ -187,7 +188,6 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
     // Only the library knows where things are in lines that aren't plain, stretched or cut.
     if (glyph_lines* part = find_complex(line.start)) {
         part->add_line(lines_.back(), height, align_);
-        part->place_objects(objects_);
     } else if (line.is_cut || (line.is_justified && !objects_.is_empty())) {
         int unused;
         glyphs_of(v, lines_.size() - 1, unused).place_objects(objects_);

@@ -115,7 +115,7 @@ line_height empty_line_height(view& v, element& block) {
     const float size = font_size_of(v, block, s);
     const SkFontMetrics m = font_metrics_of(v, block);
     const float natural = std::round(m.fDescent - m.fAscent + m.fLeading);
-    const float stretch = line_height_of(v, block, s, size) * size / natural;
+    const float stretch = natural > 0 ? line_height_of(v, block, s, size) * size / natural : 0;
     return {m.fAscent * stretch, m.fDescent * stretch, m.fLeading * stretch, m.fAscent, m.fDescent};
 }
 

@@ -49,12 +49,16 @@ enum class word_end : uint8_t { joined, may_break, must_break };
 struct text_word {
     int start, spaces;  // where it begins, and where its trailing spaces do
     float width, space_width;
-    int object;  // or −1
-    word_end after;
+    int object : 30;  // or −1
+    word_end after : 2;
 };
+static_assert(sizeof(text_word) == 20);
 
 class text_words {
 public:
+    // Made for a text of that length.
+    explicit text_words(size_t text_length) { words_.reserve(int(text_length / 6) + 1); }
+
     // Texts come piece by piece; a word goes on until it is ended.
     void add(int end, float width, bool is_space) {
         if (!is_open_) words_.push({length_, length_, 0, 0, -1, word_end::joined});
