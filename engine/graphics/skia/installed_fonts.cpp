@@ -222,6 +222,7 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
                    uscript_getScript(c, &error), style.weight(), int(style.slant())};
     {
         std::lock_guard guard(mutex_);
+        if (in_no_font_.contains(c)) return nullptr;
         for (const sk_sp<SkTypeface>& typeface : served_[asked]) {
             if (typeface->unicharToGlyph(c)) return typeface;
         }
@@ -237,8 +238,8 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
     FcResult result;
     owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
     sk_sp<SkTypeface> typeface = typeface_of(found.get());
-    if (!typeface || !typeface->unicharToGlyph(c)) return nullptr;
     std::lock_guard guard(mutex_);
+    if (!typeface || !typeface->unicharToGlyph(c)) return in_no_font_.insert(c), nullptr;
     served_[asked].push_back(typeface);
     return typeface;
 }

@@ -11,6 +11,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -58,6 +59,7 @@ private:
     mutable std::map<std::string, sk_sp<SkFontStyleSet>> families_;  // by lower-case names
     mutable std::map<std::string, sk_sp<SkTypeface>> typefaces_;
     mutable std::map<question, std::vector<sk_sp<SkTypeface>>> served_;
+    mutable std::set<SkUnichar> in_no_font_;
 };
 
 }  // namespace xskia
