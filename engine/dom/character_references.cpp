@@ -28,9 +28,12 @@ constexpr std::string_view name_at(uint16_t start) {
 
 bool append_character_reference(tool::wchars name, tool::array<char16_t>& out) {
     auto is_before = [](uint16_t start, tool::wchars wanted) {
-        std::string_view own = name_at(start);
-        return std::lexicographical_compare(own.begin(), own.end(), wanted.begin(), wanted.end(),
-                                            [](char16_t a, char16_t b) { return a < b; });
+        const char* own = &character_reference_table[start];  // up to a space, which comes before all that names have
+        for (char16_t c : wanted) {
+            if (char16_t(*own) != c) return char16_t(*own) < c;
+            ++own;
+        }
+        return false;
     };
     auto found = std::lower_bound(entries.begin(), entries.end(), name, is_before);
     if (found == entries.end() || !tool::equals_ascii(name, name_at(*found))) return false;
