@@ -11,6 +11,10 @@
 
 namespace platform {
 
+// What the host interface calls a system by. Linux goes by the number of the first with today's windows: transparent,
+// blurred, and with frames of their own.
+inline constexpr int system_version = 336;
+
 enum class folder {
     home,
     documents,

@@ -236,6 +236,14 @@ void view::run_step() {
     advance_animations();
 }
 
+bool view_timers::on_timer(const tool::async::timer_def_t& timer) {
+    tool::handle<view> v = static_cast<view*>(timer.owner.get());
+    return v && v->on_timer(timer.id1);
+}
+
+void view::start_timer(int milliseconds, int id) { parts_->dispatch->start_timer(milliseconds, id, 0, 0, this); }
+void view::stop_timer(int id) { parts_->dispatch->stop_timer(id, 0, 0, this); }
+
 int view::next_due_ms() const {
     if (has_ready_work()) return 0;
     const int due = parts_->dispatch->next_due_ms();

@@ -69,6 +69,10 @@ public:
     // One step: posted work, timers, animations, updates. Answers whether there is more to do at once.
     bool update();
     int next_due_ms() const;
+    // Timers of the view itself. Starting one again gives it its new period.
+    void start_timer(int milliseconds, int id);
+    void stop_timer(int id);
+    virtual bool on_timer(int /*id*/) { return false; }  // whether it goes on
 
     // ---- view/posted_work.cpp. From any thread.
     void post_event(const event_behavior&, bool unique = false);

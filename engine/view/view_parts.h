@@ -20,6 +20,11 @@ struct shown_popup {
     gool::point position;  // in the view
 };
 
+// Whose timers lie on the view's own loop.
+struct view_timers final : tool::async::timer_cb {
+    bool on_timer(const tool::async::timer_def_t&) override;
+};
+
 struct view::parts {
     explicit parts(html::application* a) : application(a ? a : &html::application::instance()) {}
 
@@ -28,7 +33,8 @@ struct view::parts {
     bool closing = false, debug = false;
 
     tool::handle<tool::async::dispatch> thread_dispatch = tool::async::dispatch::current();
-    tool::handle<tool::async::dispatch> dispatch = new tool::async::dispatch(nullptr, thread_dispatch.get());
+    view_timers timers;
+    tool::handle<tool::async::dispatch> dispatch = new tool::async::dispatch(&timers, thread_dispatch.get());
     tool::handle<posted_work> posted = new posted_work(dispatch);
     view_debug_output debug_output;
 

@@ -150,6 +150,24 @@ TEST(View, BringsTimersToBehaviorsUntilTheyHaveEnough) {
     EXPECT_EQ(of_element->ids, (std::vector{8, 8, 8}));
 }
 
+struct ticking_view final : view {
+    bool on_timer(int id) override {
+        ids.push_back(id);
+        return ids.size() < 2;
+    }
+    std::vector<int> ids;
+};
+
+TEST(View, HasTimersOfItsOwn) {
+    tool::handle<ticking_view> v = new ticking_view;
+    v->start_timer(1, 7);
+    v->start_timer(1, 8);
+    v->stop_timer(8);
+    for (int due; (due = v->next_due_ms()) >= 0; v->update()) tool::async::dispatch::current()->wait(due);
+    EXPECT_EQ(v->ids, (std::vector{7, 7}));
+    v->close();
+}
+
 TEST(View, GathersDamageInsideItsBox) {
     tool::handle<view> v = new view;
     v->on_size({100, 50});
