@@ -24,8 +24,7 @@ const char16_t* const kind_styles[] = {
 const char16_t picture[] =
     u"width:auto; height:auto; foreground-repeat:no-repeat; foreground-clip:content-box;"
     u"foreground-position-top:50%; foreground-position-left:50%; foreground-width:100%; foreground-height:100%";
-const char16_t shape[] =
-    u"flow:svg-element; fill:inherit; fill-opacity:1; fill-rule:inherit; stroke:inherit";
+const char16_t shape[] = u"flow:svg-element; fill:inherit; fill-opacity:inherit; fill-rule:inherit; stroke:inherit";
 const char16_t table_part[] = u"width:1fr; overflow:none; border-collapse:inherit";
 const char16_t table_cell[] =
     u"border-color:threedlight; border-style:solid; border-width:0dip; vertical-align:middle; overflow:none;"

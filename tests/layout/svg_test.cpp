@@ -36,6 +36,7 @@ TEST(Svg, PaintsShapesAndGroups) {
         "<g transform='translate(0 4)' fill=red><circle cx=1 cy=1 r=1 /></g>"
         "<switch><path d='M4 4h2v2h-2z' fill=red /><g><rect x=4 y=4 width=2 height=2 fill=lime /></g></switch>"
         "<line x1=0 x2=10 y1=9 y2=9 stroke=lime stroke-width=2 />"
+        "<g fill=red fill-opacity=0><rect x=7 y=5 width=2 height=2 /></g>"
         "<use xlink:href='#r' fill=red transform='translate(8)'/></svg>");
     EXPECT_EQ(page.at(10, 10), blue);
     EXPECT_EQ(page.at(25, 10), red);
@@ -44,7 +45,7 @@ TEST(Svg, PaintsShapesAndGroups) {
     EXPECT_EQ(page.at(50, 50), green);
     EXPECT_EQ(page.at(50, 90), green);
     EXPECT_EQ(page.at(90, 10), red);
-    EXPECT_EQ(page.at(70, 70), white);
+    EXPECT_EQ(page.at(80, 60), white);
 }
 
 TEST(Svg, PaintsWhatHasChanged) {
