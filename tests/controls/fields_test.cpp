@@ -15,6 +15,9 @@ TEST(Fields, AreSizedByWhatTheyHold) {
         {"<textarea class=b style='box-sizing:border-box;padding:10px'></textarea>", "0,0 320x170"},
         {"<textarea class=b rows=99999999999 cols=99999999></textarea>", "0,0 120000x213333"},
         {"<input class=b size=0 style='line-height:40px'>", "0,0 150x40"},
+        {"<u class=b style='display:inline-block;width:9px;line-height:40px'>a</u><input class=b size=0 "
+         "style='line-height:40px'>",
+         "0,0 9x40 / 9,0 150x40"},
         {"<input class=b type=hidden style='display:inline'>", "0,0 0x0"},
     };
     for (const auto& c : cases) EXPECT_EQ(tests::laid_out_page(plain + c.markup).boxes(u".b"), c.expected) << c.markup;
