@@ -11,22 +11,19 @@ namespace xskia {
 
 namespace {
 
-// One that has no typeface measures 0, so the default one stands in when no family is there.
-sk_sp<SkTypeface> find_typeface(const gool::font_description& wanted) {
-    SkFontStyle style(wanted.weight, SkFontStyle::kNormal_Width,
-                      wanted.italic ? SkFontStyle::kItalic_Slant : SkFontStyle::kUpright_Slant);
-    for (const tool::string& family : font_family_list(wanted.family)) {
-        if (sk_sp<SkTypeface> brought = assets().matchFamilyStyle(family.c_str(), style)) return brought;
-        if (sk_sp<SkTypeface> installed = system_fonts()->matchFamilyStyle(family.c_str(), style)) return installed;
-    }
-    return system_fonts()->legacyMakeTypeface(default_ui_family().c_str(), style);
-}
-
 struct by_description {
     size_t operator()(const gool::font_description& d) const { return d.hash(); }
 };
 
 }  // namespace
+
+sk_sp<SkTypeface> find_typeface(tool::wchars families, const SkFontStyle& style) {
+    for (const tool::string& family : font_family_list(families)) {
+        if (sk_sp<SkTypeface> brought = assets().matchFamilyStyle(family.c_str(), style)) return brought;
+        if (sk_sp<SkTypeface> installed = system_fonts()->matchFamilyStyle(family.c_str(), style)) return installed;
+    }
+    return system_fonts()->legacyMakeTypeface(default_ui_family().c_str(), style);
+}
 
 tool::handle<gool::font> pooled_font(const gool::font_description& wanted) {
     constexpr size_t purge_every = 100;
@@ -38,7 +35,9 @@ tool::handle<gool::font> pooled_font(const gool::font_description& wanted) {
     if (int now = assets().generation(); now != std::exchange(generation, now)) fonts.clear();
     tool::handle<font>& pooled = fonts[wanted];
     if (pooled) return pooled;
-    pooled = new font(wanted, find_typeface(wanted));
+    const SkFontStyle style(wanted.weight, SkFontStyle::kNormal_Width,
+                            wanted.italic ? SkFontStyle::kItalic_Slant : SkFontStyle::kUpright_Slant);
+    pooled = new font(wanted, find_typeface(wanted.family, style));
     tool::handle<gool::font> found = pooled;
     if (++added % purge_every == 0)
         std::erase_if(fonts, [](const auto& item) { return item.second->ref_count() == 1; });

@@ -5,7 +5,8 @@
 
 namespace xskia {
 
-// From any thread. The family may be a list as in CSS: the first that is there counts.
+// From any thread. Families are a list as in CSS: the first that is there counts, or else the desktop's own font.
+sk_sp<SkTypeface> find_typeface(tool::wchars families, const SkFontStyle&);
 tool::handle<gool::font> pooled_font(const gool::font_description&);
 
 }  // namespace xskia

@@ -1,7 +1,7 @@
 #include "layout/text/text_fonts.h"
 
+#include "graphics/skia/font_pool.h"
 #include "graphics/skia/paragraph_fonts.h"
-#include "graphics/skia/system_fonts.h"
 #include "layout/text/text_styles.h"
 
 namespace html {
@@ -32,8 +32,7 @@ const text_font& text_fonts::find(const style& s, float size) {
     last_ = size_t(std::find_if(fonts_.begin(), fonts_.end(), fits) - fonts_.begin());
     if (last_ < fonts_.size()) return fonts_[last_];
 
-    auto typefaces = xskia::paragraph_fonts()->findTypefaces(font_families_of(s), face, std::nullopt);
-    text_font added{s.font_family, face, SkFont(typefaces.empty() ? nullptr : typefaces.front(), size), {}, 0};
+    text_font added{s.font_family, face, SkFont(xskia::find_typeface(s.font_family, face), size), {}, 0};
     added.font.setEdging(SkFont::Edging::kSubpixelAntiAlias);
     added.font.setHinting(skia::textlayout::TextStyle().getFontHinting());
     added.font.setSubpixel(subpixel);

@@ -73,7 +73,7 @@ SkFontStyle font_style_of(const style& s) {
             slants[std::clamp(s.font_style.or_default(), 0, 2)]};
 }
 
-std::vector<SkString> font_families_of(const style& s) {
+static std::vector<SkString> font_families_of(const style& s) {
     std::vector<SkString> families;
     for (const tool::string& family : xskia::font_family_list(s.font_family)) families.emplace_back(family.c_str());
     if (families.empty()) families.emplace_back(xskia::default_ui_family().c_str());

@@ -30,7 +30,6 @@ SkFontMetrics font_metrics_of(view&, element&);
 line_height empty_line_height(view&, element& block);
 
 SkFontStyle font_style_of(const style&);
-std::vector<SkString> font_families_of(const style&);
 bool has_subpixel_text(const style&);
 
 line_rules make_line_rules(view&, element& block);
