@@ -104,6 +104,8 @@ void comment::emit_markup(ostream& out) const {
     out.write_ascii("-->");
 }
 
+bool begins_on_next_line(int tag) { return tag == tag::pre || tag == tag::textarea; }
+
 void write_start_tag(ostream& out, const element& e) {
     out.write_ascii("<");
     write_name(out, tag::name_of_id(e.tag));
@@ -113,6 +115,8 @@ void write_start_tag(ostream& out, const element& e) {
         if (tool::ustring text = own->to_css_text(); !text.is_empty()) write_attribute(out, attr::style, text);
     }
     out.write_ascii(tag::get_content(e.tag) == tag::content::void_ ? "/>" : ">");
+    if (begins_on_next_line(e.tag) && e.child_count() && e.children()[0]->chars().starts_with(tool::wchars(u"\n")))
+        out.write_ascii("\n");
 }
 
 void write_end_tag(ostream& out, const element& e) {

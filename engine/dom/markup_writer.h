@@ -5,6 +5,8 @@
 
 namespace html {
 
+// A line end right behind the start tag is none of the text.
+bool begins_on_next_line(int tag);
 void write_start_tag(ostream&, const element&);
 void write_end_tag(ostream&, const element&);  // nothing for elements that never have a content
 

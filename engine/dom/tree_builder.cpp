@@ -3,6 +3,7 @@
 #include "css/css_parser.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
+#include "dom/markup_writer.h"
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_lines.h"
@@ -84,6 +85,10 @@ bool tree_builder::read_start_tag() {
     if (tag == tag::include && include(attributes, is_empty)) return true;
 
     start_element(tag, std::move(attributes));
+    if (!is_empty && begins_on_next_line(tag)) {
+        if (in_.peek() == '\r') in_.next();
+        if (in_.peek() == '\n') in_.next();
+    }
     if (is_empty || is_always_empty(tag)) {
         end_element(tag);
     } else if (tag::get_content(tag) == tag::content::raw) {

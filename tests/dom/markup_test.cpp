@@ -55,10 +55,12 @@ TEST(Markup, SurvivesRoundTrips) {
              "<template><td>cell</td><template>deeper</template></template>",
              "<br/><custom-tag Data-Name=\"1\"></custom-tag>",
              "<plaintext>a\n<b>\n\nc</plaintext>",
+             "<pre>\n\na</pre><textarea>\n\nb</textarea>",
          }) {
         tool::handle<document> page = read(std::string("<html>") + markup);
         EXPECT_EQ(written(*page), std::string("<html>") + markup + "</html>");
     }
+    EXPECT_EQ(text_of(*read("<pre>\r\na\n</pre><textarea>\nb</textarea>")), "a\nb");
 }
 
 TEST(Markup, WritesCommentsThatStayComments) {
