@@ -90,10 +90,16 @@ float known_words::space_width(int font, std::u16string_view text) {
     uint64_t key = uint64_t(font + 1) << 48;
     std::memcpy(&key, text.data(), text.size() * sizeof(char16_t));
     known_space& s = spaces_[(key * 0x9E3779B97F4A7C15u) >> 54];
-    if (s.key != key) {
-        const word& w = find(font, text);
-        s = {key, w.is_complete ? w.width : -1};
-    }
+    if (s.key == key) return s.width;
+    auto width_of = [&](std::u16string_view part) { return find(font, part).width; };
+    const size_t at = text.find(u' ');
+    const std::u16string_view before = text.substr(0, at), after = text.substr(at + 1);
+    float width = width_of(u" ");
+    // What each neighbour brings closer.
+    const float natural = width;
+    if (!before.empty()) width += width_of(text.substr(0, at + 1)) - width_of(before) - natural;
+    if (!after.empty()) width += width_of(text.substr(at)) - width_of(after) - natural;
+    s = {key, find(font, u" ").is_complete ? width : -1};
     return s.width;
 }
 
@@ -132,13 +138,7 @@ void known_words::add(word& w, std::u16string_view text) {
     const size_t first = glyphs_.size();
     w.first_glyph = unsigned(first);
 
-    const SkFont& font = fonts_[size_t(w.font)];
-    w.width = shape(font, text);
-    if (const size_t space = text.find(u' '); space != text.npos && text.size() > 1) {
-        w.width -= shape(font, text.substr(0, space)) + shape(font, text.substr(space + 1));
-        glyphs_.resize(first);
-        glyphs_.push_back({font.unicharToGlyph(' '), 0, {0, 0}, {0, 0}});
-    }
+    w.width = shape(fonts_[size_t(w.font)], text);
     w.glyph_count = uint16_t(glyphs_.size() - first);
     // A line break needs no glyph.
     w.is_complete = text == u"\n" ||

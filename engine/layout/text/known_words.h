@@ -31,9 +31,8 @@ public:
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&);
     const SkFont& font(int number) const { return fonts_[size_t(number)]; }
-    // A space is asked for with the letters beside it, "r V", since some pairs stand closer; it is one glyph then.
     const word& find(int font, std::u16string_view text);
-    // The same when only the width counts; below 0 where the font has no space.
+    // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
     float space_width(int font, std::u16string_view with_neighbours);
     const glyph* glyphs_of(const word& w) const { return glyphs_.data() + w.first_glyph; }
 

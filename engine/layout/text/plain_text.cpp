@@ -43,6 +43,7 @@ bool is_plain(char16_t c) {
 }  // namespace
 
 plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(at + 1) {
+    is_space = part[start] == ' ' || part[start] == '\t';
     if (part[start] == ' ') {
         const bool is_behind_word = start && !is_separate(part[start - 1]);
         const bool is_before_word = end < part.size() && !is_separate(part[end]);
@@ -60,6 +61,12 @@ plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(a
     shaped = part.substr(start, end - start);
 }
 
+known_words::word plain_piece::find_in(known_words& words, int font) const {
+    known_words::word w = words.find(font, is_space ? u" " : shaped);
+    if (is_space) w.width = words.space_width(font, shaped);
+    return w;
+}
+
 std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flow& flow, element& block, int start,
                                                          int end) {
     std::vector<plain_part> parts;
@@ -72,7 +79,7 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
             flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start));
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
-            const known_words::word& w = words.find(part.measures.font, piece.shaped);
+            const known_words::word w = piece.find_in(words, part.measures.font);
             const known_words::glyph* glyphs = words.glyphs_of(w);
             for (unsigned g = 1; g < w.glyph_count; ++g) {
                 const float to = x + glyphs[g].at.fX + float(g) * part.measures.spacing;

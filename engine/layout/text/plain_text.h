@@ -18,12 +18,14 @@ struct plain_part {
 };
 void find_plain_parts(view&, const text_flow&, element& block, int start, int end, std::vector<plain_part>&);
 
-// The piece that is shaped at once: a word, or a space with the letters beside it, since some pairs stand closer. A tab
-// looks like a wide space.
+// A word, or one separator.
 struct plain_piece {
-    size_t start, end;  // in the part
-    std::u16string_view shaped;
+    size_t start, end;           // in the part
+    std::u16string_view shaped;  // a space with the letters beside it
+    bool is_space = false;       // a tab looks like one
+
     plain_piece(std::u16string_view part, size_t start);
+    known_words::word find_in(known_words&, int font) const;
 };
 
 // Where the characters of plain text end, and how wide it is up to there.
