@@ -27,7 +27,9 @@ bool begins_with_at(int id) { return attr::name_of_id(id).to_slice().starts_with
 
 }  // namespace
 
-attribute_bag::attribute_bag(const attribute_bag& other) : items_(other.items_), at_count_(other.at_count_) { split_classes(); }
+attribute_bag::attribute_bag(const attribute_bag& other) : items_(other.items_), at_count_(other.at_count_) {
+    split_classes();
+}
 
 attribute_bag& attribute_bag::operator=(attribute_bag other) noexcept {
     items_.swap(other.items_);
@@ -125,7 +127,8 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (id == attr::id || id == attr::class_) ancestor_names::forget();
     if (!v) return;
     if (moves_box(id)) v->request_relayout(*this);
-    if (id == attr::fixedlayout) v->request_full_relayout(*this);
+    static const int open = attr::id_of_name("open");
+    if (id == attr::fixedlayout || (id == open && tag == tag::details)) v->request_full_relayout(*this);
     restyle_scope::attribute_changed(*v, *this, id, before, get_attribute(id));
     if (has_layout() && has_box()) flow().attribute_changed(*v, *this, id);
     notify_attribute_change(v, id);

@@ -122,6 +122,12 @@ void layout_builder::become(int flow) { element_.flow_ = &layout_flow::of(flow);
 
 namespace {
 
+// Rules hide the elements in closed details. Nothing but this hides the text beside them.
+bool hides_text(const element& e) {
+    static const int open = attr::id_of_name("open");
+    return e.tag == tag::details && !e.has_attribute(open) && !e.stored_state().has(element_state::expanded);
+}
+
 bool collapses_white_space(const style& s) {
     return s.white_space.or_default() == white_space::normal || s.white_space.or_default() == white_space::nowrap;
 }
@@ -133,8 +139,10 @@ void layout_builder::cut_into_items(int flow) {
     if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
     // What stands in a drawing is placed when it is painted.
     if (flow == flow_code::svg || flow == flow_code::svg_element) return become(flow);
-    if (flow == flow_code::block && is_one_run()) return become(flow_code::text);
+    const bool without_text = hides_text(element_);
+    if (flow == flow_code::block && !without_text && is_one_run()) return become(flow_code::text);
     tool::array<tool::handle<node>> nodes = layout::content_of(view_, element_);
+    if (without_text) nodes.remove_if([](const tool::handle<node>& n) { return n->is_text(); });
     if (flow == flow_code::table || flow == flow_code::table_fixed)
         nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::table_body || flow == flow_code::table_row) {

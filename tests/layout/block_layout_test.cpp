@@ -113,6 +113,17 @@ TEST(BlockLayout, PlacesPositionedElements) {
     expect_boxes(cases);
 }
 
+TEST(BlockLayout, HidesAllButTheSummaryOfClosedDetails) {
+    tests::laid_out_page page("<details>text<summary style='height:20px'></summary><b>bold</b> text</details>");
+    html::element* details = page.find(u"details");
+    EXPECT_EQ(page.boxes(u"details"), "0,0 400x20");
+    const int open = html::attr::id_of_name("open");
+    details->set_attribute(open, u"", page.view.get());
+    EXPECT_NE(page.boxes(u"details"), "0,0 400x20");
+    details->remove_attribute(open, page.view.get());
+    EXPECT_EQ(page.boxes(u"details"), "0,0 400x20");
+}
+
 TEST(BlockLayout, ScrollsWhatIsTooWide) {
     const std::string wide = "<div style='width:600px;height:10px'></div>";
     const layout_case cases[] = {
