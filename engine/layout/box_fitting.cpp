@@ -1,5 +1,6 @@
 #include "layout/box_fitting.h"
 
+#include "dom/vocabulary.h"
 #include "layout/baselines.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
@@ -102,9 +103,9 @@ bool is_in_flex_mode(const element& container) {
 namespace {
 
 // Boxes that are as wide as their content, unless their style says more.
-bool shrinks_to_fit(const style& s) {
-    int d = s.display.or_default();
-    return d != display::block && d != display::list_item;
+bool shrinks_to_fit(const element& e) {
+    int d = e.used_style().display.or_default();
+    return (d != display::block && d != display::list_item) || e.tag == tag::legend;
 }
 
 int max_used_width(view& v, element& child, int base, bool by_content) {
@@ -145,7 +146,7 @@ void fit_child_horizontally(view& v, element& child, slot room, int alignment, m
     content.flex = s.width.flex_weight();
     if (alignment == text_align::stretch || springs == 0) content.flex = 1000;
     content.min = get_min_used_width(v, child, base);
-    content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(s));
+    content.max = max_used_width(v, child, base, s.width.is_undefined_or_auto() && shrinks_to_fit(child));
     box_fit fit = spread_box(v, child, axis::horizontal, room.size, content, base, true, with);
     if (with == margins::included) share_with_auto_margins(child, fit);
     place_across(v, child, room.start, fit, alignment);

@@ -85,8 +85,23 @@ gap add_vertical_margins(view& v, element& container, element* before, element* 
 
 }  // namespace
 
+element* find_legend(view& v, const element& fieldset) {
+    if (fieldset.tag != tag::fieldset || !has_default_flow(fieldset)) return nullptr;
+    element* first = outermost_child(v, fieldset, top);
+    return first && first->tag == tag::legend ? first : nullptr;
+}
+
 gap collapse_vertical_margins(view& v, element& container, element* before, element* after) {
     if (is_in_flex_mode(container)) return add_vertical_margins(v, container, before, after);
+    // A legend begins at its fieldset's upper edge. The padding comes after it.
+    if (element* legend = find_legend(v, container)) {
+        const layout_record& l = container.layout();
+        const int padding = l.padding.top + l.inner_padding.top;
+        if (after == legend) return {-padding - l.border_widths.top - l.inner_border_widths.top};
+        if (before == legend)
+            return {padding + margin_chain(v, *legend, bottom).pixels +
+                    (after ? margin_chain(v, *after, top).pixels : 0)};
+    }
     gap between =
         merge(before ? margin_chain(v, *before, bottom) : gap(), after ? margin_chain(v, *after, top) : gap());
     if (!before && after && belongs_to_container(container, *after, top, between)) return {};

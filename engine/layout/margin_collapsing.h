@@ -14,6 +14,9 @@ struct gap {
 // The larger positive one, less the larger negative one.
 int collapse_margins(int a, int b);
 
+// The legend that stands on the upper border of its fieldset; null when there is none.
+element* find_legend(view&, const element& fieldset);
+
 // Between two neighbours, or between one and the edge of their container, where the other is null.
 // Empty where the margin belongs to the container itself.
 gap collapse_vertical_margins(view&, element& container, element* before, element* after);

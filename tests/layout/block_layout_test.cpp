@@ -113,6 +113,18 @@ TEST(BlockLayout, PlacesPositionedElements) {
     expect_boxes(cases);
 }
 
+TEST(BlockLayout, PutsLegendsOnTheBorder) {
+    const std::string legend = "<legend class=b style='padding:0'><div style='width:50px;height:20px'></div></legend>";
+    const std::string style = "<fieldset class=b style='margin:0;border:4px solid;padding:10px;height:";
+    const layout_case cases[] = {
+        {"it begins at the upper edge, and the padding comes after it",
+         style + "auto'>" + legend + box("height:5px") + "</fieldset>", "0,0 400x49 / 14,0 50x20 / 14,30 372x5"},
+        {"where heights are shared", style + "100px'>" + legend + box("height:1*") + "</fieldset>",
+         "0,0 400x128 / 14,0 50x20 / 14,30 372x84"},
+    };
+    expect_boxes(cases);
+}
+
 TEST(BlockLayout, HidesAllButTheSummaryOfClosedDetails) {
     tests::laid_out_page page("<details>text<summary style='height:20px'></summary><b>bold</b> text</details>");
     html::element* details = page.find(u"details");

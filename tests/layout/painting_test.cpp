@@ -36,6 +36,17 @@ TEST(Painting, FitsRadiiIntoTheBox) {
     EXPECT_EQ(round.at(0, 89), green);
 }
 
+TEST(Painting, InterruptsTheBorderBehindALegend) {
+    picture page(
+        "<fieldset style='margin:0;border:4px solid #f00;padding:10px;background:#0f0'><legend style='padding:0'>"
+        "<div style='width:30px;height:20px'></div></legend><div style='height:50px'></div></fieldset>");
+    EXPECT_EQ(page.at(2, 5), white);
+    EXPECT_EQ(page.at(2, 10), red);
+    EXPECT_EQ(page.at(60, 10), red);
+    EXPECT_EQ(page.at(30, 10), green);
+    EXPECT_EQ(page.at(30, 92), red);
+}
+
 TEST(Painting, SetsOutlinesOff) {
     picture page("<div style='margin:20px;width:40px;height:40px;outline:2px solid #f00;outline-offset:4px'></div>");
     EXPECT_EQ(page.at(14, 40), red);

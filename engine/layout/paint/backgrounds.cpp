@@ -2,6 +2,7 @@
 
 #include "graphics/drawing_interface.h"
 #include "layout/paint/backdrop_filters.h"
+#include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "style/animation/animation.h"
 #include "style/animation/background_fade.h"
@@ -45,7 +46,8 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
     const background_fade* fade = find_fade(e);
     if (is_visible(s.background_color) || !s.background_layers.is_empty() || has_backdrop || fade) {
         const int clip_code = s.background_layers.is_empty() ? 0 : s.background_layers[0].clip.or_default();
-        const gool::rect box = clip_area(e, clip_code).translated(origin);
+        gool::rect box = clip_area(e, clip_code).translated(origin);
+        box.top += get_border_drop(v, e);
         tool::handle<gool::path> shape = box_shape(v, e, box);
         if (has_backdrop) paint_backdrop(v, e, g, shape ? *shape : *rounded_path(box.to_rectf(), {}));
 

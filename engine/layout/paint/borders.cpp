@@ -1,6 +1,7 @@
 #include "layout/paint/borders.h"
 
 #include "graphics/drawing_interface.h"
+#include "layout/margin_collapsing.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
@@ -73,11 +74,31 @@ bool lies_inside(const gool::rect& area, const gool::rect& box, const gool::corn
     return area.left >= inner.left && area.top >= inner.top && area.right <= inner.right && area.bottom <= inner.bottom;
 }
 
+// Leaves a gap behind the legend.
+template <class Paint>
+void paint_around_legend(gool::graphics& g, const gool::rect& legend, const gool::rect& box, int top, Paint paint) {
+    const gool::rect parts[] = {{box.left, box.top, legend.left, box.bottom},
+                                {legend.right, box.top, box.right, box.bottom},
+                                {legend.left, box.top + top, legend.right, box.bottom}};
+    for (const gool::rect& part : parts) {
+        if (part.is_empty()) continue;
+        gool::state_guard state(g);
+        g.clip_rect(part.to_rectf());
+        paint();
+    }
+}
+
 }  // namespace
+
+int get_border_drop(view& v, const element& e) {
+    const element* legend = layout::find_legend(v, e);
+    return legend ? std::max(0, (legend->layout().border_box().height() - all_borders(e).top) / 2) : 0;
+}
 
 void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style();
-    const gool::rect box = border_box(e).translated(origin);
+    gool::rect box = border_box(e).translated(origin);
+    box.top += get_border_drop(v, e);
     if (s.box_shadow) paint_box_shadows(v, e, g, box);
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
@@ -90,10 +111,15 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     gool::corner_radii radii;
     const bool is_rounded = s.get_used_corner_radii(v, e, radii, box.size());
     if (lies_inside(g.clip_box, box.deflated(widths), radii)) return;
-    if (is_rounded)
-        paint_rounded(g, s, box, widths, radii);
-    else
-        paint_straight(g, s, box, widths);
+    auto paint = [&] {
+        if (is_rounded)
+            paint_rounded(g, s, box, widths, radii);
+        else
+            paint_straight(g, s, box, widths);
+    };
+    const element* legend = layout::find_legend(v, e);
+    if (!legend) return paint();
+    paint_around_legend(g, legend->layout().border_box().translated(origin), box, widths.top, paint);
 }
 
 }  // namespace html
