@@ -192,6 +192,36 @@ void fit_child_vertically(view& v, element& child, slot room, int alignment, int
     child.layout().y = y;
 }
 
+// ---- The root element
+
+namespace {
+
+box_fit fit_page_along(view& v, element& page, axis a, int room) {
+    const style& s = page.used_style(v);
+    const size_v& declared = a == axis::horizontal ? s.width : s.height;
+    const bool is_given = declared.is_definite_length() || declared.is_percent();
+    flex_item content;
+    content.min = clamp_to_limits(v, page, a, is_given ? to_pixels(v, page, declared, a, room) : 0, room);
+    if (!is_given) {
+        content.max = clamp_to_limits(v, page, a, room, room);
+        content.flex = declared.is_flex() ? declared.flex_weight() : 1000;
+    }
+    return spread_box(v, page, a, room, content, room, false);
+}
+
+}  // namespace
+
+void fit_page(view& v, element& page, gool::size room) {
+    get_min_content_width(v, page);  // measuring it forgets the insets
+    compute_vertical_insets(v, page, room);
+    box_fit across = fit_page_along(v, page, axis::horizontal, room.width);
+    share_with_auto_margins(page, across);
+    place_across(v, page, 0, across, text_align::left);
+    const box_fit down = fit_page_along(v, page, axis::vertical, room.height);
+    page.layout().y = down.before;
+    page.set_height(v, down.content);
+}
+
 // ---- Inside
 
 namespace {

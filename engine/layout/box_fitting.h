@@ -30,6 +30,10 @@ void stretch_child_horizontally(view&, element& child, slot, int alignment);
 void fit_child_vertically(view&, element& child, slot, int alignment, int row_baseline = gool::unset_int,
                           margins = margins::included);
 
+// Lays the root element out in its view. It fills the view where its style gives no size; what is wider or higher than
+// the root element overflows it.
+void fit_page(view&, element& page, gool::size);
+
 // Share a box's own size among its content and the insets inside its declared size; answer the content's part.
 int distribute_inner_width(view&, element& box, int width);
 int distribute_inner_height(view&, element& box, int height);

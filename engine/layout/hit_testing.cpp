@@ -141,7 +141,7 @@ gool::rect get_children_clip(view& v, element& e) {
         case clip_box::hit_margin_box: clip = e.get_outline_box(v); break;
         default: clip = get_client_box(v, e).translated({l.scrollbar_room.left, 0});
     }
-    if (e.is_view_root()) return clip;
+    if (e.is_view_root()) return s.clip_box.is_set() ? clip : get_view_area(v, e);
     gool::size screen = v.client_size();
     if (s.overflow_x.or_default() <= overflow::visible)
         clip = clip.inflated(gool::insets{screen.width, 0, screen.width, 0});
@@ -185,7 +185,7 @@ element* element::element_at_point(html::view& v, gool::point p, int mode) {
     if (!is_visible(v) || (mode == enabled_only && is_disabled())) return nullptr;
     ensure_layout(v);
     if (!has_box()) return nullptr;
-    const bool is_inside = covers(v, *this, p);
+    const bool is_inside = covers(v, *this, p) || (is_view_root() && get_view_area(v, *this).contains(p));
     if (!is_inside && used_style().clips_overflow()) return nullptr;
     element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
     if (!found && is_inside) found = this;

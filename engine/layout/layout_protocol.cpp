@@ -140,11 +140,14 @@ int element::set_height(html::view& v, int height) {
 }
 
 void element::relayout(html::view& v) {
+    if (is_view_root() && !is_svg_root()) return layout_to_size(v, v.client_size().width, v.client_size().height);
     set_width(v, layout_->width);
     set_height(v, layout_->height);
 }
 
 void element::layout_to_size(html::view& v, int width, int height) {
+    ensure_layout(v);
+    if (is_view_root() && !is_svg_root()) return layout::fit_page(v, *this, {width, height});
     layout::compute_horizontal_insets(v, *this, {width, height});
     layout::compute_vertical_insets(v, *this, {width, height});
     set_width(v, width);

@@ -5,6 +5,7 @@
 #include "foundation/scope.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
+#include "layout/paint/box_shape.h"
 #include "view/view.h"
 
 #include <climits>
@@ -248,6 +249,8 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     if (!e.is_out_of_flow(v)) return where;
 
     gool::rect room = get_client_box(v, container).inflated(container.layout().padding);
+    if (container.is_view_root() && e.used_style().position == position::fixed)
+        room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
     gool::size size = {room.width(), room.height()};
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);

@@ -73,7 +73,7 @@ void view::render(gool::graphics& g, gool::rect area) {
         tool::auto_state drawing(parts_->current_graphics, &g);
         tool::auto_state element(g.current_element, page.get());
         gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
-        page->draw(*this, g, {});
+        page->draw(*this, g, page->position_in_view(*this));
     }
     page_is_free();
 }

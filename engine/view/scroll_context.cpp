@@ -2,6 +2,7 @@
 
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
 #include "view/scroll_animator.h"
@@ -34,6 +35,14 @@ int clamped_position(int at, int min, int max, int page, bool elastic) {
     return elastic ? elastic_position(at, min, max, page) : std::max(min, std::min(at, max - page));
 }
 
+// A page that leaves room at the edge of its view has its bars there.
+bool stands_in_margin(view& v, element& e, bool vertical, int thickness) {
+    if (!e.is_view_root()) return false;
+    const gool::rect all = get_view_area(v, e), own = border_box(e);
+    if (!vertical) return all.bottom - own.bottom >= thickness;
+    return (e.used_style().direction == direction::rtl ? own.left - all.left : all.right - own.right) >= thickness;
+}
+
 // Whether the room for the content has changed.
 bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     layout_record& l = e.layout();
@@ -55,6 +64,7 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
         bar = new scrollbar(vertical, vertical ? starts_at_bottom(e) : starts_at_right(e), kind);
     }
     int room = bar && !bar->is_overlay() ? bar->thickness(v, e) : 0;
+    if (stands_in_margin(v, e, vertical, room)) room = 0;
     int& taken = !vertical                       ? l.scrollbar_room.bottom
                  : s.direction == direction::rtl ? l.scrollbar_room.left
                                                  : l.scrollbar_room.right;
@@ -69,6 +79,7 @@ void place_bars(view& v, element& e) {
     gool::rect rest = inside;
     if (scroll.vertical) {
         int across = scroll.vertical->thickness(v, e);
+        if (stands_in_margin(v, e, true, across)) inside = get_view_area(v, e);
         gool::rect strip = inside;
         (on_left ? strip.right : strip.left) = on_left ? inside.left + across : inside.right - across;
         strip.bottom -= scroll.horizontal ? scroll.horizontal->thickness(v, e) : 0;
@@ -97,6 +108,8 @@ void apply_position(element& e, gool::point at, bool elastic) {
 scroll_info get_scroll_info(view& v, element& e) {
     const layout_record& l = e.layout();
     gool::size page = layout::get_client_box(v, e).size();
+    // What overflows the root element is seen beside it.
+    if (e.is_view_root()) page.width += get_view_area(v, e).right - l.width;
     gool::insets inner = l.inner_insets();
     gool::rect content = {0, 0, std::max(page.width, l.content_extent.right + inner.right),
                           std::max(page.height, l.content_extent.bottom + inner.bottom)};

@@ -136,6 +136,19 @@ TEST(BlockLayout, HidesAllButTheSummaryOfClosedDetails) {
     EXPECT_EQ(page.boxes(u"details"), "0,0 400x20");
 }
 
+TEST(BlockLayout, PlacesThePageInItsView) {
+    const auto page = [](const std::string& style, const std::string& content = "") {
+        return tests::laid_out_page("<style>html{" + style + "}</style>" + content).boxes(u"body,p");
+    };
+    EXPECT_EQ(page("max-width:200px;margin:20px auto;border:5px solid;padding:10px"), "110,35 180x230");
+    EXPECT_EQ(page("width:50%;margin-left:auto"), "200,0 200x300");
+    EXPECT_EQ(page("padding:10px", "<p style='margin:0;height:9px'>"), "10,10 380x280 / 10,10 380x9");
+    // Its scroll bars stand at the edge of the view, and take nothing from a page that leaves them room there.
+    const std::string high =
+        "<p style='margin:0;height:900px'><p style='position:fixed;right:0;top:0;margin:0;width:9px;height:9px'>";
+    EXPECT_EQ(page("width:200px;margin:auto", high), "100,0 200x900 / 100,0 200x900 / 391,0 9x9");
+}
+
 TEST(BlockLayout, ScrollsWhatIsTooWide) {
     const std::string wide = "<div style='width:600px;height:10px'></div>";
     const layout_case cases[] = {

@@ -36,6 +36,19 @@ TEST(Painting, FitsRadiiIntoTheBox) {
     EXPECT_EQ(round.at(0, 89), green);
 }
 
+TEST(Painting, FillsTheViewWithThePagesBackground) {
+    picture page("<style>html{background:#0f0;margin:10px;padding:10px} body{background:#00f}</style>");
+    EXPECT_EQ(page.at(2, 2), green);
+    EXPECT_EQ(page.at(15, 15), green);
+    EXPECT_EQ(page.at(50, 50), blue);
+    picture body("<style>html{margin:10px} body{background:#00f}</style>");
+    EXPECT_EQ(body.at(2, 2), blue);
+    // A window with round corners stays one.
+    picture round("<style>html{background:#0f0;border-radius:30px}</style>");
+    EXPECT_EQ(round.at(2, 2), white);
+    EXPECT_EQ(round.at(50, 50), green);
+}
+
 TEST(Painting, InterruptsTheBorderBehindALegend) {
     picture page(
         "<fieldset style='margin:0;border:4px solid #f00;padding:10px;background:#0f0'><legend style='padding:0'>"

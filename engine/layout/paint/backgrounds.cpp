@@ -1,5 +1,6 @@
 #include "layout/paint/backgrounds.h"
 
+#include "dom/vocabulary.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/borders.h"
@@ -8,6 +9,7 @@
 #include "style/animation/background_fade.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
+#include "style/effects/shadow.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -16,6 +18,8 @@ namespace html {
 namespace {
 
 bool is_visible(color_v c) { return !c.is_transparent(); }
+// Layers behind a first one without an image aren't painted.
+bool has_image(const style& s) { return !s.background_layers.is_empty() && s.background_layers[0].image.is_set(); }
 
 const background_fade* find_fade(const element& e) {
     for (tool::handle<animation> a = e.animations(); a; a = a->next) {
@@ -38,22 +42,49 @@ void paint_layers(view& v, element& e, gool::graphics& g, const gool::rect& box,
     if (gool::layer new_one(g, box.to_rectf(), share); share) paint_images(v, e, g, fade->to, box);
 }
 
+// A page that is rounded or throws a shadow is a window of that shape.
+bool is_shaped(view& v, element& page) {
+    const shadow_def* shadow = page.used_style(v).box_shadow.get();
+    return (shadow && !shadow->is_none()) || box_shape(v, page, border_box(page));
+}
+
+element* find_body(const element& page) {
+    for (const tool::handle<node>& child : page.children()) {
+        if (element* e = child->as_element(); e && e->tag == tag::body) return e;
+    }
+    return nullptr;
+}
+
+// What the root element has from the start gives way to the background of the body.
+bool has_own_background(const element& page) {
+    static const color_v from_the_start = read_color_text("window");
+    const style& s = page.used_style();
+    return s.background_color != from_the_start || has_image(s);
+}
+
 }  // namespace
 
-void paint_background(view& v, element& e, gool::graphics& g, gool::point origin) {
-    const style& s = e.used_style();
+bool is_background_of_view(view& v, element& e) {
+    if (e.is_view_root()) return !e.is_svg_root() && !is_shaped(v, e);
+    element* page = e.tag == tag::body ? e.parent() : nullptr;
+    return page && page->is_view_root() && !has_own_background(*page) && find_body(*page) == &e &&
+           is_background_of_view(v, *page);
+}
+
+namespace {
+
+void paint_background(view& v, element& e, gool::graphics& g, gool::point origin, const gool::rect* view_area) {
+    const style& s = e.used_style(v);
     const bool has_backdrop = s.backdrop_filter && !s.backdrop_filter->items.is_empty();
     const background_fade* fade = find_fade(e);
     if (is_visible(s.background_color) || !s.background_layers.is_empty() || has_backdrop || fade) {
         const int clip_code = s.background_layers.is_empty() ? 0 : s.background_layers[0].clip.or_default();
-        gool::rect box = clip_area(e, clip_code).translated(origin);
+        gool::rect box = view_area ? *view_area : clip_area(e, clip_code).translated(origin);
         box.top += get_border_drop(v, e);
-        tool::handle<gool::path> shape = box_shape(v, e, box);
+        tool::handle<gool::path> shape = view_area ? nullptr : box_shape(v, e, box);
         if (has_backdrop) paint_backdrop(v, e, g, shape ? *shape : *rounded_path(box.to_rectf(), {}));
 
-        const bool has_images = fade || (!s.background_layers.is_empty() && s.background_layers[0].image.is_set());
-        if (!has_images) {
-            // Layers behind a first one without an image aren't painted.
+        if (!fade && !has_image(s)) {
             if (!is_visible(s.background_color)) return;
             const gool::argb color = s.background_color.to_color().to_argb();
             if (shape)
@@ -69,6 +100,17 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
             paint_layers(v, e, g, box, fade);
         }
     }
+}
+
+}  // namespace
+
+void paint_background(view& v, element& e, gool::graphics& g, gool::point origin) {
+    if (!is_background_of_view(v, e)) return paint_background(v, e, g, origin, nullptr);
+    if (!e.is_view_root()) return;  // it was painted with the root element
+    const gool::rect all = get_view_area(v, e).translated(origin);
+    paint_background(v, e, g, origin, &all);
+    element* body = find_body(e);
+    if (body && body->has_box() && is_background_of_view(v, *body)) paint_background(v, *body, g, origin, &all);
 }
 
 void paint_foreground(view& v, element& e, gool::graphics& g, gool::point origin) {

@@ -8,6 +8,8 @@ namespace html {
 // Both place the element's content box at the origin.
 void paint_background(view&, element&, gool::graphics&, gool::point origin);
 void paint_foreground(view&, element&, gool::graphics&, gool::point origin);
+// The root element's background fills the whole view, and so does that of its body where only the body has one.
+bool is_background_of_view(view&, element&);
 
 enum class image_place { background, foreground };
 // One image of a style, into one of the element's boxes.

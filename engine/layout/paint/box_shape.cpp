@@ -4,8 +4,13 @@
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
+#include "view/view.h"
 
 namespace html {
+
+gool::rect get_view_area(view& v, element& e) {
+    return gool::rect::at(gool::point() - e.position_in_view(v), v.client_size());
+}
 
 gool::rect clip_area(const element& e, int clip_code) {
     const gool::rect border = border_box(e);

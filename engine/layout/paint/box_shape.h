@@ -12,6 +12,8 @@ inline gool::rect content_area(const element& e) { return {0, 0, e.layout().widt
 inline gool::rect border_box(const element& e) { return content_area(e).inflated(e.layout().outer_insets()); }
 inline gool::insets all_borders(const element& e) { return e.layout().border_widths + e.layout().inner_border_widths; }
 inline gool::insets all_padding(const element& e) { return e.layout().padding + e.layout().inner_padding; }
+// All that its view shows. The root element's background fills it, and what overflows the root element is seen there.
+gool::rect get_view_area(view&, element&);
 // By the codes of `clip`; the border box by default.
 gool::rect clip_area(const element&, int clip_code);
 

@@ -68,7 +68,7 @@ public:
         if (tool::handle<gool::path> shape = box_shape(view_, element_, box))
             g.clip_path(*shape);
         else
-            g.clip_rect(box.to_rectf());
+            g.clip_rect((element_.is_view_root() ? get_view_area(view_, element_).translated(origin) : box).to_rectf());
         element_.flow().draw_content(view_, element_, g, origin);
     }
 
