@@ -14,11 +14,13 @@ namespace html {
 namespace {
 
 // A tree may be deeper than the stack: what dies while another element dies waits for its turn.
-void release_without_recursion(tool::array<tool::handle<node>> children) {
+void release_without_recursion(child_list& children) {
     static thread_local tool::array<tool::handle<node>>* waiting = nullptr;
-    if (waiting) return waiting->push_range(children);
-    waiting = &children;
-    while (!children.is_empty()) children.pop();
+    if (waiting) return waiting->push_range(children.to_slice());
+    tool::array<tool::handle<node>> all(children.to_slice());
+    children.remove(0, children.size());
+    waiting = &all;
+    while (!all.is_empty()) all.pop();
     waiting = nullptr;
 }
 
@@ -45,10 +47,7 @@ element::element(int tag_id, const layout_flow& flow)
 }
 
 element::~element() {
-    if (child_list_.is_empty()) return;
-    tool::array<tool::handle<node>> children(child_list_.to_slice());
-    child_list_.remove(0, child_list_.size());
-    release_without_recursion(std::move(children));
+    if (!child_list_.is_empty()) release_without_recursion(child_list_);
 }
 
 void element::finalize() {

@@ -141,6 +141,11 @@ bool element::each_child(const std::function<bool(node&)>& visit) const {
             if (n && visit(*n)) return true;
         }
     }
+    // Whoever is visited may change the list.
+    if (child_count() == 1) {
+        tool::handle<node> only = child_list_[0];
+        return visit(*only);
+    }
     for (const tool::handle<node>& child : tool::array<tool::handle<node>>(children())) {
         if (visit(*child)) return true;
     }
