@@ -93,11 +93,12 @@ void align_down(element& e) {
                                        s.get_content_valign());
 }
 
-// After a change, the content may fit without the bars, which would make its container higher.
-void forget_bars(const element& e) {
+// After a change, or in another width, the content may fit without the bars, which would make its container higher.
+void forget_bars(const element& e, int width) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (!is_set(l.min_content_height) && (s.has_content_height() || !s.shows_scrollbar())) l.scrollbar_room = {};
+    const bool may_fit = !is_set(l.min_content_height) || width != l.width;
+    if (may_fit && (s.has_content_height() || !s.shows_scrollbar())) l.scrollbar_room = {};
 }
 
 }  // namespace
@@ -112,7 +113,7 @@ int element::set_width(html::view& v, int width) {
         layout_->width = width;
         return is_set(forced.height) ? forced.height : layout_->height;
     }
-    if (layout_->scroll) forget_bars(*this);
+    if (layout_->scroll) forget_bars(*this, width);
     int height = layout::lay_out_at_width(v, *this, width);
     align_across(*this);
     return is_set(forced.height) ? forced.height : height;

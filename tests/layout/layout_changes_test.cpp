@@ -52,6 +52,7 @@ TEST(LayoutChanges, DoNotDependOnWhatWas) {
          "height:40px"},
         {"<ul id=e><li style='float:right;width:60px'>a</ul>b", "display:table", "clear:both"},
         {"<div id=e><p>seven eight</p>nine</div>b", "overflow:auto;height:50px", "width:80px"},
+        {"<div id=e><p style='max-height:30px;overflow-y:auto'>seven eight</div>b", "width:60px", "width:80px"},
         {"<div style='height:50%'>a</div><div id=e>b</div>c", "", "float:right"},
         {"<p id=e>a <b><i style='display:block'>b</i> c</b>", "", "flow:vertical"},
         {"a <span><i id=e>b</i></span>", "display:block", "display:block;height:50%"},
