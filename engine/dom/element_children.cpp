@@ -91,7 +91,8 @@ void element::settle() {
 }
 
 void element::place_children(int position, tool::slice<tool::handle<node>> nodes) {
-    html::document* page = get_document();
+    const bool any_element = std::any_of(nodes.begin(), nodes.end(), [](const auto& child) { return child->is_element(); });
+    html::document* page = any_element ? get_document() : nullptr;
     int at = position;
     for (const tool::handle<node>& child : nodes) {
         child->link(this, at++);

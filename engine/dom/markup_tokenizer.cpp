@@ -14,12 +14,13 @@ constexpr size_t longest_reference = 511;
 constexpr bool is_space(char16_t c) { return c == ' ' || (c >= 9 && c <= 13 && c != 11); }
 constexpr bool is_selection_mark(char16_t c) { return (c | 1) == 0x87; }
 
-bool is_letter_or_digit(char16_t c) {
+// Objects, so that who gets them calls them in place.
+constexpr auto is_letter_or_digit = [](char16_t c) -> bool {
     if (c < 0x80) return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z');
     return u_isalnum(c);
-}
-bool belongs_to_tag_name(char16_t c) { return is_letter_or_digit(c) || c == '-' || c == '_' || c == ':'; }
-bool belongs_to_entity_name(char16_t c) { return belongs_to_tag_name(c) || c == '.'; }
+};
+constexpr auto belongs_to_tag_name = [](char16_t c) { return is_letter_or_digit(c) || c == '-' || c == '_' || c == ':'; };
+constexpr auto belongs_to_entity_name = [](char16_t c) { return belongs_to_tag_name(c) || c == '.'; };
 bool starts_tag(char16_t c) {
     return c == '/' || c == '!' || c == '?' || c == '(' || (is_letter_or_digit(c) && !(c >= '0' && c <= '9'));
 }
@@ -72,17 +73,20 @@ void markup_tokenizer::copy_until(Stop&& stops) {
 template <class Belongs>
 void markup_tokenizer::read_name(tool::array<char>& to, Belongs&& belongs) {
     to.clear();
-    for (char16_t c; (c = peek()) && belongs(c);) {
+    for (;;) {
         // Nearly all names are ASCII, and in one piece.
         tool::wchars ready = in_.buffered();
         size_t length = 0;
-        while (length < ready.length() && ready[length] < 0x80 && (!length || belongs(ready[length]))) ++length;
+        while (length < ready.length() && ready[length] < 0x80 && belongs(ready[length])) ++length;
         int before = to.size();
         to.resize(std::min(before + int(length), longest_name));
         std::copy_n(ready.begin(), to.size() - before, to.begin() + before);
         in_.skip(length);
-        if (length) continue;
+        if (length < ready.length() && ready[length] < 0x80) return;
 
+        char16_t c = peek();
+        if (!c || !belongs(c)) return;
+        if (c < 0x80) continue;
         if (to.size() < longest_name - 2) {
             tool::array<tool::byte> encoded;
             tool::utf8::encode_codepoint(c, encoded);
@@ -284,11 +288,9 @@ markup_token markup_tokenizer::read_attribute() {
     if (take_if('(')) return read_parenthesized();
     if (!peek()) return markup_token::end;
 
-    bool first = true;
-    read_name(attribute_name_, [&](char16_t c) {
-        constexpr std::u16string_view ends = u"=/><", ends_later = u"!#(.";
-        if (is_space(c) || ends.find(c) != ends.npos) return false;
-        return std::exchange(first, false) || ends_later.find(c) == ends_later.npos;
+    read_name(attribute_name_, [](char16_t c) {
+        constexpr std::u16string_view ends = u"=/><!#(.";
+        return !is_space(c) && ends.find(c) == ends.npos;
     });
     skip_space();
     if (take_if('=')) {
