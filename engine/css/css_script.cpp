@@ -240,11 +240,12 @@ private:
     }
 
     void postfix() {
+        const tool::wchars first = in_.text();
         primary();
         while (token() == '.' || token() == ':' || token() == double_colon) {
             int access = token();
             in_.next();
-            if (is_condition_ && access == ':') return media_feature();
+            if (is_condition_ && access == ':') return media_feature(first);
             if (token() != name) unexpected();
             tool::wchars member = in_.text();
             in_.next();
@@ -262,10 +263,10 @@ private:
 
     // (name: value), as other engines write it. There is no element here whose states could be meant; the media are
     // asked by expressions, as in width < 600px, and know no features.
-    void media_feature() {
+    void media_feature(tool::wchars feature) {
         for (int depth = 0; token() != end && (depth || token() != ')'); in_.next())
             depth += (token() == '(') - (token() == ')');
-        debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature at (%s(%d))\n",
+        debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature '%S' at (%s(%d))\n", feature,
                      program_->source, in_.line());
         load(false);
     }
