@@ -156,7 +156,7 @@ bool element::remove_attribute(int id, html::view* v) {
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, {});
     }
-    on_attribute_removed(id, before);
+    on_attribute_removed(id);
     attribute_changed(id, before, v);
     return true;
 }

@@ -165,8 +165,8 @@ public:
     element* get_for_target();  // whom the "for" selector names, or the element itself
 
     // ---- style/attribute_hooks.cpp
-    virtual bool on_attribute_set(int id, tool::wchars value);
-    virtual bool on_attribute_removed(int id, tool::wchars old);
+    void on_attribute_set(int id, tool::wchars value);
+    void on_attribute_removed(int id);
     void notify_attribute_change(html::view*, int id);
     void init_state_from_attributes();
     void on_language_changed(html::view*);
@@ -384,20 +384,13 @@ public:
         position_tested = 0x80,  // selectors have asked for its place among its siblings
         box_inherited = 0x100,  // a child has taken box properties from the style
         layout_attached = 0x800,
-        may_defer_sizing = 0x4000,
         size_pass_deferred = 0x8000,
         synthetic = 0x10000,
-        wants_size_change = 0x20000,
         wants_visibility_change = 0x80000,
-        wants_content_change = 0x100000,
         layout_under_construction = 0x400000,
         style_fixed = 0x800000,
         resolving_style = 0x1000000,
-        width_depends_on_container = 0x2000000,
-        height_depends_on_container = 0x4000000,
-        style_attribute_changed = 0x8000000,
-        attaching_behaviors = 0x10000000,
-        scroll_updates_suspended = 0x20000000
+        attaching_behaviors = 0x10000000
     };
     bool has_flag(flag f) const { return flags_ & f; }
     void set_flag(flag f, bool on) const { flags_ = on ? flags_ | f : flags_ & ~unsigned(f); }

@@ -289,7 +289,6 @@ namespace {
 int percentage_base(view& v, element& e, axis a) {
     element* container = e.layout_parent();
     if (!container) return content_size(e.layout(), a);
-    e.set_flag(a == across ? element::width_depends_on_container : element::height_depends_on_container, true);
     const style& s = e.used_style(v);
     const size_v& declared = declared_size(s, a);
     int above = unset_int;

@@ -39,8 +39,8 @@ void forget_writing(element& e) {
     }
 }
 
-// These hold for everything below. False for other attributes.
-bool follow_inherited(element& e, int id, view* v) {
+// These hold for everything below.
+void follow_inherited(element& e, int id, view* v) {
     switch (id) {
     case attr::lang:
     case attr::dir:
@@ -49,40 +49,37 @@ bool follow_inherited(element& e, int id, view* v) {
             e.drop_layout(v);
         }
         e.on_language_changed(v);
-        return true;
+        break;
     case attr::theme:
         if (v) e.reset_subtree_style(v);
         e.on_theme_changed(v);
-        return true;
+        break;
     }
-    return false;
 }
 
 }  // namespace
 
-bool element::on_attribute_set(int id, tool::wchars value) {
+void element::on_attribute_set(int id, tool::wchars value) {
     html::view* v = view();
     switch (id) {
-    case attr::style: set_flag(style_attribute_changed, true); return true;
-    case attr::href: set_link_state(*this); return true;
+    case attr::href: set_link_state(*this); break;
     case attr::type:
         if (v) change_type(*this, *v);
-        return true;
-    case attr::disabled: set_stored_state(element_state::disabled, is_true(value)); return true;
-    case attr::readonly: set_stored_state(element_state::read_only, is_true(value)); return true;
+        break;
+    case attr::disabled: set_stored_state(element_state::disabled, is_true(value)); break;
+    case attr::readonly: set_stored_state(element_state::read_only, is_true(value)); break;
+    default: follow_inherited(*this, id, v);
     }
-    return follow_inherited(*this, id, v);
 }
 
-bool element::on_attribute_removed(int id, tool::wchars) {
-    html::view* v = view();
+void element::on_attribute_removed(int id) {
     switch (id) {
-    case attr::href: set_stored_state(element_state::link, false); return true;
-    case attr::disabled: set_stored_state(element_state::disabled, false); return true;
-    case attr::readonly: set_stored_state(element_state::read_only, false); return true;
-    case attr::dir: forget_writing(*this); break;
+    case attr::href: set_stored_state(element_state::link, false); break;
+    case attr::disabled: set_stored_state(element_state::disabled, false); break;
+    case attr::readonly: set_stored_state(element_state::read_only, false); break;
+    case attr::dir: forget_writing(*this); [[fallthrough]];
+    default: follow_inherited(*this, id, view());
     }
-    return follow_inherited(*this, id, v);
 }
 
 void element::on_language_changed(html::view* v) {
