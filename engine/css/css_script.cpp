@@ -31,7 +31,7 @@ public:
         emit(opcode::enter);
         tool::array<int> ends;
         if (is_condition) {
-            for (ternary(); token() == ','; in_.next(), ternary()) ends.push(emit(opcode::jump_if_true));
+            for (media_query(); token() == ','; in_.next(), media_query()) ends.push(emit(opcode::jump_if_true));
         } else {
             statements();
         }
@@ -261,14 +261,32 @@ private:
         }
     }
 
-    // (name: value), as other engines write it. There is no element here whose states could be meant; the media are
-    // asked by expressions, as in width < 600px, and know no features.
+    // (name: value), as the web writes it; there is no element here whose states could be meant. Pages ask for the size
+    // of the view so, which is at least or at most the value.
     void media_feature(tool::wchars feature) {
+        const bool at_least = feature.starts_with(u"min-"), at_most = feature.starts_with(u"max-");
+        const tool::wchars side = at_least || at_most ? feature.skip(4) : feature;
+        if (side != u"width" && side != u"height") return unknown_feature(feature);
+        emit(opcode::get_name, intern(side));
+        emit(opcode::push);
+        additive();
+        emit(at_least ? opcode::greater_equal : at_most ? opcode::less_equal : opcode::equal);
+    }
+
+    void unknown_feature(tool::wchars feature) {
         for (int depth = 0; token() != end && (depth || token() != ')'); in_.next())
             depth += (token() == '(') - (token() == ')');
         debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature '%S' at (%s(%d))\n", feature,
                      program_->source, in_.line());
         load(false);
+    }
+
+    // What stands between commas. "only" says nothing; "not" turns the answer of all that follows.
+    void media_query() {
+        const bool is_turned = token() == name && in_.text() == u"not";
+        if (is_turned || (token() == name && in_.text() == u"only")) in_.next();
+        ternary();
+        if (is_turned) emit(opcode::invert);
     }
 
     void primary() {

@@ -134,6 +134,32 @@ TEST(Condition, ComparesTheViewsWidthWithLengths) {
     EXPECT_EQ(page.boxes(u"p"), "0,0 30x5");
 }
 
+TEST(Condition, KnowsTheQueriesOfTheWeb) {
+    const struct {
+        const char* query;
+        bool at_250, at_800;
+    } rows[] = {
+        {"(min-width: 600px)", false, true},
+        {"(max-width: 599.98px)", true, false},
+        {"screen and (min-width: 200px) and (max-width: 300px)", true, false},
+        {"(min-width: calc(10em + 500px))", false, true},
+        {"(width: 250px), (height: 7px)", true, false},
+        {"only screen and (max-width: 20em)", true, false},
+        {"not print", true, true},
+        {"not screen and (min-width: 600px)", true, false},
+        {"(hover: none)", false, false},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page(
+            tool::format("<style>p { margin:0; height:1px } @media %s { p { height:2px } }</style><p>", row.query).c_str());
+        for (auto [width, holds] : {std::pair(250, row.at_250), {800, row.at_800}}) {
+            page.view->on_size({width, 100});
+            page.view->update();
+            EXPECT_EQ(page.find(u"p")->layout().height, 1 + holds) << row.query << " at " << width;
+        }
+    }
+}
+
 // Each of these is asked first by the one inside it.
 TEST(Condition, KeepsItsAnswerWhileOthersAreAsked) {
     tests::laid_out_page page("<style>@media all { @media all { @media all { @media all { p { width:10px } } } } }</style><p>");

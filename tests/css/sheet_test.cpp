@@ -71,8 +71,8 @@ TEST(Sheets, AFailureCostsItsOwnStatement) {
          "unrecognized property syntax of 'b' at (s(1))\nunrecognized property syntax of 'content' at (s(1))\n"},
         {u"@charset 'x}'; @layer {a{b:c}} @x; a{zoom:1}", "a{zoom:1;} ", ""},
         {u"@font-face{font-family:x y;src:local(z),url(z.eot?x)format('x'),url(z.ttf);unicode-range:U+1-2} a{}", "a{} ", ""},
-        {u"@media (min-width:1.5em) and (pointer:coarse),screen{a{zoom:1}} b{}", "a{zoom:1;} b{} ",
-         "unknown media feature 'min-width' at (s(1))\nunknown media feature 'pointer' at (s(1))\n"},
+        {u"@media (hover:none) and (pointer:coarse),screen{a{zoom:1}} b{}", "a{zoom:1;} b{} ",
+         "unknown media feature 'hover' at (s(1))\nunknown media feature 'pointer' at (s(1))\n"},
         {u"a{content:\"; } b{zoom:1}", "a{} b{zoom:1;} ", "unrecognized property syntax of 'content' at (s(1))\n"},
     };
     for (const auto& row : rows) {
