@@ -42,6 +42,10 @@ TEST(FlexibleRow, SharesItsWidth) {
          {"width:20px", "width:20px;margin-left:auto"},
          "0,0 20x10 / 280,0 20x10"},
         {"in rows that wrap", "flex-wrap:wrap", {"flex:1 0 200px", "flex:1 0 200px"}, "0,0 300x10 / 0,10 300x10"},
+        {"four quarters, though each is rounded up",
+         "flex-wrap:wrap;width:299px",
+         {"flex:0 0 auto;width:25%", "flex:0 0 auto;width:25%", "flex:0 0 auto;width:25%", "flex:0 0 auto;width:25%"},
+         "0,0 75x10 / 75,0 75x10 / 150,0 75x10 / 225,0 74x10"},
     };
     expect_boxes(cases, "width:300px;", "height:10px;");
 }

@@ -7,6 +7,8 @@
 #include "style/flex_factors.h"
 #include "view/view.h"
 
+#include <algorithm>
+
 namespace html::layout {
 
 using gool::is_set;
@@ -77,6 +79,12 @@ flex_box get_flexible_height(view& v, element& box, gool::size room) {
     return make_flex_box(v, box, axis::vertical, basis, content, room.height);
 }
 
+bool is_part_of_row(const element& box) {
+    const style& s = box.used_style();
+    const size_v basis = flex_factors::of(s.flex).basis;
+    return (basis.is_undefined_or_auto() ? s.width : basis).is_percent();
+}
+
 void share_line(std::span<flex_box> boxes, int room) {
     int64_t wanted = 0;
     for (flex_box& b : boxes) b.size = b.wanted(), b.is_final = false, wanted += b.size;
@@ -130,7 +138,17 @@ std::vector<flex_box> share_row(view& v, element& container, const tool::array<e
             collapse_horizontal_margins(v, container, before, box).pixels + box->layout().outer_insets().horizontal();
         before = box;
     }
-    share_line(widths, room - collapse_horizontal_margins(v, container, before, nullptr).pixels);
+    room -= collapse_horizontal_margins(v, container, before, nullptr).pixels;
+    share_line(widths, room);
+
+    // Four quarters fill the row: the last ones give back what rounding has added.
+    int excess = -room;
+    for (const flex_box& b : widths) excess += b.size;
+    if (excess > std::count_if(boxes.begin(), boxes.end(), [](element* e) { return is_part_of_row(*e); }) / 2)
+        return widths;
+    for (size_t i = widths.size(); i-- && excess > 0;) {
+        if (is_part_of_row(*boxes[int(i)])) --widths[i].size, --excess;
+    }
     return widths;
 }
 

@@ -25,6 +25,8 @@ struct flex_box {
 // A box in a row; percentages refer to the row's room.
 flex_box get_flexible_width(view&, element& box, int room);
 flex_box get_flexible_height(view&, element& box, gool::size room);  // in a column that has no height yet: 0
+// Whether the width is a percentage of the row's: such a width is rounded, by half a pixel at most.
+bool is_part_of_row(const element& box);
 // Everybody gets a size: those that may grow share what is left, or those that may shrink what is missing.
 void share_line(std::span<flex_box>, int room);
 

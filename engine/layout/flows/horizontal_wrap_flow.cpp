@@ -69,18 +69,21 @@ public:
 
     // Answers the height of all rows.
     int run() {
-        int first = 0, used = 0;
+        int first = 0, used = 0, parts = 0;
         element* before = nullptr;
         for (int i = 0; i < items_.size(); ++i) {
             element& item = *items_[i];
             if (!is_in_row(view_, item)) continue;
             compute_horizontal_insets(view_, item, {room_, room_});
             int gap = collapse_horizontal_margins(view_, wrap_, before, &item).pixels, width = estimate_width(item);
-            if (before && (begins_line(item, before) || used + gap + width + item.layout().margins.right > room_)) {
+            const bool is_part = is_flexible_ && is_part_of_row(item);
+            const int room = room_ + (parts + is_part) / 2;  // whole pixels are rounded up by half a one each
+            if (before && (begins_line(item, before) || used + gap + width + item.layout().margins.right > room)) {
                 finish_line(first, i - 1);
-                first = i, used = 0;
+                first = i, used = parts = 0;
                 gap = item.layout().margins.left;
             }
+            parts += is_part;
             used += gap + width;
             before = &item;
         }
