@@ -50,6 +50,15 @@ TEST(FlexibleRow, SharesItsWidth) {
     expect_boxes(cases, "width:300px;", "height:10px;");
 }
 
+TEST(FlexibleRow, IsAsWideAsItsContentWhenNobodySaysMore) {
+    for (const char* wrap : {"wrap", "nowrap"}) {
+        tests::laid_out_page page(std::string("<div style='float:left;display:flex;flex-wrap:") + wrap +
+                                  "'><p style='flex:1 1 auto;width:1%;min-width:0;margin:0'><b style='display:block;"
+                                  "width:30px;height:10px'></b></p><p style='width:20px;margin:0'></p></div>");
+        EXPECT_EQ(page.boxes(u"p"), "0,0 30x10 / 30,0 20x10") << wrap;
+    }
+}
+
 TEST(FlexibleRow, PlacesWhatIsSmaller) {
     const flex_case cases[] = {
         {"center", "justify-content:center", {"", ""}, "130,0 20x10 / 150,0 20x10"},

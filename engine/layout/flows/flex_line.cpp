@@ -71,6 +71,10 @@ flex_box get_flexible_width(view& v, element& box, int room) {
     return make_flex_box(v, box, axis::horizontal, basis, content, room);
 }
 
+int get_free_width(view& v, element& box, const flex_box& width) {
+    return std::max(width.wanted(), std::min(width.most, get_max_content_width(v, box)));
+}
+
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
     const style& s = box.used_style();
     int content = get_min_content_height(v, box);

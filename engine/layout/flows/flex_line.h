@@ -24,6 +24,8 @@ struct flex_box {
 
 // A box in a row; percentages refer to the row's room.
 flex_box get_flexible_width(view&, element& box, int room);
+// What the box takes of a row that is as wide as it likes.
+int get_free_width(view&, element& box, const flex_box&);
 flex_box get_flexible_height(view&, element& box, gool::size room);  // in a column that has no height yet: 0
 // Whether the width is a percentage of the row's: such a width is rounded, by half a pixel at most.
 bool is_part_of_row(const element& box);

@@ -79,7 +79,7 @@ void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
         if (is_flexible) {
             const flex_box width = get_flexible_width(v, *item, 0);
             least += extras + (width.shrink > 0 ? width.least : width.wanted());
-            most += extras + std::max(width.wanted(), std::min(width.most, get_max_content_width(v, *item)));
+            most += extras + get_free_width(v, *item, width);
             continue;
         }
         int preferred = get_preferred_width(v, *item, 0);

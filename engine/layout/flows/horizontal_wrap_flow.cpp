@@ -178,10 +178,16 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
         compute_horizontal_insets(v, *item, {});
         const int extras = collapse_horizontal_margins(v, wrap, before.get(), item.get()).pixels +
                            item->layout().outer_insets().horizontal();
-        const int preferred = get_preferred_width(v, *item, 0);
-        const int most = extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
-        const int least =
-            is_in_flex_mode(wrap) ? get_flexible_width(v, *item, 0).least : get_min_used_width(v, *item, 0);
+        int least, most = extras;
+        if (is_in_flex_mode(wrap)) {
+            const flex_box width = get_flexible_width(v, *item, 0);
+            least = width.least;
+            most += get_free_width(v, *item, width);
+        } else {
+            const int preferred = get_preferred_width(v, *item, 0);
+            least = get_min_used_width(v, *item, 0);
+            most += is_set(preferred) ? preferred : get_max_content_width(v, *item);
+        }
         lines.item_min_width = std::max(lines.item_min_width, extras + least);
         lines.item_max_width = std::max(lines.item_max_width, most);
         if (begins_line(*item, before.get())) line = 0;
