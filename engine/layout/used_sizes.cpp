@@ -120,7 +120,10 @@ int min_used_size(view& v, element& e, axis a, int base) {
         int limit = or_zero(size_or_content(max));
         if (limit && limit < result) result = limit;
     }
-    bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
+    const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
+    if (!max.is_percent() && (!is_least || result >= content)) return result;
+    // Pictures can be smaller than they are, and as small as a container that isn't known yet.
+    if (is_set(get_behavior_size(v, e, a))) return max.is_percent() && !base ? inner_insets(e, a) : result;
     return is_least ? std::max(result, content) : result;
 }
 
@@ -136,7 +139,10 @@ int preferred_size(view& v, element& e, axis a, int base) {
     if (max.is_defined()) {
         int limit = definite_size(v, e, max, a, base);
         if (!is_set(limit)) return size;
-        size = std::max(or_zero(size), limit);
+        // A picture's own size is limited by it; others may grow up to it.
+        const bool is_natural = is_set(size) && !is_set(forced_size(e, a)) && declared.is_auto();
+        const bool is_unknown = max.is_percent() && !base;
+        size = is_natural && !is_unknown ? std::min(size, limit) : std::max(or_zero(size), limit);
     }
     if (is_set(size) && min.is_defined()) {
         int limit = definite_size(v, e, min, a, base);

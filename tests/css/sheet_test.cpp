@@ -177,7 +177,7 @@ TEST(Sheets, ImportsSortWhereTheyStand) {
     )",
         "http://h/s.css");
     std::string rules = describe(read.bag);
-    size_t first = rules.find("li{z-index:1;}"), second = rules.find("li{text-align"),
+    size_t first = rules.find("li{z-index:1;}"), second = rules.find("caption{text-align"),
            third = rules.find("li{z-index:3;}");
     EXPECT_TRUE(first < second && second < third && third != std::string::npos) << rules;
     EXPECT_EQ(read.heard.all, "@import of http://h/s.css inside itself at (http://h/s.css(5))\n");

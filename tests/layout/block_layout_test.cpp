@@ -160,4 +160,18 @@ TEST(BlockLayout, ScrollsWhatIsTooWide) {
     expect_boxes(cases);
 }
 
+TEST(Floats, AreAsWideAsAPictureMayBe) {
+    const struct {
+        const char *limit, *expected;
+    } rows[] = {{"", "0,0 16x16"}, {"max-width:8px", "0,0 8x8"}, {"max-width:100%", "0,0 10x10"}};
+    for (const auto& row : rows) {
+        tests::laid_out_page page(std::string("<div style='width:10px'><p style='float:left;margin:0'><img src="
+                                              "fenlow:busy.png style='display:block;") +
+                                  row.limit + "'>");
+        page.view->update();
+        EXPECT_EQ(page.boxes(u"img"), row.expected) << row.limit;
+        EXPECT_EQ(page.boxes(u"p"), row.expected) << row.limit;
+    }
+}
+
 }  // namespace
