@@ -20,7 +20,8 @@ TEST(Painting, PutsBordersOverWhatTheyCutOff) {
 }
 
 TEST(Painting, ShowsAllBesideAScrollBarOnTheLeft) {
-    picture page("<div dir=rtl style='height:50px;overflow:auto'><div style='height:90px;background:#00f'></div></div>");
+    picture page(
+        "<div dir=rtl style='height:50px;overflow:auto'><div style='height:90px;background:#00f'></div></div>");
     EXPECT_NE(page.at(5, 20), blue);
     EXPECT_EQ(page.at(20, 20), blue);
     EXPECT_EQ(page.at(98, 20), blue);
@@ -128,6 +129,16 @@ TEST(Painting, NumbersListItems) {
     EXPECT_EQ(html::to_roman(-3), u"");
     EXPECT_EQ(html::to_letters(26), u"z");
     EXPECT_EQ(html::to_letters(28), u"ab");
+}
+
+TEST(Painting, RoundsPicturesWithTheirBoxes) {
+    picture portrait(
+        "<img style='display:block;border:4px solid #f00;border-radius:50%;width:40px;height:40px' "
+        "src=\"data:image/svg+xml,"
+        "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'><path d='M0 0H1V1H0Z' fill='%230f0'/></svg>\">");
+    EXPECT_EQ(portrait.at(24, 24), green);
+    EXPECT_EQ(portrait.at(2, 24), red);
+    EXPECT_EQ(portrait.at(5, 5), white);
 }
 
 }  // namespace

@@ -105,6 +105,11 @@ public:
         const gool::rect box = clip_area(e, clip::content_box).translated(origin);
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
+        gool::corner_radii radii;
+        if (!e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size()))
+            return g.draw_image(*image, box.to_rectf());
+        gool::state_guard state(g);
+        g.clip_path(*rounded_path(box.to_rectf(), inner_radii(radii, all_borders(e) + all_padding(e))));
         g.draw_image(*image, box.to_rectf());
     }
 
