@@ -140,8 +140,14 @@ void float_space::place(element& floating, int y) {
         y = std::max(y, floats.lowest_edge(cleared) + 1 - offset_.y);
     // Never above an earlier float.
     if (!floats.is_empty()) y = std::max(y, floats.floats().back().area.top - offset_.y);
-    // One that its margins leave no width still wants to be seen: a full row has no place for it.
-    y = find_rows(y, std::max(size.width, 1), size.height);
+    // One that its margins leave no width fits beside anything, and side columns are made so. But it doesn't belong to
+    // the row that ends here.
+    auto room_at = [&](int row) {
+        const band b = band_in_rows(row, 1);
+        return b.right - b.left;
+    };
+    if (size.width <= 0 && room_at(y) < room_at(y + 1)) ++y;
+    y = find_rows(y, size.width, size.height);
     band b = band_in_rows(y, size.height);
     int x = side == float_side::left ? b.left : b.right - size.width;
     l.x = x + offset_.x + outside.left, l.y = y + offset_.y + outside.top;
