@@ -75,8 +75,8 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
          inside("width:250px", floating + box("overflow:hidden;height:5px")), "0,0 100x20 / 100,0 150x5"},
         {"clear goes below", inside("width:250px", floating + box("clear:left;height:5px")), "0,0 100x20 / 0,20 250x5"},
         {"a side column is moved over the margin of a full row",
-         inside("width:250px", box("float:left;width:100%;height:20px") +
-                                   box("float:left;width:50px;height:5px;margin-left:-100%")),
+         inside("width:250px",
+                box("float:left;width:100%;height:20px") + box("float:left;width:50px;height:5px;margin-left:-100%")),
          "0,0 250x20 / 0,0 50x5"},
         {"where a row is full, nothing finds room beside it",
          "<div style='float:left;width:100%;height:20px'></div>" +
