@@ -17,10 +17,14 @@ void view::request_restyle(element& e) {
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
 
-// Layout keeps what it works on: a request that comes up meanwhile waits for its end.
+// Layout and painting keep what they work on: a request that comes up meanwhile, as when a behavior meets its element,
+// waits for the next update.
 bool view::is_put_off(element& e, void (view::*request)(element&)) {
-    if (parts_->laying_out) parts_->updates.after_layout.push({&e, request});
-    return parts_->laying_out;
+    const bool is_painting = parts_->current_graphics;
+    if (!parts_->laying_out && !is_painting) return false;
+    parts_->updates.after_layout.push({&e, request});
+    if (is_painting) wake();
+    return true;
 }
 
 void view::request_relayout(element& e) {

@@ -3,6 +3,7 @@
 #include "foundation/dispatch.h"
 #include "graphics/bitmap.h"
 #include "style/animation/animation.h"
+#include "tests/graphics/canvas.h"
 #include "tests/layout/laid_out_page.h"
 #include "view/scroll_context.h"
 
@@ -126,6 +127,30 @@ TEST(View, MovesNothingWhileNobodySeesIt) {
     EXPECT_EQ(page.view->next_due_ms(), -1);
     page.view->set_window_state(iwindow::state::shown);
     EXPECT_GE(page.view->next_due_ms(), 0);
+}
+
+// Adds to what is being painted.
+struct late_writer final : tool::resource_x<late_writer, ctl> {
+    tool::string name() const override { return "late-writer"; }
+    bool draw_content(view& v, element& e, gool::graphics&, gool::point) override {
+        if (std::exchange(has_written, true)) return false;
+        e.append_child(new element(tag::b), &v);
+        kept_boxes = e.has_layout();
+        return false;
+    }
+    bool has_written = false, kept_boxes = false;
+};
+
+TEST(View, KeepsItsBoxesWhileItPaintsThem) {
+    tests::laid_out_page page("<p id=a>text</p>");
+    tool::handle<late_writer> writer = new late_writer;
+    page.find(u"#a")->attach_behavior(*page.view, writer);
+    tests::canvas canvas({100, 100});
+    page.view->render(*canvas.graphics, {});
+    EXPECT_TRUE(writer->kept_boxes);
+    EXPECT_EQ(page.view->next_due_ms(), 0);
+    page.view->update();
+    EXPECT_TRUE(page.view->root()->is_layout_valid());
 }
 
 struct timer_log final : tool::resource_x<timer_log, ctl> {
