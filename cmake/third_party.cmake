@@ -32,6 +32,7 @@ target_link_libraries(skia INTERFACE PkgConfig::FREETYPE fontconfig harfbuzz har
 # Flags for the engine's own code; third-party headers come in as system headers.
 add_library(own_code INTERFACE)
 target_include_directories(own_code INTERFACE ${PROJECT_SOURCE_DIR}/engine)
+target_include_directories(own_code SYSTEM INTERFACE ${QUICKJS})
 target_compile_options(own_code INTERFACE -Wall -Wextra -Werror -Wno-missing-field-initializers)
 if(FENLOW_SANITIZE)
   # Skia's arrays gain a field under this sanitizer; the header keeps their size as in the library.

@@ -22,14 +22,29 @@ const std::map<std::string, names> may_include = {
     {"net", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "platform"}},
     {"controls", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "platform"}},
     {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls"}},
+    {"script", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform"}},
+    {"api",
+     {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform", "script"}},
 };
 
 // The headers in which the rooms say what they offer each other.
 const names shared_base = {
-    "layout/layout_record.h", "layout/layout_flow.h", "layout/used_sizes.h", "layout/spring_distribution.h",
-    "view/view.h", "view/scroll_context.h", "view/events/event_records.h", "view/events/behavior.h", "net/request.h",
-    "platform/application.h", "platform/system_services.h", "style/length.h", "dom/element.h", "dom/node.h",
-    "style/computed_style.h", "style/color_value.h",
+    "layout/layout_record.h",
+    "layout/layout_flow.h",
+    "layout/used_sizes.h",
+    "layout/spring_distribution.h",
+    "view/view.h",
+    "view/scroll_context.h",
+    "view/events/event_records.h",
+    "view/events/behavior.h",
+    "net/request.h",
+    "platform/application.h",
+    "platform/system_services.h",
+    "style/length.h",
+    "dom/element.h",
+    "dom/node.h",
+    "style/computed_style.h",
+    "style/color_value.h",
 };
 
 TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {

@@ -1,0 +1,173 @@
+#!/usr/bin/env python3
+"""Applies our changes to the fetched QuickJS 2024-01-13.
+
+    apply_edits.py QUICKJS_FOLDER OUTPUT_FOLDER
+
+Each edit names the text it hangs on. That text must occur exactly once; otherwise nothing is written and the build
+stops. The edits only hook in: what they call is in the files that script_engine.c includes.
+"""
+import pathlib
+import sys
+from typing import NamedTuple
+
+BEFORE, AFTER, INSTEAD = range(3)
+
+
+class edit(NamedTuple):
+    anchor: str
+    where: int
+    text: str
+
+
+EDITS = {
+    'quickjs-opcode.h': [
+        edit('DEF(            nop, 1, 0, 0, none) \n', BEFORE,
+             'DEF(    script_line, 5, 0, 0, u32)\n'       # a line marker that stays in the code
+             'DEF(script_quantity, 2, 1, 1, u8)\n'),      # a number becomes a quantity of this unit
+    ],
+    'quickjs-atom.h': [
+        edit('DEF(with, "with")\n', AFTER,
+             'DEF(source_file, "__FILE__")\nDEF(source_dir, "__DIR__")\n'
+             'DEF(source_func, "__FUNC__")\nDEF(source_line, "__LINE__")\n'),
+    ],
+    'quickjs.c': [
+        # ---- What is called from below, and the records that grow
+        edit('static JSValue JS_CallInternal(JSContext *ctx, JSValueConst func_obj,', BEFORE,
+             '#include "engine_hooks.h"\n'),
+        edit('    JSValue *cur_sp;\n} JSStackFrame;\n', INSTEAD,
+             '    JSValue *cur_sp;\n    JSValue script_this; /* not counted */\n} JSStackFrame;\n'),
+        edit('typedef struct JSFunctionDef {\n    JSContext *ctx;\n', AFTER,
+             '    ScriptNote note; /* the last one in this function */\n'),
+
+        # ---- Numbers with a unit: 10px, 45deg, 2s. They come before the suffixes n, l and m.
+        edit('            s->token.u.num.exponent = 0;\n', AFTER,
+             '            if (!script_scan_quantity(s, &p, flags, &ret))\n'),
+        edit('            {\n                if (emit_push_const(s, val, 0) < 0)\n                    return -1;\n            }\n', AFTER,
+             '            script_emit_unit(s);\n'),
+        edit('        CASE(OP_rest):\n', BEFORE,
+             '        CASE(OP_script_quantity):\n            if (script_make_quantity(ctx, sp, *pc++))\n'
+             '                goto exception;\n            BREAK;\n'),
+
+        # ---- Operators of value classes, whatever the other operand is
+        edit('    JSValueConst args[2];\n    \n    if (!ctx->allow_operator_overloading)\n        return 0;\n    \n'
+             '    opset2_obj = JS_UNDEFINED;\n', INSTEAD,
+             '    JSValueConst args[2];\n    int own = script_binary_operator(ctx, pret, op1, op2, op);\n\n'
+             '    if (own || !ctx->allow_operator_overloading)\n        return own;\n    \n'
+             '    opset2_obj = JS_UNDEFINED;\n'),
+        edit('    JSObject *p;\n\n    if (!ctx->allow_operator_overloading)\n        return 0;\n    \n'
+             '    opset1_obj = JS_GetProperty(ctx, op1, JS_ATOM_Symbol_operatorSet);\n', INSTEAD,
+             '    JSObject *p;\n    int own = script_unary_operator(ctx, pret, op1, op);\n\n'
+             '    if (own || !ctx->allow_operator_overloading)\n        return own;\n    \n'
+             '    opset1_obj = JS_GetProperty(ctx, op1, JS_ATOM_Symbol_operatorSet);\n'),
+        edit('    /* XXX: allow custom operators */\n    op1 = sp[-1];\n    op1 = JS_ToNumericFree(ctx, op1);\n', INSTEAD,
+             '    op1 = sp[-1];\n    if (!script_has_operators(op1))\n        op1 = JS_ToNumericFree(ctx, op1);\n'),
+
+        # ---- Markup in expressions
+        edit('    case TOK_TEMPLATE:\n        if (js_parse_template(s, 0, NULL))\n', BEFORE,
+             "    case '<':\n        if (script_parse_markup(s))\n            return -1;\n        break;\n"
+             "    case '@':\n        if (script_parse_marked_string(s))\n            return -1;\n        break;\n"
+             '    case TOK_SOURCE_FILE: case TOK_SOURCE_DIR: case TOK_SOURCE_FUNC: case TOK_SOURCE_LINE:\n'
+             '        if (script_parse_source_constant(s))\n            return -1;\n        break;\n'),
+        # The look-ahead for arrow functions and destructuring steps over it.
+        edit('        case TOK_DIV_ASSIGN:\n            tok_len = 2;\n            goto parse_regexp;\n', BEFORE,
+             "        case '<':\n            if (is_regexp_allowed(last_tok) && script_skip_markup(s))\n"
+             '                goto done;\n            break;\n'),
+        edit('    OP_SPECIAL_OBJECT_IMPORT_META,\n', AFTER, '    OP_SPECIAL_OBJECT_MARKUP_FUNCTION,\n'),
+        edit('                case OP_SPECIAL_OBJECT_IMPORT_META:\n', BEFORE,
+             '                case OP_SPECIAL_OBJECT_MARKUP_FUNCTION:\n'
+             '                    *sp++ = script_markup_function(ctx);\n                    break;\n'),
+
+        # ---- Notes for translators. A look-ahead reads them too early, so they belong to the position.
+        edit("    case '/':\n        if (p[1] == '*') {\n            /* comment */\n", AFTER,
+             "            if (p[2] == '@')\n                script_note(s, p + 3);\n"),
+        edit('    BOOL got_lf;\n    const uint8_t *ptr;\n} JSParsePos;\n', INSTEAD,
+             '    BOOL got_lf;\n    const uint8_t *ptr;\n    ScriptNote note;\n} JSParsePos;\n'),
+        edit('    sp->got_lf = s->got_lf;\n    return 0;\n', BEFORE, '    sp->note = s->cur_func->note;\n'),
+        edit('    s->got_lf = sp->got_lf;\n    return next_token(s);\n', BEFORE, '    s->cur_func->note = sp->note;\n'),
+
+        # ---- Where the source stands
+        edit('    TOK_WITH,\n', AFTER, '    TOK_SOURCE_FILE, TOK_SOURCE_DIR, TOK_SOURCE_FUNC, TOK_SOURCE_LINE,\n'),
+        edit('    s->line_num = 1;\n    s->buf_ptr = (const uint8_t *)input;\n', INSTEAD,
+             '    s->line_num = script_first_line(ctx);\n    s->buf_ptr = (const uint8_t *)input;\n'),
+
+        # ---- For debuggers: lines as they are reached, `debugger`, and `this` of every frame
+        edit('            line_num = get_u32(bc_buf + pos + 1);\n            break;\n\n        case OP_label:\n', INSTEAD,
+             '            line_num = get_u32(bc_buf + pos + 1);\n            if (line_num && script_keeps_lines(ctx)) {\n'
+             '                dbuf_putc(&bc_out, OP_script_line);\n                dbuf_put_u32(&bc_out, line_num);\n'
+             '                add_pc2line_info(s, bc_out.size, line_num);\n            }\n            break;\n\n'
+             '        case OP_label:\n'),
+        edit('        CASE(OP_rest):\n', BEFORE,
+             '        CASE(OP_script_line):\n            sf->cur_pc = pc + 4;\n'
+             '            script_line_reached(ctx, b, get_u32(pc));\n            pc += 4;\n            BREAK;\n'),
+        edit('        /* currently no debugger, so just skip the keyword */\n', INSTEAD, '        script_emit_stop(s);\n'),
+        edit('    sf->js_mode = b->js_mode;\n    arg_buf = argv;\n', BEFORE, '    sf->script_this = this_obj;\n'),
+        edit('            if (s->throw_flag)\n                goto exception;\n', BEFORE,
+             '            sf->script_this = s->this_val;\n'),
+        edit('    sf->cur_func = (JSValue)func_obj;\n    sf->arg_count = argc;\n    arg_buf = argv;\n', BEFORE,
+             '    sf->script_this = this_obj;\n'),
+
+        # ---- Hooks of classes may leave a name to the ordinary way
+        edit('                ret = em->has_property(ctx, obj1, prop);\n                JS_FreeValue(ctx, obj1);\n', AFTER,
+             '                if (ret != SCRIPT_ORDINARY)\n'),
+        edit('                    return em->define_own_property(ctx, JS_MKPTR(JS_TAG_OBJECT, p),\n'
+             '                                                   prop, val, getter, setter, flags);\n', INSTEAD,
+             '                    ret = em->define_own_property(ctx, JS_MKPTR(JS_TAG_OBJECT, p),\n'
+             '                                                  prop, val, getter, setter, flags);\n'
+             '                    if (ret != SCRIPT_ORDINARY)\n                        return ret;\n'),
+
+        # ---- A ninth kind of error, and the end of a context
+        edit('    JS_NATIVE_ERROR_COUNT, /* number', BEFORE, '    JS_ASSERTION_ERROR,\n'),
+        edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),
+        edit('    assert(ctx->header.ref_count == 0);\n', AFTER, '    script_context_ended(ctx);\n'),
+
+        # ---- Stored objects hear of their first use and of each change (stored_objects.h).
+        # Only what has a weak reference can be a stored object, so all others cost one test of a field at hand.
+        edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,
+             'static int stored_object_used(JSContext *ctx, JSObject *p, int changes);\n'
+             '#define STORED_READ(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 0))\n'
+             '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'),
+
+        # ---- Every way by which an object or an array changes
+        edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
+             '        if (STORED_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
+             '            return -1;\n        }\n'),
+        edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
+             BEFORE, '            STORED_CHANGE(p);\n'),
+        edit('                /* add element */\n', BEFORE, '                STORED_CHANGE(p);\n'),
+        edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
+             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (STORED_CHANGE(p))\n        return -1;\n\n redo_prop_update:\n'),
+        edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
+             '    intptr_t h, h1;\n\n    if (STORED_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
+             '    h1 = atom & sh->prop_hash_mask;\n'),
+        edit('        if (p->class_id != JS_CLASS_ARRAY || !p->fast_array) {\n            p = NULL;\n        }\n    }\n', AFTER,
+             '    if (p)\n        STORED_CHANGE(p);\n'),
+        edit('        if (count32 > 1) {\n            for (ll = 0, hh = count32 - 1; ll < hh; ll++, hh--) {\n', BEFORE,
+             '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n'),
+
+        # ---- Readers that ask no class hook: names, prototype, instanceof
+        edit('    JSAtomKindEnum kind;\n    \n    /* clear pointer for consistency in case of failure */\n    *ptab = NULL;\n'
+             '    *plen = 0;\n', AFTER, '    if (STORED_READ(p))\n        return -1;\n'),
+        edit('        if (unlikely(p->class_id == JS_CLASS_PROXY)) {\n            val = js_proxy_getPrototypeOf(ctx, obj);\n', BEFORE,
+             '        if (STORED_READ(p))\n            return JS_EXCEPTION;\n'),
+        edit('    p = JS_VALUE_GET_OBJ(val);\n    for(;;) {\n        proto1 = p->shape->proto;\n', INSTEAD,
+             '    p = JS_VALUE_GET_OBJ(val);\n    if (STORED_READ(p)) {\n        ret = -1;\n        goto done;\n    }\n'
+             '    for(;;) {\n        proto1 = p->shape->proto;\n'),
+    ],
+}
+
+
+def apply(text, edits, name):
+    for anchor, where, new in edits:
+        found = text.count(anchor)
+        if found != 1:
+            sys.exit(f'{name}: this text was found {found} times instead of once:\n{anchor}')
+        text = text.replace(anchor, {BEFORE: new + anchor, AFTER: anchor + new, INSTEAD: new}[where])
+    return text
+
+
+if __name__ == '__main__':
+    source, output = map(pathlib.Path, sys.argv[1:3])
+    edited = {name: apply((source / name).read_text(), edits, name) for name, edits in EDITS.items()}
+    output.mkdir(parents=True, exist_ok=True)
+    for name, text in edited.items():
+        (output / name).write_text(text)

@@ -1,0 +1,44 @@
+// qjs::hvalue: a script value that native code holds.
+#pragma once
+
+#include "script/engine/script_engine.h"
+
+#include <utility>
+
+namespace qjs {
+
+// That of the calling thread; null before its first script and after its last one.
+JSRuntime* engine_runtime();
+
+// It belongs to its thread and dies there. One that outlives the runtime of its thread lets go of nothing.
+class hvalue {
+public:
+    hvalue() = default;
+    explicit hvalue(JSValue owned) : value_(owned) {}
+    static hvalue hold(JSValueConst lent) {
+        if (JS_VALUE_HAS_REF_COUNT(lent)) ++static_cast<JSRefCountHeader*>(JS_VALUE_GET_PTR(lent))->ref_count;
+        return hvalue(lent);
+    }
+    hvalue(const hvalue& other) : hvalue(hold(other.value_)) {}
+    hvalue(hvalue&& other) noexcept : value_(std::exchange(other.value_, JS_UNINITIALIZED)) {}
+    hvalue& operator=(hvalue other) noexcept {
+        std::swap(value_, other.value_);
+        return *this;
+    }
+    ~hvalue() {
+        if (JS_VALUE_HAS_REF_COUNT(value_)) let_go();
+    }
+
+    bool is_empty() const { return JS_VALUE_GET_TAG(value_) == JS_TAG_UNINITIALIZED; }
+    bool is_defined() const { return !is_empty() && !JS_IsUndefined(value_); }
+    JSValueConst get() const { return value_; }
+    // For the engine, which then owns it.
+    JSValue release() { return std::exchange(value_, JS_UNINITIALIZED); }
+
+private:
+    void let_go();
+
+    JSValue value_ = JS_UNINITIALIZED;
+};
+
+}  // namespace qjs
