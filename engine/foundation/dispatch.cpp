@@ -1,5 +1,7 @@
 #include "foundation/dispatch.h"
 
+#include "foundation/thread_calls.h"
+
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -9,7 +11,6 @@
 #include <chrono>
 #include <csignal>
 #include <mutex>
-#include <semaphore>
 #include <thread>
 #include <vector>
 
@@ -70,18 +71,6 @@ int64_t clock_ms() {
 }
 
 struct dispatch::state {
-    struct waiter {
-        std::binary_semaphore done{0};
-        bool has_run = false;
-        struct release {
-            void operator()(waiter* w) const { w->done.release(); }
-        };
-    };
-    struct posted {
-        std::function<void()> call;
-        std::unique_ptr<waiter, waiter::release> poster;  // goes on once this is gone, whether it has run or not
-    };
-
     // Every loop and every due time of this dispatch and those below.
     template <class Visit>
     void each(Visit&& visit) const {
@@ -112,8 +101,9 @@ struct dispatch::state {
     const std::shared_ptr<const wake_event> event;
 
     std::mutex lock;  // of the queue
-    std::vector<posted> queue;
+    std::vector<std::function<void()>> queue;
     bool closed = false;
+    const handle<thread_calls> calls = &thread_calls::current();
 
     std::vector<std::unique_ptr<timer_def_t>> timers;
     int timer_passes = 0;  // under way
@@ -147,34 +137,48 @@ bool dispatch::is_own_thread() const { return state_->thread == std::this_thread
 
 void dispatch::wake() { state_->event->set(); }
 
-bool dispatch::post(std::function<void()> call, bool wait) {
-    if (wait && is_own_thread()) {
-        call();
-        return true;
+namespace {
+
+class function_call final : public thread_call {
+public:
+    explicit function_call(std::function<void()> function) : function_(std::move(function)) {}
+    void run() override { function_(); }
+    void release_work() override { function_ = nullptr; }
+
+private:
+    std::function<void()> function_;
+};
+
+}  // namespace
+
+bool dispatch::post(std::function<void()> function, bool wait) {
+    if (wait) {
+        if (is_own_thread()) return function(), true;
+        handle<thread_call> call = new function_call(std::move(function));
+        {
+            std::lock_guard guard(state_->lock);
+            if (state_->closed) return false;
+            state_->calls->post(call, this);
+        }
+        wake();
+        return thread_calls::await(*call);
     }
-    state::waiter poster;
     {
         std::lock_guard guard(state_->lock);
         if (state_->closed) return false;
-        state_->queue.push_back({std::move(call), {wait ? &poster : nullptr, {}}});
+        state_->queue.push_back(std::move(function));
     }
     wake();
-    if (!wait) return true;
-    poster.done.acquire();
-    return poster.has_run;
+    return true;
 }
 
 void dispatch::state::run_posted() {
-    std::vector<posted> taken;
+    std::vector<std::function<void()>> taken;
     {
         std::lock_guard guard(lock);
         taken.swap(queue);
     }
-    for (posted& p : taken) {
-        p.call();
-        if (p.poster) p.poster->has_run = true;
-        p.poster.reset();
-    }
+    for (std::function<void()>& posted : taken) std::exchange(posted, nullptr)();
 }
 
 // Timers that are started meanwhile wait for the next pass. A callback may close the dispatch, or pump it again: the
@@ -220,6 +224,7 @@ bool dispatch::pump() {
     if (!state_->parent) {
         state_->event->clear();
         closing.pump();
+        state_->calls->serve();
     }
     state_->run_posted();
     state_->run_loop();
@@ -232,6 +237,7 @@ bool dispatch::pump() {
 bool dispatch::has_ready_work() const { return next_due_ms() == 0; }
 
 int dispatch::next_due_ms() const {
+    if (!state_->parent && state_->calls->has_some()) return 0;
     int64_t now = clock_ms(), soonest = INT32_MAX;
     state_->each([&](const state& s) {
         {
@@ -265,13 +271,14 @@ void dispatch::close() {
         if (state_->closed) return;
     }
     state_->run_posted();
-    std::vector<state::posted> dropped;
+    std::vector<std::function<void()>> dropped;
     {
         std::lock_guard guard(state_->lock);
         state_->closed = true;
         dropped.swap(state_->queue);
     }
     dropped.clear();
+    state_->calls->drop(this);
     for (size_t i = 0; i < state_->entities.size(); ++i) {
         handle<entity> e = state_->entities[i];
         if (e->is_active()) e->stop();

@@ -4,8 +4,6 @@
 #include "view/view.h"
 #include "view/view_parts.h"
 
-#include <future>
-
 namespace html {
 
 bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
@@ -38,6 +36,16 @@ void posted_work::post_arrived(tool::handle<request> r) {
     if (!dispatch_) return;
     waiting_.arrived.push(std::move(r));
     wake_thread();
+}
+
+bool posted_work::call(tool::handle<tool::async::thread_call> work, bool never_late) {
+    {
+        std::lock_guard guard(lock_);
+        if (!dispatch_) return false;
+        calls_->post(work, this);
+        dispatch_->wake();
+    }
+    return tool::async::thread_calls::await(*work, never_late);
 }
 
 // Under the lock.
@@ -79,11 +87,14 @@ void posted_work::close() {
     batch dropped;
     tool::handle<posted_work> other;
     tool::handle<tool::functor> step;
-    std::lock_guard guard(lock_);
-    dispatch_.swap(dispatch);
-    other_.swap(other);
-    step_.swap(step);
-    std::swap(dropped, waiting_);
+    {
+        std::lock_guard guard(lock_);
+        dispatch_.swap(dispatch);
+        other_.swap(other);
+        step_.swap(step);
+        std::swap(dropped, waiting_);
+    }
+    calls_->drop(this);
 }
 
 void view::post_event(const event_behavior& e, bool unique) {
@@ -95,39 +106,7 @@ bool view::post_function(tool::handle<tool::functor> call, bool unique) {
     return parts_->posted->post(std::move(call), unique);
 }
 
-namespace {
-
-// Tells the thread that waits for it whether it has run, also when it is dropped with its view.
-class awaited_call final : public tool::resource_x<awaited_call, tool::functor> {
-public:
-    explicit awaited_call(std::function<void()> call) : call_(std::move(call)) {}
-    ~awaited_call() override {
-        if (!called_) result.set_value(false);
-    }
-    void invoke() override {
-        called_ = true;
-        call_();
-        result.set_value(true);
-    }
-
-    std::promise<bool> result;
-
-private:
-    std::function<void()> call_;
-    bool called_ = false;
-};
-
-}  // namespace
-
-bool view::exec_on_window_thread(std::function<void()> call) {
-    if (parts_->dispatch->is_own_thread()) return call(), true;
-    constexpr std::chrono::seconds longest_wait(20);
-    tool::handle<awaited_call> posted = new awaited_call(std::move(call));
-    std::future<bool> result = posted->result.get_future();
-    post_function(posted);
-    posted = nullptr;  // from here on only its queue holds it
-    return result.wait_for(longest_wait) == std::future_status::ready && result.get();
-}
+bool view::exec_on_window_thread(std::function<void()> call) { return parts_->dispatch->post(std::move(call), true); }
 
 void view::post(std::function<void()> call) { post_function(new tool::function_functor(std::move(call))); }
 posted_work& view::posted() const { return *parts_->posted; }

@@ -3,6 +3,7 @@
 
 #include "foundation/dispatch.h"
 #include "foundation/functor.h"
+#include "foundation/thread_calls.h"
 #include "view/events/event_records.h"
 
 #include <mutex>
@@ -20,6 +21,8 @@ public:
     bool post(tool::handle<event_behavior>, bool unique);
     bool post(tool::handle<tool::functor>, bool unique);
     void post_arrived(tool::handle<request>);
+    // From another thread: waits until the work has run, as foundation/thread_calls.h tells. False when it hasn't.
+    bool call(tool::handle<tool::async::thread_call>, bool never_late = false);
     void wake();
     // From now on somebody else's queue is told of the work, which the call does: its view has no steps of its own.
     void wake_through(tool::handle<posted_work> other, tool::handle<tool::functor> step);
@@ -39,6 +42,7 @@ public:
 private:
     void wake_thread();
 
+    const tool::handle<tool::async::thread_calls> calls_ = &tool::async::thread_calls::current();
     mutable std::mutex lock_;
     tool::handle<tool::async::dispatch> dispatch_;  // null once closed
     tool::handle<posted_work> other_;

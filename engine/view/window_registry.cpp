@@ -1,5 +1,9 @@
 #include "view/window_registry.h"
 
+#include "net/request.h"
+#include "foundation/dispatch.h"
+#include "view/posted_work.h"
+
 #include <mutex>
 #include <unordered_map>
 
@@ -39,6 +43,14 @@ tool::handle<view> find_window(void* handle) {
     std::lock_guard guard(all().lock);
     auto found = all().views.find(handle);
     return found == all().views.end() ? nullptr : found->second;
+}
+
+window_place locate_window(void* handle) {
+    std::lock_guard guard(all().lock);
+    auto found = all().views.find(handle);
+    if (found == all().views.end()) return {};
+    view& v = *found->second;
+    return v.dispatch().is_own_thread() ? window_place{&v, nullptr} : window_place{nullptr, &v.posted()};
 }
 
 tool::array<tool::handle<view>> view_list() {

@@ -8,7 +8,14 @@ namespace html::window_registry {
 
 void register_window(view&, void* handle);  // in the place of another one of this handle
 void unregister_window(void* handle);
-tool::handle<view> find_window(void* handle);  // null when there is none
+// Null when there is none. Other threads don't hold a view for long: its last holder destroys it.
+tool::handle<view> find_window(void* handle);
+// The view on its own thread; elsewhere only its queue, which may outlive it. Both are null when there is none.
+struct window_place {
+    tool::handle<view> here;
+    tool::handle<posted_work> elsewhere;
+};
+window_place locate_window(void* handle);
 tool::array<tool::handle<view>> view_list();
 
 }  // namespace html::window_registry

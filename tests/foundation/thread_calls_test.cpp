@@ -1,0 +1,44 @@
+#include "foundation/thread_calls.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+using namespace tool;
+using namespace tool::async;
+
+struct slow_call final : thread_call {
+    void run() override {
+        ++runs;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    void release_work() override { ++releases; }
+    std::atomic<int> runs{0}, releases{0};
+};
+
+TEST(ThreadCalls, EndInTimeOrFail) {
+    constexpr std::chrono::milliseconds patience(20);
+    thread_calls& calls = thread_calls::current();
+    handle<slow_call> late = new slow_call, dropped = new slow_call, begun = new slow_call;
+    std::thread([&] {
+        calls.post(late, nullptr);
+        calls.post(dropped, nullptr);
+        EXPECT_FALSE(thread_calls::await(*late, false, patience));
+        EXPECT_FALSE(thread_calls::await(*dropped, true, patience));
+    }).join();
+    calls.serve();
+    EXPECT_EQ(late->runs, 1) << "nobody waits for it any more";
+    EXPECT_EQ(dropped->runs, 0);
+
+    std::thread caller([&] {
+        calls.post(begun, nullptr);
+        EXPECT_TRUE(thread_calls::await(*begun, true, patience)) << "it had begun";
+    });
+    while (!begun->runs) calls.serve();
+    caller.join();
+    for (const auto& call : {late, dropped, begun}) EXPECT_EQ(call->releases, 1);
+}
+
+}  // namespace
