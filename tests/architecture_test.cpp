@@ -45,6 +45,8 @@ const names shared_base = {
     "dom/node.h",
     "style/computed_style.h",
     "style/color_value.h",
+    "api/fenlow_assets.h",
+    "api/fenlow_records.h",
 };
 
 TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {

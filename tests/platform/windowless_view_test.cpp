@@ -19,17 +19,19 @@ constexpr int width = 200, height = 100;
 class hosted_view {
 public:
     hosted_view() {
-        EXPECT_EQ(send(api::create_record()), 1);
-        send(api::size_record{.width = width, .height = height, .pixels = pixels.data(), .stride = width * 4});
+        EXPECT_EQ(send(fenlow_view_create{.code = FENLOW_VIEW_CREATE}), 1);
+        send(fenlow_view_size{
+            .code = FENLOW_VIEW_SIZE, .width = width, .height = height, .pixels = pixels.data(), .stride = width * 4});
     }
-    ~hosted_view() { send(api::destroy_record()); }
+    ~hosted_view() { send(fenlow_view_destroy{FENLOW_VIEW_DESTROY}); }
 
     template <class Record>
     int send(const Record& record) {
         return api::dispatch_proc_x(this, &record);
     }
     int render(gool::rect area) {
-        return send(api::render_record{.left = area.left, .top = area.top, .right = area.right, .bottom = area.bottom});
+        return send(
+            fenlow_view_render{.code = FENLOW_VIEW_RENDER, .area = {area.left, area.top, area.right, area.bottom}});
     }
     view& operator*() const { return *window_registry::find_window(const_cast<hosted_view*>(this)); }
     view* operator->() const { return &**this; }
@@ -42,7 +44,7 @@ constexpr uint32_t blue = 0xFF0000FF;
 
 TEST(WindowlessView, IsDrivenByRecords) {
     hosted_view host;
-    EXPECT_EQ(host.send(api::create_record()), 0) << "there is one of this handle";
+    EXPECT_EQ(host.send(fenlow_view_create{.code = FENLOW_VIEW_CREATE}), 0) << "there is one of this handle";
     EXPECT_EQ(host.render(everything), 0) << "nothing to show";
     ASSERT_TRUE(host->load_url("data:text/html,<html style='background:blue'><body id=b style='margin:50px'>"));
     EXPECT_EQ(host.render({10, 10, 10, 50}), 0);
@@ -55,13 +57,15 @@ TEST(WindowlessView, IsDrivenByRecords) {
 
     // Another resolution, another buffer, and one element alone.
     EXPECT_EQ(host->pixels_per_inch().width, 96);
-    EXPECT_EQ(host.send(api::resolution_record{.pixels_per_inch = 192}), 1);
+    EXPECT_EQ(host.send(fenlow_view_resolution{.code = FENLOW_VIEW_RESOLUTION, .pixels_per_inch = 192}), 1);
     element* body = host->root()->find_by_id(u"b");
     body->set_attribute(attr::style, u"background:red;margin:10px;height:10px", &*host);
-    EXPECT_EQ(host.send(api::heartbeat_record()), 1);
+    EXPECT_EQ(host.send(fenlow_view_heartbeat{FENLOW_VIEW_HEARTBEAT}), 1);
     std::vector<uint32_t> wider(width * (height + 8));
-    host.send(api::size_record{.width = width, .height = height, .pixels = wider.data(), .stride = width * 4});
-    api::render_record alone{.element = body, .right = width, .bottom = height};
+    host.send(fenlow_view_size{
+        .code = FENLOW_VIEW_SIZE, .width = width, .height = height, .pixels = wider.data(), .stride = width * 4});
+    fenlow_view_render alone{
+        .code = FENLOW_VIEW_RENDER, .element = reinterpret_cast<fenlow_element*>(body), .area = {0, 0, width, height}};
     EXPECT_EQ(host.send(alone), 1);
     EXPECT_EQ(wider[20 * width + 20], 0xFFFF0000u);
     EXPECT_EQ(wider[19 * width + 20], 0xFFFFFFFFu);
@@ -86,7 +90,7 @@ TEST(WindowlessView, LeavesNothingBehind) {
             hosted_view host;
             host->load_url(
                 "data:text/html,<style>p { color: red }</style><p>Some <b>text</b><img src='data:,'><table><td>1");
-            host.send(api::heartbeat_record());
+            host.send(fenlow_view_heartbeat{FENLOW_VIEW_HEARTBEAT});
             EXPECT_EQ(host.render(everything), 1);
         }
     };

@@ -11,7 +11,7 @@ namespace {
 
 using windowless_view = lite::view<html::view>;
 
-int32_t create(void* handle, const create_record& r) try {
+int32_t create(void* handle, const fenlow_view_create& r) try {
     if (html::window_registry::find_window(handle)) return 0;
     tool::handle<windowless_view> v = new windowless_view(lite::surface_kind(r.surface_kind));
     v->set_native_handle(handle);
@@ -29,11 +29,11 @@ int32_t destroy(windowless_view& v) {
     return 1;
 }
 
-int32_t render(windowless_view& v, const render_record& r) {
-    const gool::rect area{r.left, r.top, r.right, r.bottom};
+int32_t render(windowless_view& v, const fenlow_view_render& r) {
+    const gool::rect area{r.area.left, r.area.top, r.area.right, r.area.bottom};
     if (area.is_empty()) return 0;
     if (!r.element) return v.paint_rect(area);
-    auto& e = *static_cast<html::element*>(r.element);
+    auto& e = *reinterpret_cast<html::element*>(r.element);
     return e.view() == &v && v.render_element(e);
 }
 
@@ -41,27 +41,27 @@ int32_t render(windowless_view& v, const render_record& r) {
 
 int32_t dispatch_proc_x(void* handle, const void* record) {
     if (!handle || !record) return 0;
-    const int32_t code = *static_cast<const int32_t*>(record);
-    if (code == create_record().code) return create(handle, *static_cast<const create_record*>(record));
+    const uint32_t code = *static_cast<const uint32_t*>(record);
+    if (code == FENLOW_VIEW_CREATE) return create(handle, *static_cast<const fenlow_view_create*>(record));
 
     tool::handle<html::view> found = html::window_registry::find_window(handle);
     auto* v = tool::as<windowless_view>(found.get());
     if (!v) return 0;
     html::current_view_scope scope(*v);
     switch (code) {
-        case 1: return destroy(*v);
-        case 2: {
-            const auto& r = *static_cast<const size_record*>(record);
+        case FENLOW_VIEW_DESTROY: return destroy(*v);
+        case FENLOW_VIEW_SIZE: {
+            const auto& r = *static_cast<const fenlow_view_size*>(record);
             v->set_host_pixels({r.pixels, {r.width, r.height}, r.stride});
             return 1;
         }
-        case 3: return render(*v, *static_cast<const render_record*>(record));
-        case 4: {
-            const int ppi = static_cast<const resolution_record*>(record)->pixels_per_inch;
+        case FENLOW_VIEW_RENDER: return render(*v, *static_cast<const fenlow_view_render*>(record));
+        case FENLOW_VIEW_RESOLUTION: {
+            const int ppi = static_cast<const fenlow_view_resolution*>(record)->pixels_per_inch;
             v->on_resolution_changed({ppi, ppi});
             return 1;
         }
-        case 5: v->update(); return 1;
+        case FENLOW_VIEW_HEARTBEAT: v->update(); return 1;
         default: return 0;
     }
 }
