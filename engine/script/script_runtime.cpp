@@ -1,34 +1,209 @@
 #include "script/script_runtime.h"
 
+#include "foundation/dispatch.h"
+#include "foundation/name_registry.h"
+#include "script/document_context.h"
+#include "script/script_calls.h"
+
+#include <pthread.h>
+#include <algorithm>
+#include <mutex>
 #include <stdexcept>
 
 namespace qjs {
 
-static thread_local JSRuntime* engine_of_thread = nullptr;
+namespace {
+
+thread_local JSRuntime* engine_of_thread;
+thread_local std::unique_ptr<runtime> runtime_of_thread;
+thread_local int users, running_scripts;
+thread_local bool is_left;  // by its last user; it ends when no script runs any more
+
+tool::grown_names& process_names() {
+    static auto& names = *new tool::grown_names;
+    return names;
+}
+
+// What scripts may take of the stack, from here on. The last quarter is for the native functions that they call.
+size_t stack_for_scripts() {
+    constexpr size_t most = 64 << 20;  // of a stack without a limit
+    pthread_attr_t attributes;
+    void* end = nullptr;
+    size_t size = 0;
+    pthread_getattr_np(pthread_self(), &attributes);
+    pthread_attr_getstack(&attributes, &end, &size);
+    pthread_attr_destroy(&attributes);
+    const size_t left = size_t(static_cast<char*>(__builtin_frame_address(0)) - static_cast<char*>(end));
+    return std::min(left, most) / 4 * 3;
+}
+
+}  // namespace
 
 JSRuntime* engine_runtime() { return engine_of_thread; }
 
 void hvalue::let_go() {
     if (engine_of_thread) JS_FreeValueRT(engine_of_thread, value_);
 }
-
-runtime& runtime::current() {
-    static thread_local runtime of_thread;
-    of_thread.init();
-    return of_thread;
+void hatom::let_go() {
+    if (engine_of_thread) JS_FreeAtomRT(engine_of_thread, atom_);
 }
 
-void runtime::init() {
-    if (engine_) return;
-    engine_ = JS_NewRuntime();
+JSClassID new_class_id() {
+    static std::mutex lock;
+    std::lock_guard guard(lock);
+    JSClassID id = 0;
+    return JS_NewClassID(&id);
+}
+
+int process_name(tool::chars name) { return process_names().add(name, name); }
+tool::string process_name_text(int number) { return process_names().name(number); }
+
+// ---- Its life
+
+runtime& runtime::current() {
+    if (!runtime_of_thread) runtime_of_thread = std::make_unique<runtime>();
+    return *runtime_of_thread;
+}
+
+runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
-    JS_SetRuntimeOpaque(engine_, &record_);
     engine_of_thread = engine_;
+    JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));
+    JS_SetMaxStackSize(engine_, stack_for_scripts());
+    JS_SetHostPromiseRejectionTracker(engine_, rejection_changed, nullptr);
+    make_names();
 }
 
 runtime::~runtime() {
-    if (engine_) JS_FreeRuntime(engine_);
+    clean_up();
+    rejections_.clear();
+    variables.clear();
+    shared_object.clear();
+    module_url_resolver.clear();
+    // The engine takes its names along. What is held beyond the end of the thread can't be freed any more.
+    if (!script_is_held(engine_)) JS_FreeRuntime(engine_);
     engine_of_thread = nullptr;
+}
+
+void runtime::make_names() {
+#define NAME(id) #id,
+#define NAME_AS(id, text) text,
+#define SYMBOL(id) "Symbol." #id,
+    static constexpr const char* names[] = {SCRIPT_NAMES(NAME, NAME_AS)};
+    static constexpr const char* symbols[] = {SCRIPT_SYMBOLS(SYMBOL)};
+#undef NAME
+#undef NAME_AS
+#undef SYMBOL
+    JSContext* maker = JS_NewContextRaw(engine_);
+    if (!maker) throw std::bad_alloc();
+    std::transform(std::begin(names), std::end(names), names_,
+                   [&](const char* text) { return JS_NewAtom(maker, text); });
+    std::transform(std::begin(symbols), std::end(symbols), symbols_,
+                   [&](const char* text) { return script_new_symbol(maker, text); });
+    JS_FreeContext(maker);
+}
+
+runtime_use::runtime_use() {
+    ++users;
+    is_left = false;
+}
+
+runtime_use::~runtime_use() {
+    if (--users) return;
+    is_left = true;
+    runtime::enter_scripts();
+    runtime::leave_scripts();
+}
+
+void runtime::enter_scripts() { ++running_scripts; }
+
+void runtime::leave_scripts() {
+    if (running_scripts > 1 || !runtime_of_thread) {
+        --running_scripts;
+        return;
+    }
+    // What is freed here may come back here.
+    runtime_of_thread->clean_up();
+    const bool ends = std::exchange(is_left, false) && !runtime_of_thread->is_needed();
+    if (ends) runtime_of_thread = nullptr;
+    --running_scripts;
+}
+
+// Once its last user has gone. An object that somebody still holds keeps it for the next window.
+bool runtime::is_needed() {
+    variables.clear();
+    shared_object.clear();
+    module_url_resolver.clear();
+    rejections_.clear();
+    const bool is_held = script_is_held(engine_);
+    clean_up();
+    return is_held;
+}
+
+void runtime::clean_up() {
+    while (!closed_contexts_.empty() || !ended_contexts_.empty()) {
+        for (JSContext* closed : std::exchange(closed_contexts_, {})) JS_FreeContext(closed);
+        std::exchange(ended_contexts_, {}).clear();
+    }
+}
+
+void runtime::free_later(JSContext* closed) {
+    closed_contexts_.push_back(closed);
+    if (!running_scripts) clean_up();
+}
+
+void runtime::delete_later(context& ended) { ended_contexts_.emplace_back(&ended); }
+
+// ---- Names
+
+JSAtom runtime::atom_of(JSContext* c, int process_name) {
+    if (process_name < 0) return JS_ATOM_NULL;
+    if (size_t(process_name) >= process_names_.size()) process_names_.resize(size_t(process_name) + 1, JS_ATOM_NULL);
+    JSAtom& atom = process_names_[size_t(process_name)];
+    if (atom == JS_ATOM_NULL) atom = JS_NewAtom(c, process_name_text(process_name).c_str());
+    return atom;
+}
+
+// ---- Promises
+
+bool runtime::has_jobs() const { return JS_IsJobPending(engine_) || !rejections_.empty(); }
+
+bool runtime::run_jobs(int most) {
+    script_call_scope scope(nullptr);
+    for (; most > 0 && JS_IsJobPending(engine_); --most) {
+        JSContext* realm = nullptr;
+        if (JS_ExecutePendingJob(engine_, &realm) < 0) xcontext(realm).report_exception();
+    }
+    if (!JS_IsJobPending(engine_)) report_rejections();
+    return has_jobs();
+}
+
+void runtime::run_jobs_soon() {
+    if (std::exchange(jobs_are_posted_, true)) return;
+    tool::async::dispatch::current()->post([] {
+        if (!runtime_of_thread) return;
+        runtime_of_thread->jobs_are_posted_ = false;
+        if (runtime_of_thread->run_jobs()) runtime_of_thread->run_jobs_soon();
+    });
+}
+
+void runtime::rejection_changed(JSContext* realm, JSValueConst promise, JSValueConst reason, JS_BOOL is_handled,
+                                void*) {
+    std::vector<rejection>& waiting = of(realm).rejections_;
+    if (!is_handled)
+        waiting.push_back({realm, hvalue::hold(promise), hvalue::hold(reason)});
+    else
+        std::erase_if(waiting, [&](const rejection& r) {
+            return JS_VALUE_GET_PTR(r.promise.get()) == JS_VALUE_GET_PTR(promise);
+        });
+}
+
+void runtime::report_rejections() {
+    for (const rejection& r : std::exchange(rejections_, {})) xcontext(r.realm).report_rejection(r.reason.get());
+}
+
+void runtime::forget_rejections_of(JSContext* realm) {
+    std::erase_if(rejections_, [&](const rejection& r) { return r.realm == realm; });
 }
 
 }  // namespace qjs

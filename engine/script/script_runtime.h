@@ -1,24 +1,90 @@
-// qjs::runtime: the script engine of one thread.
+// qjs::runtime: what all scripts of one thread share.
 #pragma once
 
+#include "foundation/value.h"
+#include "script/fixed_names.h"
 #include "script/script_value.h"
+
+#include <memory>
+#include <vector>
 
 namespace qjs {
 
-class runtime {
+class context;
+
+// For a class of native objects, once for the process.
+JSClassID new_class_id();
+
+// Names that leave their thread are numbers of the process. Answers −1 when there are too many.
+int process_name(tool::chars);
+tool::string process_name_text(int);
+
+class runtime final : public ScriptRuntime {
 public:
+    // The calling thread's, made for its first script.
     static runtime& current();
+    static runtime& of(JSContext* c) {
+        return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(JS_GetRuntime(c))));
+    }
+    runtime();
     ~runtime();
     runtime(const runtime&) = delete;
 
-    void init();
     JSRuntime* engine() const { return engine_; }
 
-private:
-    runtime() = default;
+    // Lent; they live as long as the runtime does.
+    JSAtom operator[](name n) const { return names_[size_t(n)]; }
+    JSAtom operator[](symbol s) const { return symbols_[size_t(s)]; }
+    JSAtom atom_of(JSContext*, int process_name);
 
-    JSRuntime* engine_ = nullptr;
-    ScriptRuntime record_{};
+    // ---- Jobs: what promises have left to do. Runs up to so many, and answers whether there are more.
+    bool run_jobs(int most = 32);
+    bool has_jobs() const;
+    void run_jobs_soon();  // from the thread's own loop, for scripts without a view
+
+    // ---- For script contexts. Rejected promises are reported when no job is left that might still take them.
+    void forget_rejections_of(JSContext*);
+    // Both wait until no script runs: one may be in the middle of the context, and the engine ends contexts in the
+    // middle of garbage collections.
+    void free_later(JSContext*);
+    void delete_later(context&);
+
+    // Around all that scripts do on this thread; script_call_scope calls them.
+    static void enter_scripts();
+    static void leave_scripts();
+
+    // ---- What the scripts of all windows of the thread have in common
+    tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals
+    hvalue shared_object;
+    hvalue module_url_resolver;
+
+private:
+    struct rejection {
+        JSContext* realm;
+        hvalue promise, reason;
+    };
+    static JSHostPromiseRejectionTracker rejection_changed;
+    void make_names();
+    void report_rejections();
+    void clean_up();
+    bool is_needed();
+
+    JSRuntime* engine_;
+    JSAtom names_[size_t(name::count)], symbols_[size_t(symbol::count)];
+    std::vector<JSAtom> process_names_;  // by their numbers
+    std::vector<rejection> rejections_;
+    bool jobs_are_posted_ = false;
+    std::vector<JSContext*> closed_contexts_;
+    std::vector<std::unique_ptr<context>> ended_contexts_;
+};
+
+// Whoever shows pages holds one, on its thread. When nobody does any more, the runtime ends with the outermost script
+// call. A thread without scripts never makes a runtime.
+class runtime_use {
+public:
+    runtime_use();
+    ~runtime_use();
+    runtime_use(const runtime_use&) = delete;
 };
 
 }  // namespace qjs

@@ -1,4 +1,4 @@
-// qjs::hvalue: a script value that native code holds.
+// Script values and names that native code holds.
 #pragma once
 
 #include "script/engine/script_engine.h"
@@ -11,6 +11,7 @@ namespace qjs {
 JSRuntime* engine_runtime();
 
 // It belongs to its thread and dies there. One that outlives the runtime of its thread lets go of nothing.
+// What may die on another thread holds an object_proxy.
 class hvalue {
 public:
     hvalue() = default;
@@ -28,6 +29,7 @@ public:
     ~hvalue() {
         if (JS_VALUE_HAS_REF_COUNT(value_)) let_go();
     }
+    void clear() { *this = hvalue(); }
 
     bool is_empty() const { return JS_VALUE_GET_TAG(value_) == JS_TAG_UNINITIALIZED; }
     bool is_defined() const { return !is_empty() && !JS_IsUndefined(value_); }
@@ -39,6 +41,29 @@ private:
     void let_go();
 
     JSValue value_ = JS_UNINITIALIZED;
+};
+static_assert(sizeof(hvalue) == sizeof(JSValue));  // lists of them are handed to the engine as they are
+
+// A name of a property, of the calling thread's runtime.
+class hatom {
+public:
+    hatom() = default;
+    explicit hatom(JSAtom owned) : atom_(owned) {}
+    hatom(const hatom&) = delete;
+    hatom(hatom&& other) noexcept : atom_(std::exchange(other.atom_, JS_ATOM_NULL)) {}
+    hatom& operator=(hatom&& other) noexcept {
+        std::swap(atom_, other.atom_);
+        return *this;
+    }
+    ~hatom() {
+        if (atom_ != JS_ATOM_NULL) let_go();
+    }
+    operator JSAtom() const { return atom_; }
+
+private:
+    void let_go();
+
+    JSAtom atom_ = JS_ATOM_NULL;
 };
 
 }  // namespace qjs

@@ -1,0 +1,35 @@
+#include "script/context_classes.h"
+
+#include "script/document_context.h"
+#include "script/native_functor.h"
+
+namespace qjs {
+
+namespace {
+
+enum places : unsigned { pages = 1, sandboxed_pages = 2, programs = 4, everywhere = 7 };
+
+struct entry {
+    void (*declare)(JSContext*);
+    unsigned where = everywhere;
+};
+
+// Later ones may use what earlier ones have declared.
+constexpr entry entries[] = {
+    {declare_native_functor},
+    {JS_AddIntrinsicBigFloat},
+    {JS_AddIntrinsicBigDecimal},
+    {JS_AddIntrinsicOperators},
+    {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
+};
+
+}  // namespace
+
+void declare_classes(context& c) {
+    const unsigned here = c.is_bootstrap() ? programs : c.is_sandboxed() ? sandboxed_pages : pages;
+    for (const entry& e : entries) {
+        if (e.where & here) e.declare(c);
+    }
+}
+
+}  // namespace qjs

@@ -1,0 +1,64 @@
+/* What native code wants to know of objects, without running any script. */
+
+int script_date_of(JSValueConst value, double *milliseconds) {
+    if (JS_VALUE_GET_TAG(value) != JS_TAG_OBJECT || JS_VALUE_GET_OBJ(value)->class_id != JS_CLASS_DATE) return 0;
+    JSValueConst time = JS_VALUE_GET_OBJ(value)->u.object_data;
+    *milliseconds = JS_VALUE_GET_TAG(time) == JS_TAG_INT ? JS_VALUE_GET_INT(time) : JS_VALUE_GET_FLOAT64(time);
+    return 1;
+}
+
+JSValue script_new_date(JSContext *ctx, double milliseconds) {
+    JSValue date = JS_NewObjectClass(ctx, JS_CLASS_DATE);
+    if (!JS_IsException(date)) JS_SetObjectData(ctx, date, JS_NewFloat64(ctx, milliseconds));
+    return date;
+}
+
+int script_bytes_of(JSValueConst value, ScriptBytes *out) {
+    static const struct { uint8_t size, is_signed, is_floating; } kinds[] = {
+        /* Uint8Clamped, Int8, Uint8, Int16, Uint16, Int32, Uint32, BigInt64, BigUint64, Float32, Float64, DataView */
+        {1, 0, 0}, {1, 1, 0}, {1, 0, 0}, {2, 1, 0}, {2, 0, 0}, {4, 1, 0}, {4, 0, 0}, {8, 1, 0}, {8, 0, 0}, {4, 1, 1}, {8, 1, 1}, {1, 0, 0}};
+    if (JS_VALUE_GET_TAG(value) != JS_TAG_OBJECT) return 0;
+    const JSObject *p = JS_VALUE_GET_OBJ(value), *buffer = p;
+    const int id = p->class_id;
+    if (id < JS_CLASS_ARRAY_BUFFER || id > JS_CLASS_DATAVIEW) return 0;
+    const int is_view = id >= JS_CLASS_UINT8C_ARRAY;
+    if (is_view) buffer = p->u.typed_array->buffer;
+    const JSArrayBuffer *bytes = buffer->u.array_buffer;
+    if (!bytes || bytes->detached) return 0;
+    *out = (ScriptBytes){bytes->data, bytes->byte_length, 1, 0, 0};
+    if (!is_view) return 1;
+    const JSTypedArray *view = p->u.typed_array;
+    const size_t start = min_int(view->offset, bytes->byte_length), rest = bytes->byte_length - start;
+    out->data += start;
+    out->length = view->length < rest ? view->length : rest;
+    out->element_size = kinds[id - JS_CLASS_UINT8C_ARRAY].size;
+    out->is_signed = kinds[id - JS_CLASS_UINT8C_ARRAY].is_signed;
+    out->is_floating = kinds[id - JS_CLASS_UINT8C_ARRAY].is_floating;
+    return 1;
+}
+
+JSAtom script_class_name(JSContext *ctx, JSValueConst object) {
+    return ctx->rt->class_array[JS_VALUE_GET_OBJ(object)->class_id].class_name;
+}
+
+JSAtom script_new_symbol(JSContext *ctx, const char *description) {
+    JSAtom text = JS_NewAtom(ctx, description);
+    JSValue symbol = JS_NewSymbolFromAtom(ctx, text, JS_ATOM_TYPE_SYMBOL);
+    JS_FreeAtom(ctx, text);
+    return JS_IsException(symbol) ? JS_ATOM_NULL : js_get_atom_index(ctx->rt, JS_VALUE_GET_PTR(symbol));
+}
+
+int script_is_held(JSRuntime *rt) {
+    struct list_head *at, *next;
+    list_for_each_safe(at, next, &rt->job_list) {
+        JSJobEntry *job = list_entry(at, JSJobEntry, link);
+        list_del(&job->link);
+        for (int i = 0; i < job->argc; i++) JS_FreeValueRT(rt, job->argv[i]);
+        js_free_rt(rt, job);
+    }
+    JSValue thrown = rt->current_exception;
+    rt->current_exception = JS_NULL;
+    JS_FreeValueRT(rt, thrown);
+    JS_RunGC(rt);
+    return !list_empty(&rt->gc_obj_list);
+}

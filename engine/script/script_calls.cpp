@@ -1,0 +1,117 @@
+#include "script/script_calls.h"
+
+#include "dom/document.h"
+#include "script/document_context.h"
+#include "script/scalar_conversion.h"
+#include "script/script_runtime.h"
+#include "view/view.h"
+
+namespace qjs {
+
+script_call_scope::script_call_scope(html::view* v) : view_(v) {
+    if (view_) ++view_->script_depth;
+    runtime::enter_scripts();
+}
+
+script_call_scope::~script_call_scope() {
+    if (view_ && !--view_->script_depth) view_->script_calls_ended();
+    runtime::leave_scripts();
+}
+
+// ---- What is behind the engine's context
+
+qjs::runtime& xcontext::runtime() const { return qjs::runtime::of(engine_); }
+qjs::context& xcontext::page() const { return qjs::context::of(engine_); }
+html::document* xcontext::document() const { return page().document(); }
+html::view* xcontext::view() const { return page().view(); }
+
+// ---- Calls
+
+// Takes what a call has answered.
+hvalue xcontext::checked(JSValue result) const {
+    request_pending_jobs();
+    if (JS_IsException(result)) throw exec_exception();
+    return hvalue(result);
+}
+
+hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
+    script_call_scope scope(view());
+    auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
+    return checked(JS_Call(engine_, function, self, int(arguments.size()), list));
+}
+
+hvalue xcontext::eval(const tool::string& text, const tool::string& file, int flags, int first_line) const {
+    script_call_scope scope(view());
+    return checked(script_eval(engine_, text.c_str(), size_t(text.length()), file.c_str(),
+                               flags | JS_EVAL_FLAG_BACKTRACE_BARRIER, first_line));
+}
+
+hvalue xcontext::eval_this(JSValueConst self, const tool::string& text, const tool::string& file) const {
+    script_call_scope scope(view());
+    return checked(JS_EvalThis(engine_, self, text.c_str(), size_t(text.length()), file.c_str(),
+                               JS_EVAL_TYPE_GLOBAL | JS_EVAL_FLAG_BACKTRACE_BARRIER));
+}
+
+hvalue xcontext::get(JSValueConst object, JSAtom key) const {
+    JSValue found = JS_GetProperty(engine_, object, key);
+    if (JS_IsException(found)) throw exec_exception();
+    return hvalue(found);
+}
+
+hvalue xcontext::get(JSValueConst object, name key) const { return get(object, runtime()[key]); }
+hvalue xcontext::global(name key) const { return get(hvalue(JS_GetGlobalObject(engine_)).get(), key); }
+
+void xcontext::request_pending_jobs() const {
+    if (!runtime().has_jobs()) return;
+    if (html::view* v = view())
+        v->wake();
+    else
+        runtime().run_jobs_soon();
+}
+
+// ---- Reports
+
+static void print(html::view* v, const tool::ustring& text) {
+    std::optional<html::current_view_scope> current;
+    if (v) current.emplace(*v);
+    html::debug_printf(html::debug_subsystem::script, html::debug_severity::rejected, "%S", text);
+}
+
+tool::ustring xcontext::error_text(JSValueConst thrown, bool is_rejection) const {
+    tool::ustring text = is_rejection ? u"Unhandled promise rejection: " : u"";
+    text += to_wstring(engine_, thrown);
+    if (!JS_IsObject(thrown)) return text;
+    hvalue stack(JS_GetProperty(engine_, thrown, runtime()[name::stack]));
+    if (JS_IsException(stack.get()))
+        JS_FreeValue(engine_, JS_GetException(engine_));
+    else if (JS_ToBool(engine_, stack.get()) > 0)
+        text += u"\n" + to_wstring(engine_, stack.get());
+    return text;
+}
+
+void xcontext::report_exception() const { report_exception(hvalue(JS_GetException(engine_)).get()); }
+void xcontext::report_exception(JSValueConst thrown) const { report(thrown, false); }
+void xcontext::report_rejection(JSValueConst reason) const { report(reason, true); }
+
+// The page's console says it, or keeps it to itself.
+void xcontext::report(JSValueConst thrown, bool is_rejection) const {
+    if (!is_rejection && (JS_IsNull(thrown) || !hvalue::hold(thrown).is_defined())) return;
+    tool::handle<html::view> v = view();
+    script_call_scope scope(v.get());
+    tool::ustring text;
+    try {
+        hvalue console = v ? global(name::console) : hvalue();
+        hvalue reporter = JS_IsObject(console.get()) ? get(console.get(), name::reportException) : hvalue();
+        if (JS_IsFunction(engine_, reporter.get())) {
+            hvalue said =
+                call(reporter.get(), console.get(), {hvalue::hold(thrown), hvalue(JS_NewBool(engine_, is_rejection))});
+            text = to_wstring(engine_, said.get());
+            if (text.is_empty()) return;
+        }
+    } catch (const exec_exception&) {
+        print(v.get(), error_text(hvalue(JS_GetException(engine_)).get()));
+    }
+    print(v.get(), text.is_empty() ? error_text(thrown, is_rejection) : text);
+}
+
+}  // namespace qjs

@@ -1,0 +1,89 @@
+// How native code calls scripts.
+#pragma once
+
+#include "foundation/resource.h"
+#include "foundation/text.h"
+#include "script/fixed_names.h"
+#include "script/script_errors.h"
+#include "style/evaluation_context.h"
+
+#include <initializer_list>
+#include <span>
+
+namespace qjs {
+
+class context;
+class runtime;
+
+// Open while native code has scripts run. Calls open one themselves; open another around several that belong together.
+// When the view's outermost ends, what was put off until then is done (html::view::script_calls_ended).
+class script_call_scope {
+public:
+    explicit script_call_scope(html::view*);  // null for scripts without a view
+    ~script_call_scope();
+    script_call_scope(const script_call_scope&) = delete;
+
+private:
+    const tool::handle<html::view> view_;
+};
+
+// The engine context at hand. Made on the stack wherever native code meets scripts; owns nothing, costs nothing.
+class xcontext : public html::context {
+public:
+    xcontext(JSContext* engine) : engine_(engine) {}
+    operator JSContext*() const { return engine_; }
+    JSContext* engine() const { return engine_; }
+    qjs::runtime& runtime() const;
+    qjs::context& page() const;                 // what the page's scripts share
+    html::document* document() const override;  // null when it is gone, and for scripts without a page
+    html::view* view() const override;
+
+    // ---- Calls. When the script throws, they throw exec_exception, and what it has thrown stays pending. Who catches
+    // it has a script_call_scope open around the call, or uses reported(): the script may have closed its window. The
+    // arguments are made for the call: c.call(f, self, {hvalue(JS_NewInt32(c, 1)), text}).
+    hvalue call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments = {}) const;
+    hvalue call(JSValueConst function, JSValueConst self, std::initializer_list<hvalue> arguments) const {
+        return call(function, self, std::span(arguments.begin(), arguments.size()));
+    }
+    // The flags are the engine's JS_EVAL_…; the text stands in the file from that line on.
+    hvalue eval(const tool::string& text, const tool::string& file, int flags = JS_EVAL_TYPE_GLOBAL,
+                int first_line = 1) const;
+    hvalue eval_this(JSValueConst self, const tool::string& text, const tool::string& file) const;
+
+    // ---- Properties; a getter may be a script and throw as above
+    hvalue get(JSValueConst object, JSAtom) const;
+    hvalue get(JSValueConst object, name) const;
+    hvalue global(name) const;
+
+    // ---- Reports, for those who call scripts on the engine's own account. They never throw.
+    void report_exception() const;  // the pending one, which is none any more
+    void report_exception(JSValueConst thrown) const;
+    void report_rejection(JSValueConst reason) const;
+    // "TypeError: …", and below it the stack.
+    tool::ustring error_text(JSValueConst thrown, bool is_rejection = false) const;
+
+    // Has the thread woken for what promises have left to do.
+    void request_pending_jobs() const;
+
+private:
+    void report(JSValueConst thrown, bool is_rejection) const;
+    hvalue checked(JSValue result) const;
+
+    JSContext* engine_;
+};
+
+// Around calls that the engine makes on its own account: what they throw is reported. Answers whether all went well.
+template <class Body>
+bool reported(const xcontext& c, Body&& body) {
+    script_call_scope scope(c.view());  // or the page might be gone before the report
+    try {
+        body();
+        return true;
+    } catch (...) {
+        raise_current(c);
+        c.report_exception();
+        return false;
+    }
+}
+
+}  // namespace qjs

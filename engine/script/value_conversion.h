@@ -1,0 +1,30 @@
+// Values of the engine and values of scripts, both ways.
+#pragma once
+
+#include "foundation/value.h"
+#include "script/script_calls.h"
+
+namespace qjs {
+
+// Lists and maps become lists and objects of their own; script objects become themselves again. An error text (a
+// string with the units `error`) is thrown as a TypeError, and JS_EXCEPTION is the answer.
+JSValue value_to_js(JSContext*, const tool::value&);
+
+// Objects, lists and functions are not copied: the value holds them by an object_proxy, which any thread may use. Only
+// lists with a `tag` become function calls, as in style sheets: rgb(1, 2, 3). JS_EXCEPTION takes the pending exception
+// and becomes an error text.
+tool::value js_to_value(JSContext*, JSValueConst);
+// The items of a list; throws om::type_error for anything else.
+tool::array<tool::value> js_to_values(JSContext*, JSValueConst list);
+
+// What stands in a message for a value of the wrong kind: "integer", "symbol", or the name of an object's class.
+tool::string kind_name(JSContext*, JSValueConst);
+
+// ---- Classes whose objects stand for a kind of value, as Length does for lengths. Each says so once for the process.
+// Until it has, a value of its kind reaches scripts as text.
+using object_maker = JSValue(JSContext*, const tool::value&);
+using value_maker = tool::value(JSContext*, JSValueConst);
+void set_object_maker(tool::value::kind, object_maker*);
+void set_value_maker(JSClassID, value_maker*);
+
+}  // namespace qjs
