@@ -1,6 +1,6 @@
 # The libraries that the engine stands on. `setup/setup` installs and builds them, and says where they are.
 
-foreach(source QUICKJS MINIAUDIO WEB_SHEETS SKIA)
+foreach(source QUICKJS MINIAUDIO WEB_SHEETS WEB_MODULES SKIA)
   if(NOT IS_DIRECTORY "${${source}}")
     message(FATAL_ERROR "${source} isn't set to a folder. Call ./run or ./test, or pass what setup/setup prints.")
   endif()

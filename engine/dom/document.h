@@ -119,7 +119,6 @@ public:
     media_answers condition_answers;
     enum class progress : uint8_t { fresh, loaded, unloaded } load_state = progress::fresh;
     tool::handle<request> document_request;
-    tool::handle<tool::resource> script_context;  // what its scripts run in (qjs::context), once something needs it
     tool::dictionary<tool::string, tool::string> string_properties;  // aliases declared by META elements
 
 private:

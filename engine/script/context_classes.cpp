@@ -1,5 +1,8 @@
 #include "script/context_classes.h"
 
+#include "script/binary_json.h"
+#include "script/console.h"
+#include "script/context_globals.h"
 #include "script/document_context.h"
 #include "script/native_functor.h"
 
@@ -16,11 +19,15 @@ struct entry {
 
 // Later ones may use what earlier ones have declared.
 constexpr entry entries[] = {
+    {declare_console},
+    {[](JSContext* c) { declare(c, binary_json_class); }},
     {declare_native_functor},
     {JS_AddIntrinsicBigFloat},
     {JS_AddIntrinsicBigDecimal},
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
+    {declare_page_globals, pages | sandboxed_pages},
+    {declare_program_globals, programs},
 };
 
 }  // namespace

@@ -1,32 +1,50 @@
 #include "script/document_context.h"
 
+#include "dom/character_references.h"
+#include "dom/element_extras.h"
+#include "foundation/text_convert.h"
 #include "script/context_classes.h"
+#include "script/context_parts.h"
 #include "script/object_proxy.h"
 #include "script/script_runtime.h"
+#include "script/script_startup.h"
+#include "script/value_conversion.h"
 #include "view/view.h"
 
 #include <stdexcept>
 
 namespace qjs {
 
-context* context::existing(const html::document& page) { return tool::as<context>(page.script_context.get()); }
+context* context::existing(const html::document& page) {
+    if (!page.extras_if_any()) return nullptr;
+    for (const tool::handle<tool::resource>& r : page.extras_if_any()->resources) {
+        if (auto* c = tool::as<context>(r.get())) return c;
+    }
+    return nullptr;
+}
 
 context* context::of(html::document& page) {
-    if (!page.script_context && page.scripts_enabled) {
-        page.script_context = new context(&page);
-        declare_classes(*existing(page));
-    }
+    if (context* c = existing(page)) return c;
+    if (!page.scripts_enabled || page.load_state == html::document::progress::unloaded) return nullptr;
+    const tool::handle<context> made = new context(&page);
+    page.extras().resources.push(made);
+    made->populate();
+    run_init_script(*made);
     return existing(page);
 }
 
 tool::handle<context> context::make_bootstrap() {
     tool::handle<context> made = new context(nullptr);
-    declare_classes(*made);
+    made->populate();
     return made;
 }
 
 context::context(html::document* page)
-    : xcontext(JS_NewContext(runtime::current().engine())), ScriptContext(), document_(page), is_bootstrap_(!page) {
+    : xcontext(JS_NewContext(runtime::current().engine())),
+      ScriptContext(),
+      document_(page),
+      is_bootstrap_(!page),
+      parts_(new parts_of_page(*this)) {
     if (!engine()) throw std::runtime_error("cannot create context");
     ScriptContext::ended = ended;
     JS_SetContextOpaque(engine(), static_cast<ScriptContext*>(this));
@@ -34,17 +52,46 @@ context::context(html::document* page)
 
 context::~context() = default;
 
+void context::populate() {
+    declare_classes(*this);
+    // What the host has set comes last: it may replace anything.
+    const hvalue global(JS_GetGlobalObject(engine()));
+    for (const auto& variable : runtime().variables) {
+        const hatom name(JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
+        if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
+            JS_FreeValue(engine(), JS_GetException(engine()));
+    }
+}
+
+const uint16_t* context::find_entity(JSContext* c, const char* name) {
+    context& self = of(c);
+    tool::array<char16_t> found;
+    tool::ustring& text = self.parts().entity;
+    if (html::append_character_reference(tool::utf8::to_wide_string(tool::chars(name)), found))
+        text = tool::ustring(found.to_slice());
+    else if (!self.document() || !self.document()->resolve_entity(name, text))
+        return nullptr;
+    return reinterpret_cast<const uint16_t*>(text.c_str());
+}
+
 html::view* context::view() const {
     html::document* page = document();
     return page ? page->view() : nullptr;
 }
 
-bool context::is_sandboxed() const { return document() && document()->sandboxed; }
+bool context::is_sandboxed() const {
+    // Also what a sandboxed page frames.
+    const html::document* page = document();
+    while (page && !page->sandboxed) page = page->host_element() ? page->host_element()->get_document() : nullptr;
+    return page;
+}
 
 void context::close() {
     if (std::exchange(is_closed_, true)) return;
     // What is released here may call others, who may ask for the page: it is still whole.
     while (!proxies_.is_alone()) tool::handle<object_proxy>(proxies_.next())->let_go();
+    // Who still has a function of the page may call it: it finds everything empty.
+    std::exchange(parts_, std::make_unique<parts_of_page>(*this));
     runtime().forget_rejections_of(engine());
     runtime().free_later(engine());
 }
@@ -56,6 +103,13 @@ void context::ended(ScriptContext* record) {
 }
 
 void context::add_proxy(object_proxy& proxy) { proxy.link_after(proxies_); }
+
+hvalue context::document_object() const { return hvalue(JS_GetGlobalObject(engine())); }
+
+hvalue& context::module_url_resolver() {
+    const bool is_alone = document() && (document()->is_remote() || document()->sandboxed);
+    return is_alone ? parts_->module_url_resolver : runtime().module_url_resolver;
+}
 
 namespace {
 

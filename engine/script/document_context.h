@@ -9,13 +9,13 @@ namespace qjs {
 
 class object_proxy;
 
-// A page owns one (html::document::script_context), and with the page it closes. The object itself lives as long as any
-// function that was made in it: one that another window has kept may still run, and finds no document then.
-class context final : public tool::resource_x<context>, public xcontext, private ScriptContext {
+// A page owns one, among the resources that leave with it, and with the page it closes. The object itself lives as long
+// as any function that was made in it: one that another window has kept may still run, and finds no document then.
+class context final : public tool::resource_x<context>, public xcontext, public ScriptContext {
 public:
     // Null until something needs it first.
     static context* existing(const html::document&);
-    // Made now if need be; null for pages that run no scripts.
+    // Made now if need be; null for pages that run no scripts, and for those that are gone.
     static context* of(html::document&);
     static context& of(JSContext* c) {
         return static_cast<context&>(*static_cast<ScriptContext*>(JS_GetContextOpaque(c)));
@@ -30,20 +30,33 @@ public:
     bool is_bootstrap() const { return is_bootstrap_; }
     bool is_sandboxed() const;
 
-    // Lets go of all script values. Whoever keeps some for a page is told here.
+    // Lets go of all script values.
     void close();
     bool is_closed() const { return is_closed_; }
 
     int64_t next_id() { return ++last_id_; }
+    // What the functions of the page's own calls find as `this`.
+    hvalue document_object() const;
+    // Asked for the addresses of modules. Pages from the network and sandboxed ones have one for themselves, the others
+    // of the thread share theirs.
+    hvalue& module_url_resolver();
+    struct parts_of_page;  // script/context_parts.h
+    parts_of_page& parts() { return *parts_; }
     // Over a copy of the bytes; JS_EXCEPTION when there is no room.
     JSValue make_clamped_byte_array(tool::bytes) const;
     JSValue make_byte_array(tool::bytes) const;
 
+    // For markup in scripts: the text of &name; as the engine wants it, until the next call.
+    static const uint16_t* find_entity(JSContext*, const char* name);
+
     // What others hold of the page's objects.
     void add_proxy(object_proxy&);
 
+    void detach(void* /*view*/) override { close(); }
+
 private:
     explicit context(html::document*);
+    void populate();
     static void ended(ScriptContext*);
     void final_release() override { close(); }
 
@@ -52,6 +65,7 @@ private:
     bool is_closed_ = false;
     int64_t last_id_ = 0;
     tool::l2elem<object_proxy> proxies_;
+    std::unique_ptr<parts_of_page> parts_;
 };
 
 }  // namespace qjs

@@ -4,17 +4,17 @@
 #include "script/document_context.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
-#include "view/view.h"
+#include "script/script_view.h"
 
 namespace qjs {
 
-script_call_scope::script_call_scope(html::view* v) : view_(v) {
-    if (view_) ++view_->script_depth;
+script_call_scope::script_call_scope(html::view* v) : view_(tool::as<xview>(v)) {
+    if (view_) view_->enter_scripts();
     runtime::enter_scripts();
 }
 
 script_call_scope::~script_call_scope() {
-    if (view_ && !--view_->script_depth) view_->script_calls_ended();
+    if (view_) view_->leave_scripts();
     runtime::leave_scripts();
 }
 
@@ -52,6 +52,13 @@ hvalue xcontext::eval_this(JSValueConst self, const tool::string& text, const to
                                JS_EVAL_TYPE_GLOBAL | JS_EVAL_FLAG_BACKTRACE_BARRIER));
 }
 
+void xcontext::throw_if_rejected(JSValueConst promise) const {
+    if (JS_PromiseState(engine_, promise) != JS_PROMISE_REJECTED) return;
+    runtime().forget_rejection(promise);
+    JS_Throw(engine_, JS_PromiseResult(engine_, promise));
+    throw exec_exception();
+}
+
 hvalue xcontext::get(JSValueConst object, JSAtom key) const {
     JSValue found = JS_GetProperty(engine_, object, key);
     if (JS_IsException(found)) throw exec_exception();
@@ -63,18 +70,18 @@ hvalue xcontext::global(name key) const { return get(hvalue(JS_GetGlobalObject(e
 
 void xcontext::request_pending_jobs() const {
     if (!runtime().has_jobs()) return;
-    if (html::view* v = view())
-        v->wake();
+    if (auto* v = tool::as<xview>(view()))
+        v->post_script_jobs();
     else
         runtime().run_jobs_soon();
 }
 
 // ---- Reports
 
-static void print(html::view* v, const tool::ustring& text) {
+void xcontext::print(html::debug_severity severity, const tool::ustring& text) const {
     std::optional<html::current_view_scope> current;
-    if (v) current.emplace(*v);
-    html::debug_printf(html::debug_subsystem::script, html::debug_severity::rejected, "%S", text);
+    if (html::view* v = view()) current.emplace(*v);
+    html::debug_printf(html::debug_subsystem::script, severity, "%S", text);
 }
 
 tool::ustring xcontext::error_text(JSValueConst thrown, bool is_rejection) const {
@@ -109,9 +116,11 @@ void xcontext::report(JSValueConst thrown, bool is_rejection) const {
             if (text.is_empty()) return;
         }
     } catch (const exec_exception&) {
-        print(v.get(), error_text(hvalue(JS_GetException(engine_)).get()));
+        print(html::debug_severity::rejected, error_text(hvalue(JS_GetException(engine_)).get()));
     }
-    print(v.get(), text.is_empty() ? error_text(thrown, is_rejection) : text);
+    if (text.is_empty()) text = error_text(thrown, is_rejection);
+    if (text[size_t(text.length()) - 1] != '\n') text += u"\n";
+    print(html::debug_severity::rejected, text);
 }
 
 }  // namespace qjs

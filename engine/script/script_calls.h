@@ -1,6 +1,7 @@
 // How native code calls scripts.
 #pragma once
 
+#include "foundation/debug_output.h"
 #include "foundation/resource.h"
 #include "foundation/text.h"
 #include "script/fixed_names.h"
@@ -14,17 +15,18 @@ namespace qjs {
 
 class context;
 class runtime;
+class xview;
 
 // Open while native code has scripts run. Calls open one themselves; open another around several that belong together.
-// When the view's outermost ends, what was put off until then is done (html::view::script_calls_ended).
+// When the view's outermost ends, what was put off until then is done (qjs::xview::defer).
 class script_call_scope {
 public:
-    explicit script_call_scope(html::view*);  // null for scripts without a view
+    explicit script_call_scope(html::view*);  // null for scripts without one
     ~script_call_scope();
     script_call_scope(const script_call_scope&) = delete;
 
 private:
-    const tool::handle<html::view> view_;
+    const tool::handle<xview> view_;  // null for views without scripts
 };
 
 // The engine context at hand. Made on the stack wherever native code meets scripts; owns nothing, costs nothing.
@@ -50,6 +52,9 @@ public:
                 int first_line = 1) const;
     hvalue eval_this(JSValueConst self, const tool::string& text, const tool::string& file) const;
 
+    // Throws what the promise has been rejected with, and nobody else reports it.
+    void throw_if_rejected(JSValueConst promise) const;
+
     // ---- Properties; a getter may be a script and throw as above
     hvalue get(JSValueConst object, JSAtom) const;
     hvalue get(JSValueConst object, name) const;
@@ -59,6 +64,8 @@ public:
     void report_exception() const;  // the pending one, which is none any more
     void report_exception(JSValueConst thrown) const;
     void report_rejection(JSValueConst reason) const;
+    // To whoever listens to the page's messages.
+    void print(html::debug_severity, const tool::ustring&) const;
     // "TypeError: …", and below it the stack.
     tool::ustring error_text(JSValueConst thrown, bool is_rejection = false) const;
 

@@ -3,6 +3,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/name_registry.h"
 #include "script/document_context.h"
+#include "script/module_loading.h"
 #include "script/script_calls.h"
 
 #include <pthread.h>
@@ -65,12 +66,16 @@ runtime& runtime::current() {
     return *runtime_of_thread;
 }
 
+runtime* runtime::existing() { return runtime_of_thread.get(); }
+
 runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
     engine_of_thread = engine_;
     JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));
     JS_SetMaxStackSize(engine_, stack_for_scripts());
     JS_SetHostPromiseRejectionTracker(engine_, rejection_changed, nullptr);
+    ScriptRuntime::find_entity = context::find_entity;
+    install_module_loader(engine_);
     make_names();
 }
 
@@ -189,13 +194,15 @@ void runtime::run_jobs_soon() {
 
 void runtime::rejection_changed(JSContext* realm, JSValueConst promise, JSValueConst reason, JS_BOOL is_handled,
                                 void*) {
-    std::vector<rejection>& waiting = of(realm).rejections_;
-    if (!is_handled)
-        waiting.push_back({realm, hvalue::hold(promise), hvalue::hold(reason)});
+    if (is_handled)
+        of(realm).forget_rejection(promise);
     else
-        std::erase_if(waiting, [&](const rejection& r) {
-            return JS_VALUE_GET_PTR(r.promise.get()) == JS_VALUE_GET_PTR(promise);
-        });
+        of(realm).rejections_.push_back({realm, hvalue::hold(promise), hvalue::hold(reason)});
+}
+
+void runtime::forget_rejection(JSValueConst promise) {
+    std::erase_if(rejections_,
+                  [&](const rejection& r) { return JS_VALUE_GET_PTR(r.promise.get()) == JS_VALUE_GET_PTR(promise); });
 }
 
 void runtime::report_rejections() {

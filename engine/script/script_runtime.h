@@ -23,6 +23,7 @@ class runtime final : public ScriptRuntime {
 public:
     // The calling thread's, made for its first script.
     static runtime& current();
+    static runtime* existing();
     static runtime& of(JSContext* c) {
         return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(JS_GetRuntime(c))));
     }
@@ -43,6 +44,7 @@ public:
     void run_jobs_soon();  // from the thread's own loop, for scripts without a view
 
     // ---- For script contexts. Rejected promises are reported when no job is left that might still take them.
+    void forget_rejection(JSValueConst promise);
     void forget_rejections_of(JSContext*);
     // Both wait until no script runs: one may be in the middle of the context, and the engine ends contexts in the
     // middle of garbage collections.

@@ -2,6 +2,7 @@
 
 #include "foundation/date_time.h"
 #include "foundation/native_function.h"
+#include "script/binding/class_table.h"
 #include "script/native_functor.h"
 #include "script/object_proxy.h"
 #include "script/scalar_conversion.h"
@@ -18,7 +19,20 @@ namespace {
 using tool::value;
 
 std::array<std::atomic<object_maker*>, size_t(value::kind::asset) + 1> object_makers;
-std::array<std::atomic<value_maker*>, 256> value_makers;  // by class; those of the engine have the first ids
+
+// The lists and objects around the one that is being converted. One that contains itself ends in null there.
+struct path {
+    const path* above;
+    const void* item;
+    int depth;
+
+    bool leads_to(const void* next) const {
+        bool is_there = depth >= value::max_depth;
+        for (const path* p = this; p && !is_there; p = p->above) is_there = p->item == next;
+        return is_there;
+    }
+    path enter(const void* next) const { return {this, next, depth + 1}; }
+};
 
 void forget_exception(JSContext* c) { JS_FreeValue(c, JS_GetException(c)); }
 
@@ -51,32 +65,31 @@ JSValue resource_to_js(JSContext* c, const value& v) {
     return object;
 }
 
-JSValue to_js(JSContext* c, const value& v, int depth);
+JSValue to_js(JSContext* c, const value& v, const path& way);
 
-JSValue list_to_js(JSContext* c, tool::slice<value> items, int depth) {
+JSValue list_to_js(JSContext* c, tool::slice<value> items, const path& way) {
     hvalue list(JS_NewArray(c));
     for (size_t i = 0; i < items.size(); ++i) {
-        JSValue item = to_js(c, items[i], depth);
+        JSValue item = to_js(c, items[i], way);
         if (JS_IsException(item) || JS_DefinePropertyValueUint32(c, list.get(), uint32_t(i), item, JS_PROP_C_W_E) < 0)
             return JS_EXCEPTION;
     }
     return list.release();
 }
 
-JSValue map_to_js(JSContext* c, const tool::function_value& map, int depth) {
+JSValue map_to_js(JSContext* c, const tool::function_value& map, const path& way) {
     hvalue object(JS_NewObjectProto(c, JS_NULL));
     for (const auto& entry : map.params) {
         hvalue text(make_string(c, entry.key.to_string()));
         hatom key(JS_ValueToAtom(c, text.get()));
-        JSValue item = to_js(c, entry.value, depth);
+        JSValue item = to_js(c, entry.value, way);
         if (JS_IsException(item) || JS_DefinePropertyValue(c, object.get(), key, item, JS_PROP_C_W_E) < 0)
             return JS_EXCEPTION;
     }
     return object.release();
 }
 
-JSValue to_js(JSContext* c, const value& v, int depth) {
-    if (depth > value::max_depth) return JS_NULL;
+JSValue to_js(JSContext* c, const value& v, const path& way) {
     if (object_maker* make = object_makers[size_t(v.type())].load(std::memory_order_relaxed)) return make(c, v);
     switch (v.type()) {
         case value::kind::undefined: return JS_UNDEFINED;
@@ -89,8 +102,11 @@ JSValue to_js(JSContext* c, const value& v, int depth) {
             if (v.units() != value::error) return make_string(c, v.get_chars());
             return script_throw(c, SCRIPT_TYPE_ERROR, v.to_string_utf8().c_str());
         case value::kind::date: return date_to_js(c, v);
-        case value::kind::array: return list_to_js(c, v.items(), depth + 1);
-        case value::kind::map: return map_to_js(c, *v.get_function(), depth + 1);
+        case value::kind::array:
+            return way.leads_to(v.get_array()) ? JS_NULL : list_to_js(c, v.items(), way.enter(v.get_array()));
+        case value::kind::map:
+            return way.leads_to(v.get_function()) ? JS_NULL
+                                                  : map_to_js(c, *v.get_function(), way.enter(v.get_function()));
         case value::kind::bytes: {
             tool::bytes content = v.get_bytes();
             return JS_NewArrayBufferCopy(c, content.data(), content.size());
@@ -118,10 +134,10 @@ value pending_to_value(JSContext* c) {
     return JS_IsError(c, thrown.get()) ? error_to_value(c, thrown.get()) : value(u"exception", value::error);
 }
 
-value from_js(JSContext* c, JSValueConst v, int depth);
+value from_js(JSContext* c, JSValueConst v, const path& way);
 
 // Grows while it reads: the length is what the script says it is.
-tool::array<value> items_from_js(JSContext* c, JSValueConst list, int depth) {
+tool::array<value> items_from_js(JSContext* c, JSValueConst list, const path& way) {
     hvalue length(JS_GetPropertyStr(c, list, "length"));
     if (JS_IsException(length.get())) throw exec_exception();
     const int count = to_int(c, length.get());
@@ -129,17 +145,18 @@ tool::array<value> items_from_js(JSContext* c, JSValueConst list, int depth) {
     for (int i = 0; i < count; ++i) {
         hvalue item(JS_GetPropertyUint32(c, list, uint32_t(i)));
         if (JS_IsException(item.get())) throw exec_exception();
-        items.push(from_js(c, item.get(), depth));
+        items.push(from_js(c, item.get(), way));
     }
     return items;
 }
 
-value list_from_js(JSContext* c, JSValueConst v, int depth) {
+value list_from_js(JSContext* c, JSValueConst v, const path& way) {
     hvalue tag(JS_GetProperty(c, v, runtime::of(c)[name::tag]));
     if (JS_IsException(tag.get())) throw exec_exception();
     if (!tag.is_defined()) return value::make_script_object(new object_proxy(c, v), list);
+    if (way.leads_to(JS_VALUE_GET_PTR(v))) return value::make_null();
     const tool::ustring call_name = to_wstring(c, tag.get());
-    tool::array<value> items = items_from_js(c, v, depth + 1);
+    tool::array<value> items = items_from_js(c, v, way.enter(JS_VALUE_GET_PTR(v)));
     if (call_name == u"url" && items.size() == 1 && items[0].is_string())
         return value(items[0].get_string(), value::url);
     auto* call = new tool::function_value(call_name.view());
@@ -147,10 +164,10 @@ value list_from_js(JSContext* c, JSValueConst v, int depth) {
     return value::make_function(call);
 }
 
-value object_from_js(JSContext* c, JSValueConst v, int depth) {
+value object_from_js(JSContext* c, JSValueConst v, const path& way) {
     if (const int is_list = JS_IsArray(c, v)) {
         if (is_list < 0) throw exec_exception();
-        return list_from_js(c, v, depth);
+        return list_from_js(c, v, way);
     }
     if (JS_IsFunction(c, v)) return value::make_script_object(new object_proxy(c, v), function);
     if (ScriptBytes content; script_bytes_of(v, &content))
@@ -160,14 +177,11 @@ value object_from_js(JSContext* c, JSValueConst v, int depth) {
         return std::isnan(time)
                    ? value()
                    : value::make_date(tool::date_time::from_unix_ms(int64_t(time)).ticks(), tool::date_time::has_zone);
-    JSClassID id = 0;
-    script_native_of(v, &id);
-    value_maker* make = id < value_makers.size() ? value_makers[id].load(std::memory_order_relaxed) : nullptr;
-    return make ? make(c, v) : value::make_script_object(new object_proxy(c, v), object);
+    const script_class* known = class_of(v);
+    return known && known->to_value ? known->to_value(c, v) : value::make_script_object(new object_proxy(c, v), object);
 }
 
-value from_js(JSContext* c, JSValueConst v, int depth) {
-    if (depth > value::max_depth) return value::make_null();
+value from_js(JSContext* c, JSValueConst v, const path& way) {
     switch (JS_VALUE_GET_NORM_TAG(v)) {
         case JS_TAG_STRING: return value(to_wstring(c, v));
         case JS_TAG_INT: return value(JS_VALUE_GET_INT(v));
@@ -178,25 +192,22 @@ value from_js(JSContext* c, JSValueConst v, int depth) {
         case JS_TAG_BIG_INT: return value(to_int64(c, v));
         case JS_TAG_FLOAT64: return value(JS_VALUE_GET_FLOAT64(v));
         case JS_TAG_EXCEPTION: return pending_to_value(c);
-        case JS_TAG_OBJECT: return object_from_js(c, v, depth);
+        case JS_TAG_OBJECT: return object_from_js(c, v, way);
         default: return value(to_wstring(c, v));
     }
 }
 
 }  // namespace
 
-JSValue value_to_js(JSContext* c, const value& v) { return to_js(c, v, 0); }
-value js_to_value(JSContext* c, JSValueConst v) { return from_js(c, v, 0); }
+JSValue value_to_js(JSContext* c, const value& v) { return to_js(c, v, {}); }
+value js_to_value(JSContext* c, JSValueConst v) { return from_js(c, v, {}); }
 
 tool::array<value> js_to_values(JSContext* c, JSValueConst list) {
     if (JS_IsArray(c, list) <= 0) throw om::type_error("Array expected");
-    return items_from_js(c, list, 1);
+    return items_from_js(c, list, {});
 }
 
 void set_object_maker(value::kind kind, object_maker* make) { object_makers[size_t(kind)] = make; }
-void set_value_maker(JSClassID id, value_maker* make) {
-    if (id < value_makers.size()) value_makers[id] = make;
-}
 
 tool::string kind_name(JSContext* c, JSValueConst v) {
     switch (JS_VALUE_GET_NORM_TAG(v)) {

@@ -20,11 +20,9 @@ tool::array<tool::value> js_to_values(JSContext*, JSValueConst list);
 // What stands in a message for a value of the wrong kind: "integer", "symbol", or the name of an object's class.
 tool::string kind_name(JSContext*, JSValueConst);
 
-// ---- Classes whose objects stand for a kind of value, as Length does for lengths. Each says so once for the process.
-// Until it has, a value of its kind reaches scripts as text.
+// What a class does whose objects stand for a kind of value, as Length does for lengths: it says so once for the
+// process. Until it has, such values reach scripts as text. The way back is script_class::to_value.
 using object_maker = JSValue(JSContext*, const tool::value&);
-using value_maker = tool::value(JSContext*, JSValueConst);
 void set_object_maker(tool::value::kind, object_maker*);
-void set_value_maker(JSClassID, value_maker*);
 
 }  // namespace qjs

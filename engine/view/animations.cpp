@@ -13,6 +13,7 @@ namespace {
 constexpr int frame_length = 8;
 
 void tell(view& v, element& e, animation& a, bool starts) {
+    if (!a.event_code()) return;
     event_behavior notice(&e, &e, a.event_code(), starts);
     notice.data = tool::value::make_map();
     notice.data.set_item("name", tool::value::make_utf8(tool::chars(a.name())));

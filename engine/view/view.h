@@ -188,11 +188,6 @@ public:
     // It shows a file as a picture: without scripts and behaviors, and without asking anybody for anything.
     bool is_picture = false;
 
-    // How many calls into scripts of this view are in progress (qjs::script_call_scope). With the end of the outermost,
-    // what was put off until then is done.
-    int script_depth = 0;
-    virtual void script_calls_ended() {}
-
     // Of the control that draws its content at the moment.
     selection_ctx* current_selection = nullptr;
 

@@ -7,6 +7,7 @@
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
 #include "platform/application.h"
+#include "script/script_view.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -78,12 +79,16 @@ class stderr_output final : public html::debug_output {
     }
 };
 
-// Until everything that the page asks for has come, or doesn't come.
+// Until everything that the page asks for has come, or doesn't come. Timers of its scripts get a second.
 void complete(html::view& view) {
-    constexpr int patience_ms = 10'000;
-    int64_t deadline = tool::async::clock_ms() + patience_ms;
-    while (view.update() || (view.root()->is_loading() && tool::async::clock_ms() < deadline))
-        view.dispatch().wait(100);
+    constexpr int patience_ms = 10'000, timers_ms = 1000;
+    const int64_t start = tool::async::clock_ms();
+    auto waits = [&] {
+        const int64_t now = tool::async::clock_ms();
+        if (view.root()->is_loading()) return now < start + patience_ms;
+        return view.dispatch().next_due_ms() >= 0 && now + view.dispatch().next_due_ms() < start + timers_ms;
+    };
+    while (view.update() || waits()) view.dispatch().wait(100);
 }
 
 tool::handle<gool::bitmap> draw(html::view& view, gool::size size) {
@@ -141,7 +146,7 @@ int main(int count, char** words) {
 
     const bool as_pdf = wanted.output && std::string_view(wanted.output).ends_with(".pdf");
     tool::handle<html::print_view> paper = as_pdf ? make_paper_view() : nullptr;
-    tool::handle<html::view> view = paper ? paper.get() : new html::view;
+    tool::handle<html::view> view = paper ? static_cast<html::view*>(paper.get()) : new qjs::xview;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     if (!paper) view->on_size(wanted.size);
     if (!view->load_url(tool::url::path_to_file_url(

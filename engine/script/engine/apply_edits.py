@@ -120,6 +120,20 @@ EDITS = {
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),
         edit('    assert(ctx->header.ref_count == 0);\n', AFTER, '    script_context_ended(ctx);\n'),
 
+        # ---- Modules that can't be loaded
+        edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,
+             '    if (m)\n        script_drop_failed_modules(ctx);\n'),
+        edit('        js_free_modules(ctx, JS_FREE_MODULE_NOT_RESOLVED);\n        goto fail;\n', INSTEAD, '        goto fail;\n'),
+        edit('    fail:\n        err = JS_GetException(ctx);\n        ret = JS_Call(ctx, resolving_funcs[1], JS_UNDEFINED,\n', INSTEAD,
+             '    fail:\n        script_drop_failed_modules(ctx);\n'
+             '        err = JS_GetException(ctx);\n        ret = JS_Call(ctx, resolving_funcs[1], JS_UNDEFINED,\n'),
+        edit('    if (!rt->module_normalize_func) {\n', BEFORE, '    script_loads_module(ctx, 1);\n'),
+        edit("    if (!cname)\n        return NULL;\n\n    module_name = JS_NewAtom(ctx, cname);\n    if (module_name == JS_ATOM_NULL) {\n", BEFORE,
+             '    script_loads_module(ctx, -1);\n'),
+        edit('    m = rt->module_loader_func(ctx, cname, rt->module_loader_opaque);\n', INSTEAD,
+             '    script_loads_module(ctx, 1);\n    m = rt->module_loader_func(ctx, cname, rt->module_loader_opaque);\n'
+             '    script_loads_module(ctx, -1);\n'),
+
         # ---- Stored objects hear of their first use and of each change (stored_objects.h).
         # Only what has a weak reference can be a stored object, so all others cost one test of a field at hand.
         edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,

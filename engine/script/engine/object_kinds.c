@@ -41,6 +41,13 @@ JSAtom script_class_name(JSContext *ctx, JSValueConst object) {
     return ctx->rt->class_array[JS_VALUE_GET_OBJ(object)->class_id].class_name;
 }
 
+JSValue script_module_exports(JSContext *ctx, JSValueConst module) {
+    return js_get_module_ns(ctx, JS_VALUE_GET_PTR(module));
+}
+
+/* Also what `let`, `const` and `class` declare, which the global object doesn't have. */
+JSValue script_find_global(JSContext *ctx, JSAtom name) { return JS_GetGlobalVar(ctx, name, 0); }
+
 JSAtom script_new_symbol(JSContext *ctx, const char *description) {
     JSAtom text = JS_NewAtom(ctx, description);
     JSValue symbol = JS_NewSymbolFromAtom(ctx, text, JS_ATOM_TYPE_SYMBOL);

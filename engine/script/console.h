@@ -1,0 +1,25 @@
+// The console of scripts.
+#pragma once
+
+#include "script/script_calls.h"
+
+namespace qjs {
+
+// Makes the object `console` of a new context.
+void declare_console(JSContext*);
+
+// A script function that hears of all messages of its page first: (subsystem, severity, text). What it answers true to
+// goes no further.
+class console_listener final : public html::debug_output {
+public:
+    explicit console_listener(context& page) : page_(page) {}
+    ~console_listener() override { set({}); }
+    void set(hvalue function);  // none: the messages go their ordinary way
+    void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override;
+
+private:
+    context& page_;
+    hvalue function_;
+};
+
+}  // namespace qjs

@@ -1,0 +1,24 @@
+// What a script context keeps for its page, for the files that work with it. All of it goes when the page closes, so
+// that whoever adds a part may hold script values in it.
+#pragma once
+
+#include "script/console.h"
+#include "script/document_context.h"
+#include "script/frame_animator.h"
+#include "script/script_files.h"
+#include "script/timers.h"
+
+namespace qjs {
+
+struct context::parts_of_page {
+    explicit parts_of_page(context& page) : timers(page), console_listener(page) {}
+
+    script_timers timers;
+    tool::handle<script_frame_animator> frames;  // while there are any
+    loaded_files files;
+    hvalue module_url_resolver;  // of a page that may not set that of the thread
+    qjs::console_listener console_listener;
+    tool::ustring entity;  // the last one that was found
+};
+
+}  // namespace qjs

@@ -1,0 +1,16 @@
+/* Modules that can't be loaded take along everything that was loaded with them: those refer to each other, also back to
+   the one that failed. The engine alone would free only that one, and stumble over the others later. */
+
+/* No script loads a module while another one is being loaded, so none of these is in use. */
+static void script_drop_failed_modules(JSContext *ctx) {
+    struct list_head *at, *next;
+    if (script_runtime(ctx) && script_runtime(ctx)->loading_modules) return;
+    list_for_each_safe(at, next, &ctx->loaded_modules) {
+        JSModuleDef *m = list_entry(at, JSModuleDef, link);
+        if (m->status == JS_MODULE_STATUS_UNLINKED && !m->init_func) js_free_module_def(ctx, m);
+    }
+}
+
+static void script_loads_module(JSContext *ctx, int change) {
+    if (script_runtime(ctx)) script_runtime(ctx)->loading_modules += change;
+}

@@ -1,0 +1,79 @@
+#include "script/host_calls.h"
+
+#include "script/document_context.h"
+#include "script/value_conversion.h"
+
+#include <algorithm>
+
+namespace qjs {
+
+namespace {
+
+constexpr char file_name[] = "<eval>";
+
+bool is_path(std::string_view name) {
+    auto is_name_character = [](char c) { return c == '.' || c == '_' || c == '$' || std::isalnum(uint8_t(c)); };
+    return std::all_of(name.begin(), name.end(), is_name_character);
+}
+
+// Without compiling anything.
+hvalue find_by_path(const xcontext& c, tool::chars path) {
+    hvalue found;
+    while (!path.is_empty()) {
+        const tool::chars part = path.chop('.');
+        const hatom key(JS_NewAtomLen(c, part.data(), part.length()));
+        found = found.is_empty() ? hvalue(script_find_global(c, key)) : c.get(found.get(), key);
+        if (JS_IsException(found.get())) throw exec_exception();
+    }
+    return found;
+}
+
+hvalue find_function(const xcontext& c, const tool::string& name) {
+    try {
+        const hvalue found = is_path(name.view()) ? find_by_path(c, name) : c.eval(name, file_name);
+        return JS_IsFunction(c, found.get()) ? found : hvalue();
+    } catch (const exec_exception&) {
+        JS_FreeValue(c, JS_GetException(c));
+        return {};
+    }
+}
+
+// Runs it, and converts what it gives or throws.
+template <class Body>
+void answer_with(const xcontext& c, tool::value* answer, Body&& body) {
+    hvalue result;
+    try {
+        result = body();
+    } catch (...) {
+        result = hvalue(raise_current(c));
+    }
+    const tool::value converted = js_to_value(c, result.get());
+    if (answer) *answer = converted;
+}
+
+}  // namespace
+
+bool call_function(html::document& page, const tool::string& name, tool::slice<tool::value> arguments,
+                   tool::value* answer) {
+    const tool::handle<context> c = context::of(page);
+    if (!c) return false;
+    script_call_scope scope(c->view());
+    const hvalue function = find_function(*c, name);
+    if (function.is_empty()) return false;
+    answer_with(*c, answer, [&] {
+        std::vector<hvalue> converted;
+        for (const tool::value& argument : arguments) converted.emplace_back(value_to_js(*c, argument));
+        return c->call(function.get(), hvalue(JS_GetGlobalObject(*c)).get(), converted);
+    });
+    return true;
+}
+
+bool eval_text(html::document& page, const tool::string& text, tool::value* answer) {
+    const tool::handle<context> c = context::of(page);
+    if (!c) return false;
+    script_call_scope scope(c->view());
+    answer_with(*c, answer, [&] { return c->eval(text, file_name); });
+    return true;
+}
+
+}  // namespace qjs

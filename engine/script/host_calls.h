@@ -1,0 +1,19 @@
+// How the host calls the scripts of a page: by name, or with a text. On the thread of the page's view.
+#pragma once
+
+#include "foundation/value.h"
+
+namespace html {
+class document;
+}
+
+namespace qjs {
+
+// The name may be a path ("app.sum"), and any expression that gives a function. False when there is no such function.
+// What it throws is the answer, as an error text.
+bool call_function(html::document&, const tool::string& name, tool::slice<tool::value> arguments,
+                   tool::value* answer = nullptr);
+// False when the page runs no scripts.
+bool eval_text(html::document&, const tool::string& text, tool::value* answer = nullptr);
+
+}  // namespace qjs

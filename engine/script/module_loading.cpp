@@ -1,0 +1,167 @@
+#include "script/module_loading.h"
+
+#include "foundation/dispatch.h"
+#include "foundation/json_reader.h"
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+#include "script/context_parts.h"
+#include "script/scalar_conversion.h"
+#include "script/script_files.h"
+#include "script/script_runtime.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+// ---- From names to addresses
+
+tool::string folder_of(const tool::string& address) {
+    const std::string_view text = address.view();
+    return tool::chars(text.substr(0, text.rfind('/') + 1).empty() ? text : text.substr(0, text.rfind('/') + 1));
+}
+
+tool::string page_address(const xcontext& c) {
+    return c.document() ? c.document()->resolution_url().source : tool::string();
+}
+
+// What the page's resolver makes of the name; the name itself when it has nothing to say.
+tool::string resolved_by_scripts(const xcontext& c, const tool::string& base, const tool::string& name) {
+    const hvalue resolver = c.page().module_url_resolver();
+    if (!JS_IsFunction(c, resolver.get())) return name;
+    tool::string found = name;
+    const bool ok = reported(c, [&] {
+        const hvalue answer =
+            c.call(resolver.get(), JS_UNDEFINED,
+                   {hvalue(make_string_utf8(c, name)), hvalue(make_string_utf8(c, folder_of(page_address(c)))),
+                    hvalue(make_string_utf8(c, folder_of(base)))});
+        if (JS_IsString(answer.get())) found = to_string(c, answer.get());
+    });
+    return ok ? found : tool::string();
+}
+
+// "lodash" is modules/lodash beside the page. Its package.json says where it begins.
+tool::string find_package(const xcontext& c, const tool::string& name) {
+    const tool::string folder = "modules/" + name + "/", page = page_address(c);
+    const tool::handle<html::request> description =
+        load_script_file(c, tool::url::combine(page, folder + "package.json"), true);
+    tool::string path = "index.js";
+    if (has_arrived(*description)) {
+        const tool::value members = tool::xjson::parse(tool::utf8::to_wide_string(script_text(*description)));
+        if (const tool::value main = members.get_item("main"); main.is_string()) path = main.to_string_utf8();
+        const tool::string extension = tool::url(path).get_extension();
+        if (extension != "js" && extension != "mjs") path += ".js";
+    }
+    return tool::url::combine(page, folder + path);
+}
+
+tool::string module_address(const xcontext& c, const tool::string& base, const tool::string& wanted) {
+    tool::string name = resolved_by_scripts(c, base, wanted);
+    if (name.is_empty()) return name;
+    if (name.to_slice().ends_with("/")) name += "index.js";
+    const bool has_path = name.view().find_first_of("./:") != std::string_view::npos;
+    if (!has_path) return name[0] == '@' ? name : find_package(c, name);
+    tool::url address(name);
+    if (address.scheme == "data" || address.scheme == "res") return wanted;
+    address.parse(tool::url::combine(base, name));
+    if (address.get_extension().is_empty()) address.path += ".js";
+    return address.compose();
+}
+
+char* normalize(JSContext* context, const char* base, const char* name, void*) {
+    char* copy = nullptr;
+    guarded(context, [&] {
+        const tool::string address = module_address(context, base, name);
+        if (!address.is_empty()) copy = js_strndup(context, address.c_str(), size_t(address.length()));
+        return address.is_empty() ? JS_ThrowReferenceError(context, "Unknown module '%s'", name) : JS_UNDEFINED;
+    });
+    return copy;
+}
+
+// ---- From addresses to modules
+
+JSModuleDef* load(JSContext* context, const char* name, void*) {
+    JSModuleDef* module = nullptr;
+    guarded(context, [&] {
+        if (name[0] == '@') return JS_ThrowReferenceError(context, "Unknown built-in module '%s'", name);
+        const tool::handle<html::request> file = load_script_file(context, name, true);
+        if (!has_arrived(*file)) return JS_ThrowReferenceError(context, "Unknown module '%s'", name);
+        const tool::string text = script_text(*file);
+        script_call_scope scope(xcontext(context).view());
+        const hvalue compiled(script_eval(context, text.c_str(), size_t(text.length()), name,
+                                          JS_EVAL_TYPE_MODULE | JS_EVAL_FLAG_COMPILE_ONLY, 1));
+        // The context keeps what it has loaded.
+        if (!JS_IsException(compiled.get())) module = static_cast<JSModuleDef*>(JS_VALUE_GET_PTR(compiled.get()));
+        return JS_UNDEFINED;
+    });
+    return module;
+}
+
+// Resolvers are scripts, too; but one module is loaded at a time.
+void refuse_within_load(const xcontext& c) {
+    if (c.runtime().loading_modules) throw om::error("a module resolver can't load modules");
+}
+
+// ---- Modules that wait
+
+bool is_settled(const xcontext& c, JSValueConst promise) { return JS_PromiseState(c, promise) != JS_PROMISE_PENDING; }
+
+// Whether anything is under way that might still settle a promise: a timer, a connection, a resource of the page.
+bool expects_anything(const xcontext& c, const tool::async::dispatch& loop) {
+    auto is_any = [](tool::async::entity&) { return true; };
+    return loop.next_due_ms() >= 0 || loop.find_entity(is_any) || (c.document() && c.document()->is_loading());
+}
+
+// Lets everything else of the view go on meanwhile. Ends early when nothing is left that might settle the promise.
+void wait_until_settled(const xcontext& c, JSValueConst promise) {
+    constexpr int longest_wait = 60'000;
+    const int64_t deadline = tool::async::clock_ms() + longest_wait;
+    const tool::handle<html::view> v = c.view();
+    const tool::handle<tool::async::dispatch> loop = v ? &v->dispatch() : tool::async::dispatch::current().get();
+    while (!is_settled(c, promise)) {
+        if (c.runtime().has_jobs()) {
+            c.runtime().run_jobs();
+            continue;
+        }
+        const int64_t left = deadline - tool::async::clock_ms();
+        if (left <= 0 || (v && v->is_closing()) || !expects_anything(c, *loop)) return;
+        loop->wait(int(left));
+        v ? v->update() : loop->pump();
+    }
+}
+
+}  // namespace
+
+void install_module_loader(JSRuntime* engine) { JS_SetModuleLoaderFunc(engine, normalize, load, nullptr); }
+
+hvalue import_module(const xcontext& c, tool::chars relative) {
+    refuse_within_load(c);
+    context& page = c.page();
+    const tool::string url = page.document() ? page.document()->resolve_url(relative) : tool::string(relative);
+    if (!page.parts().files.begin(url)) return page.parts().files.exports(url);
+    script_call_scope scope(c.view());
+    const hvalue promise(JS_LoadModule(c, page_address(c).c_str(), url.c_str()));
+    if (JS_IsException(promise.get())) throw exec_exception();
+    wait_until_settled(c, promise.get());
+    if (JS_PromiseState(c, promise.get()) != JS_PROMISE_FULFILLED) page.parts().files.forget(url);
+    c.throw_if_rejected(promise.get());
+    if (!is_settled(c, promise.get())) return {};
+    const hvalue exports(JS_PromiseResult(c, promise.get()));
+    page.parts().files.set_exports(url, exports);
+    return exports;
+}
+
+hvalue eval_module(const xcontext& c, const tool::string& text, const tool::string& url) {
+    refuse_within_load(c);
+    script_call_scope scope(c.view());
+    const hvalue compiled(script_eval(c, text.c_str(), size_t(text.length()), url.c_str(),
+                                      JS_EVAL_TYPE_MODULE | JS_EVAL_FLAG_COMPILE_ONLY, 1));
+    if (JS_IsException(compiled.get())) throw exec_exception();
+    const hvalue promise(JS_EvalFunction(c, hvalue(compiled).release()));
+    if (JS_IsException(promise.get())) throw exec_exception();
+    wait_until_settled(c, promise.get());
+    c.throw_if_rejected(promise.get());
+    return hvalue(script_module_exports(c, compiled.get()));
+}
+
+}  // namespace qjs

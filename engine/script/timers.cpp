@@ -1,0 +1,52 @@
+#include "script/timers.h"
+
+#include "script/document_context.h"
+
+namespace qjs {
+
+namespace {
+
+struct timer_function final : tool::resource {
+    explicit timer_function(JSValueConst f) : function(hvalue::hold(f)) {}
+    const hvalue function;
+};
+
+constexpr int low_half(int64_t number) { return int(uint32_t(number)); }
+constexpr int high_half(int64_t number) { return int(number >> 32); }
+
+}  // namespace
+
+script_timers::~script_timers() {
+    if (loop_) loop_->close();
+}
+
+int64_t script_timers::start(JSValueConst function, int milliseconds, kind k) {
+    tool::async::dispatch* page_loop = page_.document() ? page_.document()->dispatch() : nullptr;
+    if (!page_loop) return 0;
+    if (!loop_) loop_ = new tool::async::dispatch(this, page_loop);
+    const int64_t number = page_.next_id();
+    loop_->start_timer(milliseconds, low_half(number), high_half(number), int(k), nullptr)->payload =
+        new timer_function(function);
+    return number;
+}
+
+void script_timers::stop(int64_t number, kind k) {
+    if (running_ && running_->number == number && k == kind::repeating) running_->stopped = true;
+    if (loop_) loop_->stop_timer(low_half(number), high_half(number), int(k), nullptr);
+}
+
+bool script_timers::on_timer(const tool::async::timer_def_t& timer) {
+    // Its function may close the page, and this with it.
+    const tool::handle<context> page = &page_;
+    const tool::handle<tool::resource> payload = timer.payload;
+    const bool repeats = timer.id3 == int(kind::repeating);
+    running_timer current{int64_t(timer.id2) << 32 | uint32_t(timer.id1), false};
+    running_timer* const outer = std::exchange(running_, &current);
+    const hvalue& function = static_cast<timer_function&>(*payload).function;
+    reported(*page, [&] { page->call(function.get(), page->document_object().get()); });
+    if (page->is_closed()) return false;
+    running_ = outer;
+    return repeats && !current.stopped;
+}
+
+}  // namespace qjs

@@ -1,0 +1,154 @@
+#include "tests/script/script_page.h"
+
+#include "dom/document.h"
+#include "script/document_context.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tests::script_page;
+
+TEST(PageScripts, RunInTheirOrder) {
+    script_page page("", "order.html");
+    EXPECT_EQ(page.take_messages(),
+              "inline\nfile\nmodule 42\n"
+              "ReferenceError: 'consle' is not defined\n"
+              "    at greet (misspelt.js:3)\n"
+              "    at <eval> (misspelt.js:5)\n"
+              "last, on line 14 false\n"
+              "failed to load \"missing.js\" file, error=2\n");
+    page.settle();
+    EXPECT_EQ(page.take_messages(), "timer\n");
+}
+
+TEST(PageScripts, ImportWhatTheyNeed) {
+    script_page page;
+    const struct {
+        const char *text, *gives;
+    } rows[] = {
+        {"loadScriptModule('waits.js').late", "2"},
+        {"loadScriptModule('waits.js') === loadScriptModule('waits.js')", "true"},
+        {"evalModule('export const a = await import(\"kit\")').a.name", "module "},
+        {"try { evalModule('export let = 1'); 'fine' } catch (e) { e.name }", "SyntaxError"},
+        {"try { loadScript('missing.js'); 'fine' } catch (e) { e.message }", "script file not found"},
+        {"try { evalModule('import \"@nothing\"'); 'fine' } catch (e) { e.message }",
+         "Unknown built-in module '@nothing'"},
+        // A module that can't be loaded takes along what refers to it.
+        {"loadScriptModule('cycle_a.js')", ""},
+        {"loadScriptModule('cycle_b.js')", ""},
+        // What never comes isn't waited for.
+        {"evalModule('export const a = 1; await new Promise(() => 0)').a", "1"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
+    EXPECT_NE(page.take_messages().find("ReferenceError: Unknown module"), std::string::npos);
+}
+
+// As they come from the registry: lodash-es has 639 modules.
+TEST(PageScripts, UsePackagesOfTheWeb) {
+    script_page page(
+        "<script type=module>import _ from 'lodash-es'; import { marked } from 'marked';"
+        "console.log(marked(_.repeat('*a* ', 2)) + _.chunk([1, 2, 3], 2).length)</script>",
+        "file://" WEB_MODULES "/page.html");
+    EXPECT_EQ(page.take_messages(), "<p><em>a</em> <em>a</em> </p>\n2\n");
+}
+
+TEST(PageScripts, UseTimersAndFrames) {
+    script_page page;
+    const struct {
+        const char *text, *gives;
+    } rows[] = {
+        {"var log = []; setTimeout(() => log.push('first'))", "1"},
+        {"try { setTimeout(42) } catch (e) { String(e) }", "TypeError: setTimeout: not a function"},
+        {"post(() => log.push('posted'))", "2"},
+        {"clearTimeout(setTimeout(() => log.push('never')))", "true"},
+        {"clearTimeout('1')", "false"},
+        {"let left = 3, id = setInterval(() => { log.push(left); if (!--left) clearInterval(id) }, 1); id", "4"},
+        {"const frame = () => log.push('frame'); requestAnimationFrame(frame) === requestAnimationFrame(frame)",
+         "true"},
+        {"cancelAnimationFrame(requestAnimationFrame(() => log.push('never')))", "true"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
+    page.settle();
+    EXPECT_EQ(page.eval("[log.length, ...log.sort()].join()"), "6,1,2,3,first,frame,posted");
+    EXPECT_EQ(page.take_messages(), "");
+    EXPECT_EQ(page.view->next_due_ms(), -1);  // it sleeps
+}
+
+TEST(PageScripts, ReportPromisesThatNobodyCatches) {
+    script_page page(
+        "<script>const fail = async () => { throw 'caught' };"
+        "(async () => { try { await fail() } catch {} })();"
+        "Promise.reject('seen')</script>");
+    page.settle();
+    EXPECT_EQ(page.take_messages(), "Unhandled promise rejection: seen\n");
+}
+
+TEST(PageScripts, AnswerTheHost) {
+    script_page page(
+        "<script>const app = {sum: (a, b) => a + b, fail() { throw Error('bad') }}; let number = 5</script>");
+    html::document& root = *page.view->root();
+    tool::value answer;
+    const tool::value arguments[] = {1, 2};
+    EXPECT_TRUE(qjs::call_function(root, "app.sum", arguments, &answer));
+    EXPECT_EQ(answer, tool::value(3));
+    EXPECT_TRUE(qjs::call_function(root, "[Math.max][0]", arguments, &answer));
+    EXPECT_EQ(answer, tool::value(2));
+    EXPECT_TRUE(qjs::call_function(root, "app.fail", {}, &answer));
+    EXPECT_EQ(answer.units(), uint32_t(tool::value::error));
+    EXPECT_TRUE(answer.to_string_utf8().to_slice().starts_with("bad\n"));
+    for (const char* name : {"app.none", "none.sum", "number", "5 +"})
+        EXPECT_FALSE(qjs::call_function(root, name, {})) << name;
+    EXPECT_EQ(page.eval("1"), "1");
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST(PageScripts, PrintFormattedTexts) {
+    script_page page;
+    const struct {
+        const char *text, *gives;
+    } rows[] = {
+        {"printf('%5.2f|%S', 3.14159, '<a&b>')", " 3.14|&lt;a&amp;b&gt;"},
+        {"printf('%d%%|%*d|%-5d|%ld|%d|abc%', 5, 4, 7, 2 ** 40)", "5%|   7|%-5d|1099511627776|0|abc"},
+        {"printf('%v|%10v|%q', {a: 1}, 1)", "{\"a\":1}|1|%q"},
+        {"printf('%*d', 1e9, 1).length", "4096"},
+        {"try { printf('%f', Symbol()) } catch (e) { e.message }", "number expected"},
+        {"scanf('%d,%s', '12,ab cd').join('|')", "12|ab"},
+        {"console.log('%d items', 5, 'more'); console.log(1, 'a', {}); console.warn('%d|%f|%V', 'x', Infinity, [1])",
+         ""},
+    };
+    for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
+    EXPECT_EQ(page.take_messages(), "5 items more\n1 a [object Object]\n<NaN>|<NaN>|[\n  1\n]\n");
+}
+
+TEST(PageScripts, PackValuesAsBytes) {
+    script_page page;
+    const struct {
+        const char *text, *gives;
+    } rows[] = {
+        {"const bytes = (...b) => new Uint8Array(b).buffer, b = new BJSON, got = [], take = v => got.push(v);"
+         "const list = [1, {x: 'two'}]; list.push(list); const record = b.pack(list), two = b.pack(2); 1",
+         "1"},
+        // Byte by byte, two records give two calls.
+        {"for (const r of [record, two]) for (const x of new Uint8Array(r)) b.unpack(bytes(x), take); got.length", "2"},
+        {"got[0][2] === got[0] && got[0][1].x + got[1]", "two2"},
+        // A damaged record costs itself only.
+        {"try { b.unpack(bytes(0, 0, 0, 0, ...new Uint8Array(two)), take); 'fine' } catch (e) { got.length }", "2"},
+        {"b.unpack(bytes(), take); got.length", "3"},
+        {"try { b.unpack(bytes(255, 0, 0, 0, 1), take) } catch (e) { e.name }", "RangeError"},
+        {"b.unpack(two, take); got.length", "4"},
+        {"try { b.pack(() => 0) } catch (e) { e.name }", "TypeError"},
+        {"try { b.unpack(5, take) } catch (e) { e.message }", "ArrayBuffer is expected"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
+}
+
+TEST(PageScripts, LeaveNothingBehind) {
+    for (int i = 0; i < 20; ++i) {
+        script_page page("<script>setTimeout(() => 0, 1e6); var self = this; Promise.reject(self)</script>");
+        EXPECT_TRUE(qjs::runtime::existing());
+    }
+    EXPECT_FALSE(qjs::runtime::existing());
+}
+
+}  // namespace

@@ -1,0 +1,5 @@
+
+function greet() {
+  consle.log("hello");
+}
+greet();

@@ -1,0 +1,2 @@
+export const name = "module ";
+export { add as default } from "./add";
