@@ -1,4 +1,6 @@
 // Who may include whom: docs/architecture.md tells why.
+#include "source_folder.h"
+
 #include <gtest/gtest.h>
 
 #include <filesystem>

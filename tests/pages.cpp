@@ -1,6 +1,7 @@
 #include "tests/pages.h"
 
 #include "dom/markup.h"
+#include "source_folder.h"
 
 #include <gtest/gtest.h>
 

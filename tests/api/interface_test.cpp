@@ -1,4 +1,6 @@
 // The C interface, as hosts use it.
+#include "source_folder.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>

@@ -1,3 +1,4 @@
+#include "source_folder.h"
 #include "tests/css/applied_properties.h"
 
 #include <gtest/gtest.h>

@@ -6,6 +6,7 @@
 #include "foundation/url.h"
 #include "script/host_calls.h"
 #include "script/script_view.h"
+#include "source_folder.h"
 
 namespace tests {
 

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
+#include "source_folder.h"
 #include "style/cascade_cache.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
@@ -72,7 +73,8 @@ TEST(Cascade, EqualSiblingsShareOneStyle) {
 
 // Without asking the rules again.
 TEST(Cascade, TwinsHaveOneStyle) {
-    const char* table = "<table><tr><td><a></a></td><td class=b></td></tr><tr><td><a></a></td><td class=b></td></tr></table>";
+    const char* table =
+        "<table><tr><td><a></a></td><td class=b></td></tr><tr><td><a></a></td><td class=b></td></tr></table>";
     const struct {
         const char* rules;
         const char16_t* element;
@@ -97,17 +99,21 @@ TEST(Cascade, TwinsHaveOneStyle) {
 TEST(Cascade, SharesOnlyWhatIsTheSame) {
     unsigned seed = 1;
     auto next = [&seed](size_t count) { return size_t((seed = seed * 1103515245 + 12345) >> 16 & 0x7FFF) % count; };
-    const char* const compounds[] = {"b", "i", ".x", ".y", "*", "b.x", "[t]", ":first-child", ":last-child", ":nth-child(2)",
-                                     ":empty", ":has-child", ":disabled", ":not(.x)", ":not(:first-child)", ":only-child", ":rtl"};
+    const char* const compounds[] = {"b",           "i",          ".x",           ".y",          "*",
+                                     "b.x",         "[t]",        ":first-child", ":last-child", ":nth-child(2)",
+                                     ":empty",      ":has-child", ":disabled",    ":not(.x)",    ":not(:first-child)",
+                                     ":only-child", ":rtl"};
     const char* const combinators[] = {" ", " ", " > ", " + ", " ~ "};
-    const char* const bodies[] = {"width: %dpx", "letter-spacing: 0.%dem", "--v: %dpx", "border: inherit", "width: var(--v)",
-                                  "border: %dpx solid", "font-size: 1.%dem"};
-    const char* const tags[] = {"<b>", "<b class=x>", "<i>", "<i class='x y'>", "<b t=1>", "<i disabled>", "<b dir=rtl>", "<b style='width:3px'>"};
+    const char* const bodies[] = {"width: %dpx",     "letter-spacing: 0.%dem", "--v: %dpx",        "border: inherit",
+                                  "width: var(--v)", "border: %dpx solid",     "font-size: 1.%dem"};
+    const char* const tags[] = {"<b>",     "<b class=x>",  "<i>",         "<i class='x y'>",
+                                "<b t=1>", "<i disabled>", "<b dir=rtl>", "<b style='width:3px'>"};
     for (int round = 0; round < 100; ++round) {
         std::string page_text = "<style>b, i { display: block }";
         for (int rule = 0; rule < 6; ++rule) {
             for (size_t parts = next(3) + 1; parts--;)
-                page_text += std::string(compounds[next(std::size(compounds))]) + (parts ? combinators[next(std::size(combinators))] : " {");
+                page_text += std::string(compounds[next(std::size(compounds))]) +
+                             (parts ? combinators[next(std::size(combinators))] : " {");
             page_text += std::string(tool::format(bodies[next(std::size(bodies))], int(next(9)) + 1).view()) + "}";
         }
         page_text += "</style>";
@@ -133,10 +139,10 @@ TEST(Cascade, SharesOnlyWhatIsTheSame) {
             }
             element& changed = *all[int(next(size_t(all.size())))];
             switch (next(4)) {
-            case 0: changed.set_attribute(html::attr::class_, next(2) ? u"x" : u"y", page.view.get()); break;
-            case 1: changed.set_attribute(html::attr::id_of_name("t"), u"1", page.view.get()); break;
-            case 2: changed.remove_attribute(html::attr::dir, page.view.get()); break;
-            case 3: changed.set_state(page.view.get(), html::element_state::disabled); break;
+                case 0: changed.set_attribute(html::attr::class_, next(2) ? u"x" : u"y", page.view.get()); break;
+                case 1: changed.set_attribute(html::attr::id_of_name("t"), u"1", page.view.get()); break;
+                case 2: changed.remove_attribute(html::attr::dir, page.view.get()); break;
+                case 3: changed.set_state(page.view.get(), html::element_state::disabled); break;
             }
             page.view->update();
         }
@@ -145,8 +151,9 @@ TEST(Cascade, SharesOnlyWhatIsTheSame) {
 
 // Whoever takes a box property from its parent hears of its change, also where it has got its style from another one.
 TEST(Cascade, InheritedBoxPropertiesFollowTheParent) {
-    laid_out_page page("<style>div { border: 1px solid } .wide { border-width: 5px } b { display: block; border: inherit }</style>"
-                       "<div><b></b></div><p></p><div><b></b></div>");
+    laid_out_page page(
+        "<style>div { border: 1px solid } .wide { border-width: 5px } b { display: block; border: inherit }</style>"
+        "<div><b></b></div><p></p><div><b></b></div>");
     element* b = page.find(u"p + div > b");
     b->parent()->set_attribute(html::attr::class_, u"wide", page.view.get());
     page.view->update();
@@ -163,8 +170,9 @@ TEST(Cascade, SharesStylesWithVariables) {
             return true;
         }
     };
-    laid_out_page page("<style>b { width: var(--size, 5px) }</style>"
-                       "<div><b></b><i></i><b></b></div><div><b></b></div>");
+    laid_out_page page(
+        "<style>b { width: var(--size, 5px) }</style>"
+        "<div><b></b><i></i><b></b></div><div><b></b></div>");
     auto all = page.view->root()->select_all(u"b");
     EXPECT_EQ(all[0]->used_style_handle(), all[1]->used_style_handle());
     EXPECT_EQ(all[0]->used_style_handle(), all[2]->used_style_handle());
@@ -299,7 +307,8 @@ TEST(Cascade, WritingFollowsTheDirAttribute) {
         for (element* e : {div, b}) {
             const html::style& s = e->used_style(*page.view);
             tool::value color = s.get_property_value(int(html::css_property_id::color));
-            all += std::to_string(s.direction.or_default()) + " " + tool::utf8::from_wchars(color.to_css_string()).c_str() + " ";
+            all += std::to_string(s.direction.or_default()) + " " +
+                   tool::utf8::from_wchars(color.to_css_string()).c_str() + " ";
         }
         return all;
     };
@@ -314,7 +323,9 @@ TEST(Cascade, WritingFollowsTheDirAttribute) {
 
 // What generated pages write into each element costs them one style, until a script changes one of them.
 TEST(Cascade, EqualStyleAttributesShareOneStyle) {
-    laid_out_page page("<p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 6px; width: 9px'></p>");
+    laid_out_page page(
+        "<p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 5px; width: 9px'></p><i></i><p style='--w: 6px; "
+        "width: 9px'></p>");
     auto all = page.view->root()->select_all(u"p");
     EXPECT_EQ(all[0]->used_style_handle(), all[1]->used_style_handle());
     EXPECT_NE(all[0]->used_style_handle(), all[2]->used_style_handle());

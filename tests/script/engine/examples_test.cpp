@@ -2,6 +2,7 @@
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
 #include "script/script_runtime.h"
+#include "source_folder.h"
 
 #include <gtest/gtest.h>
 
