@@ -4,6 +4,7 @@
 #include "dom/document_tables.h"
 #include "dom/element_walker.h"
 #include "dom/markup.h"
+#include "dom/script_links.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/system_services.h"
@@ -151,6 +152,7 @@ element* document::create_tooltip(html::view& view, tooltip kind, const tool::us
 void document::adopt_popup(element& popup) {
     tables_->popups.push(&popup);
     if (!popup.is_attached()) popup.set_owner(this);
+    if (script_links::current) script_links::current->kept_by_page(popup);
 }
 
 void document::drop_popup(html::view& view, element& popup) {

@@ -91,7 +91,8 @@ void element::settle() {
 }
 
 void element::place_children(int position, tool::slice<tool::handle<node>> nodes) {
-    const bool any_element = std::any_of(nodes.begin(), nodes.end(), [](const auto& child) { return child->is_element(); });
+    const bool any_element =
+        std::any_of(nodes.begin(), nodes.end(), [](const auto& child) { return child->is_element(); });
     html::document* page = any_element ? get_document() : nullptr;
     int at = position;
     for (const tool::handle<node>& child : nodes) {
@@ -173,11 +174,16 @@ void element::remove_children(int from, int to, html::view* v) {
         child->index_ = -1;
         if (element* e = child->as_element(); e && page) page->note_detached(*e);
     }
-    // Who is told may put a child somewhere else.
+    // Who is told may put a child somewhere else. What somebody holds, keeps its state; with a view, the others are
+    // unbound from it as they end.
     for (const tool::handle<node>& child : removed) {
-        if (v) child->unbind(v);
-        if (element* e = child->as_element()) forget_owners(*e);
-        if (child->parent() == this && child->index_ == -1) child->link(nullptr, -1);
+        if (element* e = child->as_element()) {
+            if (v) v->element_leaving(*e, false);
+            forget_owners(*e);
+            e->reset_subtree_style(v);
+            e->set_flag(state_kept, true);
+        }
+        if (child->parent() == this && child->index_ == -1) child->link(v ? page : nullptr, -1);
     }
     children_changed(v, content_removed, from);
 }

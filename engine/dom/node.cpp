@@ -1,5 +1,6 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/script_links.h"
 #include "view/view.h"
 
 #include <atomic>
@@ -26,6 +27,8 @@ const tool::ustring& identifying_key(const element& e) {
 
 }  // namespace
 
+thread_local script_links* script_links::current = nullptr;
+
 node::node(kind k) : uid_(next_uid()), kind_(k) {}
 node::~node() = default;
 
@@ -46,10 +49,13 @@ void node::link(element* parent, int index) {
     owner_.reset();
     index_ = index;
     if (parent) renew_uid();
+    tell_scripts_of_place(*this);
 }
 
 void node::renew_uid() {
-    if (!uid_) uid_ = next_uid();
+    if (uid_) return;
+    uid_ = next_uid();
+    tell_scripts_of_place(*this);
 }
 
 int node::index() const {
@@ -149,7 +155,10 @@ bool node::remove(bool forget_document, html::view* v) {
     return true;
 }
 
-void node::unbind(html::view*) { uid_ = 0; }
+void node::unbind(html::view*) {
+    uid_ = 0;
+    tell_scripts_of_place(*this);
+}
 
 bool node::equals(const node& other) const {
     if (is_element() != other.is_element()) return false;

@@ -1,4 +1,5 @@
 // Does an element match a selector? On the way, elements are told what their styles depend on.
+#include "dom/selector_match.h"
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
@@ -9,6 +10,12 @@
 namespace html {
 
 namespace {
+
+// The element in which somebody searches, if any. Styles leave notes of what they depend on, plain searches don't.
+struct search {
+    const element* scope;
+    bool leaves_notes;
+};
 
 bool matches_attribute(const element& e, const attribute_test& test) {
     if (test.attribute_id == attr::class_ && test.op == '~') return e.has_class(test.value);
@@ -38,8 +45,8 @@ bool matches_position(nth_test test, int position) {
     return test.a ? distance % test.a == 0 && distance / test.a >= 0 : distance == 0;
 }
 
-bool matches_children(const element& e, const style_def& c) {
-    e.note_content_dependency();
+bool matches_children(const element& e, const style_def& c, const search& s) {
+    if (s.leaves_notes) e.note_content_dependency();
     int single = 0;
     bool any = !c.has_children_of_type;
     for (const tool::handle<node>& child : e.children()) {
@@ -58,13 +65,13 @@ bool is_last_of_type(const element& e, element* (element::*step)() const) {
 }
 
 // Among its siblings. The root has none, and so no place that could be wrong.
-bool matches_place(const element& e, const style_def& c) {
+bool matches_place(const element& e, const style_def& c, const search& s) {
     bool from_start = c.nth_child.is_set() || c.first_of_type;
     bool from_end = c.nth_last_child.is_set() || c.last_of_type || c.only_child || c.only_of_type;
     if (!from_start && !from_end) return true;
     const element* parent = e.parent();
     if (!parent) return !(c.only_child || c.first_of_type || c.last_of_type || c.only_of_type);
-    from_end ? e.note_end_position_dependency() : e.note_position_dependency();
+    if (s.leaves_notes) from_end ? e.note_end_position_dependency() : e.note_position_dependency();
 
     int before = e.get_element_index();
     if (c.nth_child.is_set() && !matches_position(c.nth_child, before + 1)) return false;
@@ -87,7 +94,7 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
     return first == wanted.to_slice() || rest == wanted.to_slice();
 }
 
-bool matches_compound(const element& tested, const style_def& c, const element* scope) {
+bool matches_compound(const element& tested, const style_def& c, const search& s) {
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
     if (c.pseudo_element && kind) {
@@ -100,22 +107,22 @@ bool matches_compound(const element& tested, const style_def& c, const element* 
     for (const attribute_test& test : c.attribute_tests) {
         if (!matches_attribute(*e, test)) return false;
     }
-    if ((c.has_child_of_type || c.has_children_of_type) && !matches_children(*e, c)) return false;
-    if (!matches_place(*e, c)) return false;
+    if ((c.has_child_of_type || c.has_children_of_type) && !matches_children(*e, c, s)) return false;
+    if (!matches_place(*e, c, s)) return false;
     if (!c.lang.is_empty() && !matches_language(e->lang(), c.lang)) return false;
     if (!c.theme.is_empty() && !matches_theme(e->theme(), c.theme)) return false;
 
     if (uint64_t states = c.state_masks[0] | uint64_t(c.state_masks[1]) << 32) {
-        e->note_state_dependency(states);
+        if (s.leaves_notes) e->note_state_dependency(states);
         if (states & element_state::root) {
-            if (scope ? e != scope : !e->is_document()) return false;
+            if (s.scope ? e != s.scope : !e->is_document()) return false;
             states &= ~uint64_t(element_state::root);
         }
         if ((e->derived_state(states).all() & states) != states) return false;
     }
     for (const style_def* negation = c.negations.get(); negation; negation = negation->next.get()) {
         // A negation is one compound; what it is linked to is the next negation.
-        if (matches_compound(*e, *negation, scope)) return false;
+        if (matches_compound(*e, *negation, s)) return false;
     }
     return true;
 }
@@ -123,34 +130,34 @@ bool matches_compound(const element& tested, const style_def& c, const element* 
 // Why a chain doesn't match tells how far it is worth looking for another element to go on from.
 enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
-outcome match_chain(const element& e, const style_def& compound, const element* scope);
+outcome match_chain(const element& e, const style_def& compound, const search& s);
 
-outcome match_siblings(const element& e, const style_def& left, const element* scope) {
-    e.note_position_dependency();
+outcome match_siblings(const element& e, const style_def& left, const search& s) {
+    if (s.leaves_notes) e.note_position_dependency();
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
-        outcome result = match_chain(*sibling, left, scope);
+        outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }
     return outcome::no_sibling_left;
 }
 
-outcome match_ancestors(const element& e, const style_def& left, const element* scope) {
-    const element* stop = scope ? scope->parent() : nullptr;
+outcome match_ancestors(const element& e, const style_def& left, const search& s) {
+    const element* stop = s.scope ? s.scope->parent() : nullptr;
     for (const element* up = e.parent_in_view(); up && up != stop; up = up->parent_in_view()) {
-        outcome result = match_chain(*up, left, scope);
+        outcome result = match_chain(*up, left, s);
         if (result == outcome::match || result == outcome::no_ancestor_left || left.is_parent) return result;
     }
     return outcome::no_ancestor_left;
 }
 
 // The compound and all to its left.
-outcome match_chain(const element& e, const style_def& compound, const element* scope) {
-    if (!matches_compound(e, compound, scope)) return outcome::mismatch;
+outcome match_chain(const element& e, const style_def& compound, const search& s) {
+    if (!matches_compound(e, compound, s)) return outcome::mismatch;
     const style_def* left = compound.next.get();
     if (!left) return outcome::match;
     const element* from = compound.pseudo_element && e.pseudo_kind() ? e.layout_parent() : &e;
-    return left->before != style_def::sibling::none ? match_siblings(*from, *left, scope)
-                                                    : match_ancestors(*from, *left, scope);
+    return left->before != style_def::sibling::none ? match_siblings(*from, *left, s)
+                                                    : match_ancestors(*from, *left, s);
 }
 
 using selector_list = tool::array<tool::handle<style_def>>;
@@ -176,13 +183,15 @@ const element* search_root(const element& e, tool::wchars& selectors) {
 }
 
 bool matches_any(const element& e, const selector_list& selectors, const element* scope) {
-    return std::any_of(selectors.begin(), selectors.end(), [&](const auto& s) { return e.matches(*s, scope); });
+    return std::any_of(selectors.begin(), selectors.end(), [&](const tool::handle<style_def>& one) {
+        return match_chain(e, *one, {scope, false}) == outcome::match;
+    });
 }
 
 }  // namespace
 
 bool element::matches(const style_def& selector, const element* scope) const {
-    return match_chain(*this, selector, scope) == outcome::match;
+    return match_chain(*this, selector, {scope, true}) == outcome::match;
 }
 
 element* element::select_first(tool::wchars selectors) const {
@@ -204,6 +213,8 @@ tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) c
     }
     return all;
 }
+
+bool matches_selectors(const element& e, tool::wchars selectors) { return matches_any(e, parsed(selectors), nullptr); }
 
 element* element::closest(tool::wchars selectors, const element* stop) const {
     const selector_list list = parsed(selectors);

@@ -1,9 +1,12 @@
 #include "script/context_classes.h"
 
 #include "script/binary_json.h"
+#include "script/collections/child_lists.h"
 #include "script/console.h"
 #include "script/context_globals.h"
 #include "script/document_context.h"
+#include "script/dom/iterators.h"
+#include "script/dom/node_classes.h"
 #include "script/native_functor.h"
 
 namespace qjs {
@@ -22,6 +25,10 @@ constexpr entry entries[] = {
     {declare_console},
     {[](JSContext* c) { declare(c, binary_json_class); }},
     {declare_native_functor},
+    {declare_node_classes, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, iterator_class); }},
+    {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},
     {JS_AddIntrinsicBigFloat},
     {JS_AddIntrinsicBigDecimal},
     {JS_AddIntrinsicOperators},

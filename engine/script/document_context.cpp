@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "script/context_classes.h"
 #include "script/context_parts.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/object_proxy.h"
 #include "script/script_runtime.h"
 #include "script/script_startup.h"
@@ -104,7 +105,7 @@ void context::ended(ScriptContext* record) {
 
 void context::add_proxy(object_proxy& proxy) { proxy.link_after(proxies_); }
 
-hvalue context::document_object() const { return hvalue(JS_GetGlobalObject(engine())); }
+hvalue context::document_object() const { return hvalue(wrap_node(engine(), document())); }
 
 hvalue& context::module_url_resolver() {
     const bool is_alone = document() && (document()->is_remote() || document()->sandboxed);

@@ -3,6 +3,7 @@
 #include "foundation/dispatch.h"
 #include "foundation/name_registry.h"
 #include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/module_loading.h"
 #include "script/script_calls.h"
 
@@ -68,7 +69,7 @@ runtime& runtime::current() {
 
 runtime* runtime::existing() { return runtime_of_thread.get(); }
 
-runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()) {
+runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_keeper(engine_)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
     engine_of_thread = engine_;
     JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));
@@ -86,8 +87,9 @@ runtime::~runtime() {
     shared_object.clear();
     module_url_resolver.clear();
     // The engine takes its names along. What is held beyond the end of the thread can't be freed any more.
-    if (!script_is_held(engine_)) JS_FreeRuntime(engine_);
+    if (!is_held()) JS_FreeRuntime(engine_);
     engine_of_thread = nullptr;
+    nodes->let_go();
 }
 
 void runtime::make_names() {
@@ -122,6 +124,8 @@ runtime_use::~runtime_use() {
 
 void runtime::enter_scripts() { ++running_scripts; }
 
+bool runtime::runs_scripts() { return running_scripts > 0; }
+
 void runtime::leave_scripts() {
     if (running_scripts > 1 || !runtime_of_thread) {
         --running_scripts;
@@ -140,13 +144,25 @@ bool runtime::is_needed() {
     shared_object.clear();
     module_url_resolver.clear();
     rejections_.clear();
-    const bool is_held = script_is_held(engine_);
+    return is_held();
+}
+
+bool runtime::is_held() {
+    while (script_is_held(engine_)) {
+        if (!has_leavings()) return true;
+        clean_up();  // this may have held the rest
+    }
     clean_up();
-    return is_held;
+    return false;
+}
+
+bool runtime::has_leavings() const {
+    return nodes->has_parting() || !closed_contexts_.empty() || !ended_contexts_.empty();
 }
 
 void runtime::clean_up() {
-    while (!closed_contexts_.empty() || !ended_contexts_.empty()) {
+    while (has_leavings()) {
+        nodes->let_go();
         for (JSContext* closed : std::exchange(closed_contexts_, {})) JS_FreeContext(closed);
         std::exchange(ended_contexts_, {}).clear();
     }

@@ -11,6 +11,7 @@
 namespace qjs {
 
 class context;
+class node_keeper;
 
 // For a class of native objects, once for the process.
 JSClassID new_class_id();
@@ -20,7 +21,11 @@ int process_name(tool::chars);
 tool::string process_name_text(int);
 
 class runtime final : public ScriptRuntime {
+    JSRuntime* const engine_;
+
 public:
+    const std::unique_ptr<node_keeper> nodes;  // script/dom/wrapper_cache.h
+
     // The calling thread's, made for its first script.
     static runtime& current();
     static runtime* existing();
@@ -54,6 +59,7 @@ public:
     // Around all that scripts do on this thread; script_call_scope calls them.
     static void enter_scripts();
     static void leave_scripts();
+    static bool runs_scripts();
 
     // ---- What the scripts of all windows of the thread have in common
     tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals
@@ -69,9 +75,10 @@ private:
     void make_names();
     void report_rejections();
     void clean_up();
+    bool has_leavings() const;
+    bool is_held();
     bool is_needed();
 
-    JSRuntime* engine_;
     JSAtom names_[size_t(name::count)], symbols_[size_t(symbol::count)];
     std::vector<JSAtom> process_names_;  // by their numbers
     std::vector<rejection> rejections_;

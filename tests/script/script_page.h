@@ -8,6 +8,8 @@
 #include "script/script_view.h"
 #include "source_folder.h"
 
+#include <gtest/gtest.h>
+
 namespace tests {
 
 class script_page final : html::debug_output {
@@ -38,6 +40,16 @@ public:
         tool::value answer;
         if (!qjs::eval_text(*view->root(), text, &answer)) return "no scripts here";
         return answer.to_string_utf8().c_str();
+    }
+    struct answer {
+        const char *text, *gives;
+    };
+    // What each text gives, or what it throws.
+    void expect(std::initializer_list<answer> answers) {
+        for (const answer& a : answers) {
+            const std::string text = std::string("try { ") + a.text + " } catch (e) { String(e) }";
+            EXPECT_EQ(eval(text.c_str()), a.gives) << a.text;
+        }
     }
     // With the names of the site's files alone.
     std::string take_messages() {

@@ -1,13 +1,13 @@
 // qjs::call: one call of a native function by a script.
 #pragma once
 
-#include "script/script_value.h"
+#include "script/script_calls.h"
 
 namespace qjs {
 
 // On the stack of that call. A function that wants more than its converted arguments takes it as a parameter.
 struct call {
-    JSContext* context;
+    xcontext context;
     JSValueConst self;  // `this`; for a constructor `new.target`
     int count;
     JSValueConst* arguments;

@@ -17,7 +17,7 @@
 // `point` understands and makes its objects.
 //
 // Parameters and results convert by their types: argument_types.h and result_types.h list them. The first parameter of
-// a member is `this`; a parameter of type `call&` or `JSContext*` may stand anywhere and takes no argument. Functions
+// a member is `this`; a parameter of type `call&` or `xcontext&` may stand anywhere and takes no argument. Functions
 // throw om::type_error and its kin; whatever else they throw becomes a script error, too.
 //
 // Rows are constants that all threads share, and a context makes a method when somebody first reads it.

@@ -103,7 +103,8 @@ enum : int { about_the_call = -2, is_self = -1 };
 
 template <class Parameter>
 constexpr bool is_about_the_call =
-    std::is_same_v<std::remove_cvref_t<Parameter>, call> || std::is_same_v<Parameter, JSContext*>;
+    std::is_same_v<std::remove_cvref_t<Parameter>, call> || std::is_same_v<std::remove_cvref_t<Parameter>, xcontext> ||
+    std::is_same_v<Parameter, JSContext*>;
 
 // A constant reference to a value takes what the value itself does.
 template <class Parameter, class Value = std::remove_cvref_t<Parameter>>
@@ -122,11 +123,11 @@ template <class Rule, bool IsRead, class Parameter>
 struct source<Rule, IsRead, about_the_call, Parameter> {
     call& c;
     explicit source(call& c) : c(c) {}
-    decltype(auto) get() {
-        if constexpr (std::is_same_v<Parameter, JSContext*>)
-            return (c.context);
+    auto& get() {
+        if constexpr (std::is_same_v<std::remove_cvref_t<Parameter>, call>)
+            return c;
         else
-            return (c);
+            return c.context;
     }
 };
 template <class Rule, bool IsRead, int Place, class T>

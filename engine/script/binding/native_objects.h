@@ -8,6 +8,10 @@
 #include <cstring>
 #include <type_traits>
 
+namespace html {
+class node;
+}
+
 namespace qjs {
 
 struct script_class;
@@ -56,6 +60,8 @@ inline native_link native_in(JSValueConst value) {
 // How a T is found in script objects. Specialise it for a type that objects of several classes lead to.
 template <class T>
 struct native {
+    static_assert(!std::is_base_of_v<html::node, T>, "include script/dom/wrapper_cache.h");
+
     // What a script is told about a value without a T, and about an unbound object. Null: "… expected", with the name
     // of the type's own class.
     static constexpr const char* expected = nullptr;
@@ -65,8 +71,8 @@ struct native {
     // Called for types that may hold a T, and for objects that hold something.
     static T* find(native_link link) { return static_cast<T*>(link.stored); }
 
-    // Optional: what answers when the members of a prototype are read.
-    // static T* stand_in(JSContext*, JSValueConst prototype);
+    // Optional: what answers when the members of a prototype are read, and how a T that scripts already know is
+    // wrapped. static T* stand_in(JSContext*, JSValueConst prototype); static JSValue wrap(JSContext*, T&);
 };
 
 [[noreturn]] void refuse_native(native_link, const native_type& wanted, const char* message);
@@ -74,8 +80,9 @@ struct native {
 // Throws the om::type_error for a value that has no T.
 template <class T>
 [[noreturn]] void refuse(native_link link) {
-    refuse_native(link, native_type_of<T>,
-                  native<T>::held_as(link.type) && native<T>::deleted ? native<T>::deleted : native<T>::expected);
+    refuse_native(
+        link, native_type_of<T>,
+        native<T>::held_as(link.type) && !link.stored && native<T>::deleted ? native<T>::deleted : native<T>::expected);
 }
 
 // Null when the value stands for no T.
@@ -139,7 +146,11 @@ JSValue wrap(JSContext* context, T value) {
 // Null for a null handle.
 template <counted T>
 JSValue wrap(JSContext* context, tool::handle<T> object) {
-    return object ? new_object_for(context, native_type_of<T>, stored_form(std::move(object))) : JS_NULL;
+    if (!object) return JS_NULL;
+    if constexpr (requires { native<T>::wrap(context, *object); })
+        return native<T>::wrap(context, *object);
+    else
+        return new_object_for(context, native_type_of<T>, stored_form(std::move(object)));
 }
 
 }  // namespace qjs

@@ -1,0 +1,11 @@
+// Does an element match one of the selectors in a text? Unlike the rules of sheets, this leaves no notes of what
+// decided.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+bool matches_selectors(const element&, tool::wchars selectors);
+
+}  // namespace html

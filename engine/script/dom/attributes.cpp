@@ -1,0 +1,128 @@
+// Members of elements that read and change attributes, and what follows from them.
+#include "foundation/text_convert.h"
+#include "layout/layout_record.h"
+#include "script/dom/content_element.h"
+#include "script/dom/element_members.h"
+#include "script/dom/wrapper_cache.h"
+#include "style/declared_properties.h"
+#include "view/events/script_answers.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+using html::element_state;
+
+// ---- By name. Asking for a name registers none.
+
+// What a style attribute said is kept as declarations once the element has been shown.
+std::optional<tool::ustring> declared_style(const element& e) {
+    const html::style_prop_map* own = e.runtime_style();
+    const tool::ustring text = own ? own->to_css_text() : tool::ustring();
+    return text.is_empty() ? std::nullopt : std::optional(text);
+}
+
+std::optional<tool::ustring> get_attribute(element& e, tool::string name) {
+    const int id = html::attr::find_id(name);
+    if (const html::attribute_item* item = e.attributes().find(id)) return item->value;
+    return id == html::attr::style ? declared_style(e) : std::nullopt;
+}
+bool has_attribute(element& e, tool::string name) { return get_attribute(e, std::move(name)).has_value(); }
+
+tool::array<tool::string> attribute_names(element& e) {
+    tool::array<tool::string> names;
+    for (const html::attribute_item& item : e.attributes().items()) names.push(html::attr::name_of_id(item.id));
+    if (!e.has_attribute(html::attr::style) && declared_style(e)) names.push("style");
+    return names;
+}
+bool has_attributes(element& e) { return !e.attributes().is_empty() || declared_style(e); }
+
+// Whether something has changed.
+bool set_attribute(const xcontext& c, element& e, tool::string name, tool::ustring value) {
+    return e.set_attribute(html::attr::id_of_name(name), std::move(value), c.view());
+}
+bool remove_attribute(const xcontext& c, element& e, tool::string name) {
+    return e.remove_attribute(html::attr::find_id(name), c.view());
+}
+
+// ---- A family: the row's number is the attribute
+
+tool::ustring named_attribute(call& c, element& e) { return e.get_attribute(c.number); }
+void set_named_attribute(call& c, element& e, tool::ustring value) {
+    e.set_attribute(c.number, std::move(value), c.context.view());
+}
+
+// ---- Addresses
+
+tool::string base_of(const xcontext& c, const element& e) {
+    const html::document* page = e.get_document() ? e.get_document() : c.document();
+    return page ? page->resolution_url().source : tool::string();
+}
+
+tool::string source(const xcontext& c, element& e) {
+    const tool::string text = tool::utf8::from_wchars(e.get_attribute(html::attr::src));
+    return text.is_empty() || text[0] == '#' ? text : tool::url::combine(base_of(c, e), text);
+}
+
+// The same address loads again.
+void set_source(const xcontext& c, element& e, tool::ustring address) {
+    e.remove_attribute(html::attr::src);
+    e.set_attribute(html::attr::src, std::move(address), c.view());
+}
+
+// ---- States, by the row's number. Those above the element count, too, but for "checked".
+
+constexpr uint64_t states[] = {element_state::disabled, element_state::read_only, element_state::checked};
+
+bool has_state(call& c, element& e) {
+    const uint64_t wanted = states[c.number];
+    return wanted == element_state::checked ? e.stored_state().has(wanted) : e.has_state(wanted);
+}
+void set_state(call& c, element& e, bool on) {
+    on ? e.set_state(c.context.view(), states[c.number]) : e.clear_state(c.context.view(), states[c.number]);
+}
+
+// ---- Its size, which only the behaviors of drawing elements let scripts change
+
+enum side : int16_t { width, height };
+
+gool::sizef size_of(const xcontext& c, element& e) {
+    html::view* v = c.view();
+    if (!v) return {};
+    gool::sizef size;
+    if (html::script_answers* first = html::script_answers::of(e); first && first->get_drawing_size(*v, e, size))
+        return size;
+    const gool::pointf dips = v->pixels_to_dips(float(e.layout().width), float(e.layout().height));
+    return {dips.x, dips.y};
+}
+float length(call& c, element& e) {
+    const gool::sizef size = size_of(c.context, e);
+    return c.number == width ? size.width : size.height;
+}
+void set_length(call& c, element& e, float value) {
+    html::view* v = c.context.view();
+    html::script_answers* first = html::script_answers::of(e);
+    if (!v || !first) return;
+    gool::sizef size = size_of(c.context, e);
+    (c.number == width ? size.width : size.height) = value;
+    first->set_drawing_size(*v, e, size);
+}
+
+constinit const auto rows = members(
+    accessor<named_attribute, set_named_attribute>("className", listed, html::attr::class_),
+    accessor<named_attribute, set_named_attribute>("id", listed, html::attr::id),
+    accessor<named_attribute, set_named_attribute>("name", listed, html::attr::name),
+    method<get_attribute>("getAttribute", 1), method<attribute_names>("getAttributeNames", 0),
+    method<remove_attribute>("removeAttribute", 1), method<set_attribute>("setAttribute", 2),
+    method<has_attributes>("hasAttributes", 0), method<has_attribute>("hasAttribute", 1),
+    accessor<has_state, set_state>("disabled", listed, 0), accessor<has_state, set_state>("readonly", listed, 1),
+    accessor<has_state, set_state>("checked", listed, 2), accessor<length, set_length>("width", hidden, width),
+    accessor<length, set_length>("height", hidden, height), accessor<source, set_source>("src"));
+
+}  // namespace
+
+constinit const member_rows attribute_members = rows;
+
+}  // namespace qjs

@@ -1,0 +1,38 @@
+#include "script/dom/content_element.h"
+
+#include "dom/fragment.h"
+#include "view/events/script_answers.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+[[noreturn]] void refuse() { throw om::type_error("operation disabled"); }
+
+}  // namespace
+
+html::element* content_element_of(html::element& e) {
+    if (html::view* v = e.view()) e.used_style(*v);  // brings the behaviors
+    if (html::script_answers* first = html::script_answers::of(e)) return first->content_element(e);
+    if (e.tag == html::tag::template_) return const_cast<html::document_fragment*>(html::template_content(e));
+    return &e;
+}
+
+html::element& changeable_content_of(html::element& e) {
+    html::element* content = content_element_of(e);
+    if (!content) refuse();
+    return *content;
+}
+
+void check_insertion(const html::node* n, const html::element& where) {
+    if (!n || where.is_descendant_of(*n, true)) refuse();
+}
+
+html::view& view_of(const xcontext& c) {
+    html::view* v = c.view();
+    if (!v) refuse();
+    return *v;
+}
+
+}  // namespace qjs

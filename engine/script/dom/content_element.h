@@ -1,0 +1,20 @@
+// Where the children of an element live for scripts, and who hears of changes.
+#pragma once
+
+#include "dom/element.h"
+#include "script/script_calls.h"
+
+namespace qjs {
+
+// The element itself, but for a drop-down its list, and for a template its content: null until it has one.
+html::element* content_element_of(html::element&);
+// Throws om::type_error "operation disabled" where there is none.
+html::element& changeable_content_of(html::element&);
+
+// The same for a node that can't go there: none at all, the place itself, or something around it.
+void check_insertion(const html::node*, const html::element& where);
+
+// That of the calling script; throws where there is none.
+html::view& view_of(const xcontext&);
+
+}  // namespace qjs

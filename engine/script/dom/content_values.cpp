@@ -1,0 +1,84 @@
+// Members of elements that take content of any kind: markup, text, nodes, and arrays of nodes.
+#include "script/dom/content_element.h"
+#include "script/dom/element_members.h"
+#include "script/dom/markup_insertion.h"
+#include "script/dom/wrapper_cache.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+using html::markup_place;
+using html::node;
+using nodes = tool::array<tool::handle<node>>;
+
+// The nodes that a value stands for; none for markup and text. Of an array it takes the nodes, and nothing else.
+std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, const element& where) {
+    nodes found;
+    auto take = [&](JSValueConst item) {
+        node* n = find_native<node>(native_in(item));
+        if (!n) return false;
+        check_insertion(n, where);
+        found.push(n);
+        return true;
+    };
+    if (JS_IsArray(c, value) <= 0) return take(value) ? std::optional(found) : std::nullopt;
+    for (int i = 0, count = length_of_array(c, value); i < count; ++i) take(item_of_array(c, value, i).get());
+    return found;
+}
+
+bool insert(const xcontext& c, element& content, int position, const nodes& all) {
+    content.insert_children_at(position, all, c.view());
+    return true;
+}
+
+// A string is markup here, and any other value is text.
+bool set_content(const xcontext& c, element& e, JSValueConst value) {
+    element& content = changeable_content_of(e);
+    if (JS_IsString(value)) return insert_markup(c, content, markup_place::content, to_string(c, value));
+    if (auto fresh = nodes_of(c, value, content)) {
+        content.clear(c.view());
+        return insert(c, content, 0, *fresh);
+    }
+    return content.set_text(to_wstring(c, value), c.view());
+}
+
+// The index is that of an element child, before which nodes come; markup always comes last.
+bool append(const xcontext& c, element& e, JSValueConst value, std::optional<int> index) {
+    element& content = changeable_content_of(e);
+    const auto fresh = nodes_of(c, value, content);
+    if (!fresh) return insert_markup(c, content, markup_place::last, to_string(c, value));
+    const element* before = index ? content.element_at(*index) : nullptr;
+    return insert(c, content, before ? before->index() : content.child_count(), *fresh);
+}
+
+bool prepend(const xcontext& c, element& e, JSValueConst value) {
+    element& content = changeable_content_of(e);
+    const auto fresh = nodes_of(c, value, content);
+    return fresh ? insert(c, content, 0, *fresh) : insert_markup(c, content, markup_place::first, to_string(c, value));
+}
+
+constexpr tool::keyword place_words[] = {{int(markup_place::before), u"beforebegin"},
+                                         {int(markup_place::first), u"afterbegin"},
+                                         {int(markup_place::last), u"beforeend"},
+                                         {int(markup_place::after), u"afterend"}};
+constexpr tool::keyword_table places{u"place", place_words};
+
+bool insert_adjacent_html(const xcontext& c, element& e, keyword_in<places> where, tool::string markup) {
+    if (markup.is_empty()) return false;
+    insert_markup(c, changeable_content_of(e), where.is_unknown() ? markup_place::last : markup_place(where.code),
+                  markup);
+    return true;
+}
+
+constinit const auto rows =
+    members(method<insert_adjacent_html>("insertAdjacentHTML", 2), method<set_content>("content", 1),
+            method<prepend>("prepend", 1), method<append>("append", 2));
+
+}  // namespace
+
+constinit const member_rows content_members = rows;
+
+}  // namespace qjs

@@ -1,0 +1,89 @@
+// The class of documents. A document is the root element of its page, and has the members of one.
+#include "script/document_context.h"
+#include "script/dom/new_nodes.h"
+#include "script/dom/node_classes.h"
+#include "script/dom/wrapper_cache.h"
+
+namespace qjs {
+
+namespace {
+
+using html::document;
+using html::element;
+
+element* body(document& d) { return &d.get_body(); }
+element* head(document& d) { return &d.get_head(); }
+document* itself(document& d) { return &d; }
+element* find_by_id(document& d, tool::wchars id) { return d.find_by_id(id); }
+
+hvalue global_object(document& d) {
+    context* page = context::existing(d);
+    return page ? hvalue(JS_GetGlobalObject(*page)) : hvalue(JS_NULL);
+}
+
+const char* ready_state(document& d) { return d.is_loading() ? "interactive" : "complete"; }
+tool::string address(document& d) { return d.url().source; }
+tool::string resolve(document& d, tool::string relative) {
+    return relative.is_empty() ? d.url().source : tool::url::combine(d.url().source, relative);
+}
+
+// ---- New nodes
+
+void set_attributes(const xcontext& c, element& e, JSValueConst attributes) {
+    JSPropertyEnum* keys = nullptr;
+    uint32_t count = 0;
+    if (JS_GetOwnPropertyNames(c, &keys, &count, attributes, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY))
+        throw exec_exception();
+    std::vector<hatom> names;
+    for (uint32_t i = 0; i < count; ++i) names.emplace_back(keys[i].atom);
+    js_free(c, keys);
+    for (const hatom& name : names) {
+        const hvalue text(JS_AtomToString(c, name));
+        e.set_attribute(html::attr::id_of_name(to_string(c, text.get())), to_wstring(c, c.get(attributes, name).get()));
+    }
+}
+
+tool::handle<element> create_element(const xcontext& c, document&, tool::string name, JSValueConst attributes) {
+    tool::handle<element> made = new_element(name);
+    if (JS_IsObject(attributes)) set_attributes(c, *made, attributes);
+    return made;
+}
+tool::handle<element> create_element_ns(document&, JSValueConst /*namespace*/, tool::string name) {
+    return new_element(name);
+}
+tool::handle<html::node> create_text(document&, tool::wchars text) { return new html::text(text); }
+tool::handle<html::node> create_comment(document&, tool::wchars text) { return new html::comment(text); }
+tool::handle<html::node> create_fragment(document&) { return new html::document_fragment; }
+
+// Without a view and scripts of its own.
+tool::handle<document> create_html_document(document&) {
+    tool::handle<document> page = new document("");
+    page->append_child(new element(html::tag::head));
+    page->append_child(new element(html::tag::body));
+    return page;
+}
+document* create_document(document&) { return nullptr; }
+
+constinit const auto document_members =
+    members(tag("Document"), getter<body>("body", listed), getter<head>("head", listed),
+            getter<itself>("documentElement", listed), getter<global_object>("globalThis", listed),
+            getter<global_object>("defaultView", listed), method<find_by_id>("getElementById", 1),
+            getter<ready_state>("readyState", listed), getter<address>("URL", listed), method<resolve>("url", 1),
+            method<create_element>("createElement", 2), method<create_element_ns>("createElementNS", 2),
+            method<create_text>("createTextNode", 1), method<create_comment>("createComment", 1),
+            method<create_fragment>("createDocumentFragment", 0), method<create_html_document>("createHTMLDocument", 1),
+            method<create_document>("createDocument", 0), getter<itself>("implementation", listed));
+
+}  // namespace
+
+constinit const script_class document_class{.name = "Document",
+                                            .holds = holds<html::node>,
+                                            .constructor = unbound,
+                                            .parent = &element_class,
+                                            .members = document_members,
+                                            .to_value = node_to_value,
+                                            .mark = mark_nodes_below,
+                                            .finalizer = finalize_node,
+                                            .exotic = &element_hooks};
+
+}  // namespace qjs

@@ -1,0 +1,138 @@
+// The class of elements: how they are made, and the properties that an element has by its behaviors and animations.
+#include "dom/event_demand.h"
+#include "foundation/text_convert.h"
+#include "script/dom/element_members.h"
+#include "script/dom/new_nodes.h"
+#include "script/dom/node_classes.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/script_runtime.h"
+#include "script/value_conversion.h"
+#include "style/animation/animation.h"
+#include "view/events/event_table.h"
+#include "view/events/script_answers.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+
+tool::string description(element& e) { return e.debug_name(); }
+
+// The document only says in whose page the element is to stand, which its place in the tree tells.
+tool::handle<element> create(const xcontext& c, JSValueConst definition, std::optional<html::document*>) {
+    return JS_IsString(definition) ? new_element(to_string(c, definition)) : nullptr;
+}
+
+// ---- Properties that no script has set
+
+tool::string atom_text(const xcontext& c, JSAtom name) {
+    const char* text = JS_AtomToCString(c, name);
+    const tool::string copy(text);
+    JS_FreeCString(c, text);
+    return copy;
+}
+
+element* element_of(JSValueConst object) { return find_native<element>(native_in(object)); }
+
+constexpr int ordinary = 12345;  // leaves the name to the engine's own way
+
+// Whether the name may belong to a behavior at all: this is asked at nearly every access to a member.
+bool may_be_given(const xcontext& c, element& e, JSAtom name) {
+    if (e.behaviors() || e.animations()) return true;
+    if (e.has_style()) return false;
+    // Its style may have behaviors; but the members of the class are no names of theirs.
+    return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;
+}
+
+template <class Bearer>
+html::script_asset* find_asset(tool::handle<Bearer> first, std::string_view name) {
+    for (tool::handle<Bearer> one = first; one; one = one->next) {
+        html::script_asset* found = html::script_asset::of(*one);
+        if (found && found->asset_name() == name) return found;
+    }
+    return nullptr;
+}
+
+// Behaviors with an object of their own come first, then what moves the element, which is there for as long as it does.
+int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    const xcontext c(context);
+    tool::handle<element> e = element_of(object);
+    if (!e || !may_be_given(c, *e, name)) return 0;
+    if (html::view* v = e->view()) e->used_style(*v);
+    if (!e->behaviors() && !e->animations()) return 0;
+
+    const tool::string wanted = atom_text(c, name);
+    html::script_asset* found = find_asset(tool::handle<html::ctl>(e->behaviors()), wanted.view());
+    tool::handle<html::animation> moving = e->animations();
+    if (!found) {
+        while (moving && moving->name() != wanted.view()) moving = moving->next;
+        if (!moving) return 0;
+        found = html::script_asset::of(*moving);
+    }
+    fom_asset_t* asset = found ? found->asset() : nullptr;
+    if (out)
+        *out = {listed, asset ? value_to_js(c, tool::value::make_asset(asset)) : JS_NULL, JS_UNDEFINED, JS_UNDEFINED};
+    return 1;
+}
+
+// Some events are only made for elements that have a handler for them.
+int define_own_property(JSContext* context, JSValueConst object, JSAtom name, JSValueConst, JSValueConst, JSValueConst,
+                        int) {
+    const runtime& names = xcontext(context).runtime();
+    constexpr struct {
+        qjs::name property;
+        element::flag wanted;
+    } rows[] = {
+        {name::onsizechange, html::wants_size_change},
+        {name::onSizeChange, html::wants_size_change},
+        {name::onsizechanging, html::wants_size_changing},
+        {name::onvisibilitychange, element::wants_visibility_change},
+        {name::onVisibilityChange, element::wants_visibility_change},
+    };
+    element* e = element_of(object);
+    for (const auto& row : rows) {
+        if (e && names[row.property] == name) e->set_flag(row.wanted, true);
+    }
+    return ordinary;
+}
+
+// Every element can hear of every event.
+int has_property(JSContext* context, JSValueConst, JSAtom name) {
+    const tool::string text = atom_text(context, name);
+    const bool is_handler = text.length() > 2 && text.view().starts_with("on") &&
+                            html::find_event_name(tool::utf8::to_wide_string(text.to_slice().skip(2)));
+    return is_handler ? 1 : ordinary;
+}
+
+// ---- Tables
+
+constinit const auto element_members = members(getter<description>(symbol_tag, listed));
+constinit const auto element_statics = functions(method<create>("create", 2));
+
+}  // namespace
+
+constinit const JSClassExoticMethods element_hooks{
+    .get_own_property = get_own_property, .define_own_property = define_own_property, .has_property = has_property};
+
+constinit const script_class element_class{.name = "Element",
+                                           .holds = holds<html::node>,
+                                           .constructor = unbound,
+                                           .parent = &node_class,
+                                           .members = element_members,
+                                           .statics = element_statics,
+                                           .to_value = node_to_value,
+                                           .mark = mark_nodes_below,
+                                           .finalizer = finalize_node,
+                                           .exotic = &element_hooks};
+
+void declare_element_class(JSContext* context) {
+    declare(context, element_class);
+    hvalue prototype(JS_GetClassProto(context, element_class.id));
+    for (const member_rows* group : {&markup_and_text_members, &attribute_members, &navigation_members,
+                                     &tree_change_members, &query_members, &content_members})
+        install(context, prototype.get(), *group);
+}
+
+}  // namespace qjs

@@ -1,0 +1,135 @@
+// Members of elements that move nodes. What a script takes out keeps all that belongs to it while somebody holds it.
+#include "script/dom/content_element.h"
+#include "script/dom/element_members.h"
+#include "script/dom/wrapper_cache.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+using html::node;
+using node_or_none = std::optional<node*>;
+
+// Scripts that get a fragment back would find it empty.
+node* moved(node& n) { return n.is_fragment() ? nullptr : &n; }
+
+node* insert(const xcontext& c, element& content, int position, node* n) {
+    check_insertion(n, content);
+    tool::handle<node> keep(n);
+    content.insert_child(position, n, c.view());
+    return moved(*n);
+}
+
+bool is_child(const node* n, const element& e) { return n && n->is_attached() && n->parent() == &e; }
+
+node* append_child(const xcontext& c, element& e, node_or_none n) {
+    element& content = changeable_content_of(e);
+    return insert(c, content, content.child_count(), n.value_or(nullptr));
+}
+
+node* insert_beside(const xcontext& c, element& e, node* n, const node* reference, int side) {
+    element& content = changeable_content_of(e);
+    return insert(c, content, is_child(reference, content) ? reference->index() + side : content.child_count(), n);
+}
+node* insert_before(const xcontext& c, element& e, node_or_none n, node_or_none reference) {
+    return insert_beside(c, e, n.value_or(nullptr), reference.value_or(nullptr), 0);
+}
+node* insert_after(const xcontext& c, element& e, node_or_none n, node_or_none reference) {
+    return insert_beside(c, e, n.value_or(nullptr), reference.value_or(nullptr), 1);
+}
+
+bool swap_with(call& c, element& e) {
+    if (!c.count) return false;
+    if (!e.swap_with(unwrap<element>(c.argument(0)), c.context.view()))
+        throw om::type_error("swapWith: incompatible locations");
+    return true;
+}
+
+bool unwrap_element(const xcontext& c, element& e) {
+    tool::handle<element> above(e.is_attached() ? e.parent() : nullptr), keep(&e);
+    if (!above) throw om::type_error("operation disabled");
+    above->insert_children_at(e.index(), e.children(), c.view());
+    e.remove(true, c.view());
+    return true;
+}
+
+// From the first to the last, whichever comes first.
+bool wrap_nodes(const xcontext& c, element& e, node_or_none one, node_or_none other, std::optional<element*> wrapping) {
+    node *first = one.value_or(nullptr), *last = other.value_or(nullptr);
+    tool::handle<element> wrapper(wrapping.value_or(nullptr));
+    if (!first || !last || !wrapper) throw om::type_error("wrong parameters");
+    element& content = changeable_content_of(e);
+    if (!is_child(first, content) || !is_child(last, content))
+        throw om::type_error("nodes shall belong to the element");
+    check_insertion(wrapper.get(), content);
+    if (first->index() > last->index()) std::swap(first, last);
+
+    tool::array<tool::handle<node>> inside;
+    for (node* n = first; n; n = n == last ? nullptr : n->next_sibling()) {
+        if (n != wrapper.get()) inside.push(n);
+    }
+    // It may come from anywhere, also from between them.
+    content.insert_child(first->index(), wrapper, c.view());
+    wrapper->insert_children_at(wrapper->child_count(), inside, c.view());
+    return true;
+}
+
+void remove_child(const xcontext& c, element& e, node_or_none n) {
+    element* content = content_element_of(e);
+    tool::handle<node> leaving(n.value_or(nullptr));
+    if (!content || !is_child(leaving.get(), *content)) throw om::type_error("node is not a child of the element");
+    leaving->remove(false, c.view());
+}
+
+node* replace_child(const xcontext& c, element& e, node_or_none fresh, node_or_none old) {
+    element& content = changeable_content_of(e);
+    node *in = fresh.value_or(nullptr), *out = old.value_or(nullptr);
+    if (!in || !is_child(out, content)) return nullptr;
+    if (in == out) return in;
+    check_insertion(in, content);
+    content.replace_child(*out, false, in, c.view());
+    return out;
+}
+
+bool replace_children(const xcontext& c, element& e, rest<node_or_none> nodes) {
+    element& content = changeable_content_of(e);
+    tool::array<tool::handle<node>> fresh;
+    for (const node_or_none& n : nodes) {
+        if (!n.value_or(nullptr)) continue;
+        check_insertion(*n, content);
+        fresh.push(*n);
+    }
+    content.clear(c.view());
+    for (const tool::handle<node>& n : fresh) content.append_child(n, c.view());
+    return false;
+}
+
+node* replace_with(const xcontext& c, element& e, node_or_none fresh) {
+    tool::handle<element> above(e.is_attached() ? e.parent() : nullptr);
+    if (!above) throw om::type_error("operation disabled");
+    node* n = fresh.value_or(nullptr);
+    if (!n || n == &e) return n;
+    check_insertion(n, *above);
+    above->replace_child(e, false, n, c.view());
+    return n;
+}
+
+bool clear(const xcontext& c, element& e) {
+    changeable_content_of(e).clear(c.view());
+    return true;
+}
+
+constinit const auto rows = members(method<append_child>("appendChild", 1), method<insert_before>("insertBefore", 2),
+                                    method<insert_after>("insertAfter", 2), method<swap_with>("swapWith", 1),
+                                    method<unwrap_element>("unwrapElement", 0), method<wrap_nodes>("wrapNodes", 3),
+                                    method<remove_child>("removeChild", 1), method<replace_child>("replaceChild", 2),
+                                    method<replace_children>("replaceChildren", 1),
+                                    method<replace_with>("replaceWith", 1), method<clear>("clear", 0));
+
+}  // namespace
+
+constinit const member_rows tree_change_members = rows;
+
+}  // namespace qjs

@@ -1,0 +1,198 @@
+#include "script/dom/wrapper_cache.h"
+
+#include "script/document_context.h"
+#include "script/dom/node_classes.h"
+#include "script/script_runtime.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+JSValue lent(void* object) { return JS_MKPTR(JS_TAG_OBJECT, object); }
+
+node_keeper& keeper_of(JSRuntime* engine) {
+    return *static_cast<runtime*>(static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine)))->nodes;
+}
+
+const script_class& class_for(const html::node& n) {
+    if (n.is_comment()) return comment_class;
+    if (n.is_text()) return text_class;
+    if (n.is_document()) return document_class;
+    const html::element& e = *n.as_element();
+    if (e.tag == html::tag::svg || e.is_inside_svg()) return svg_element_class;
+    if (e.tag == html::tag::template_) return template_class;
+    return e.is_fragment() ? fragment_class : element_class;
+}
+
+// Those of the page itself and of the frames in it, and those that stand nowhere.
+bool is_seen_by(const xcontext& c, const html::node& n) {
+    if (!c.page().is_sandboxed()) return true;
+    const html::document* theirs = n.get_document();
+    while (theirs && theirs != c.document()) theirs = theirs->parent() ? theirs->parent()->get_document() : nullptr;
+    return theirs || !n.get_document();
+}
+
+// Styles attach the behaviors that the object's members ask, and may give it a class.
+void resolve_style(html::node& n) {
+    html::element* e = n.as_element();
+    html::view* v = e ? e->view() : nullptr;
+    if (v && e->is_connected() && !e->has_flag(html::element::resolving_style)) e->used_style(*v);
+}
+
+}  // namespace
+
+node_keeper& keeper_of(JSContext* context) { return keeper_of(JS_GetRuntime(context)); }
+
+JSValue wrap_node(JSContext* context, html::node* n) {
+    if (!n || !is_seen_by(context, *n)) return JS_NULL;
+    node_keeper& keeper = keeper_of(context);
+    if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
+    tool::handle<html::node> keep(n);
+    resolve_style(*n);
+    if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
+    hvalue object(new_object(context, class_for(*n), stored_form(keep)));
+    keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
+    return object.release();
+}
+
+// ---- Who keeps whom
+
+node_keeper::~node_keeper() { current = nullptr; }
+
+bool node_keeper::owns(const html::node& n, const link& l) {
+    if (!n.uid()) return false;
+    if (l.is_kept || (n.parent() && n.is_attached())) return true;
+    return n.is_document() && n.get_document()->view() && n.get_document()->view()->root() == &n;
+}
+
+void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {object}); }
+
+void node_keeper::update(html::node& n, link& l) {
+    if (!n.uid()) l.is_kept = false;
+    if (owns(n, l) == l.is_owned) return;
+    if (l.is_owned) {
+        html::view* v = parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
+        parting_.emplace_back(&n);
+        if (v) v->post([] { script_call_scope(nullptr); });
+    } else {
+        l.is_owned = true;
+        hvalue::hold(lent(l.object)).release();
+    }
+}
+
+void node_keeper::kept_by_page(html::node& n) {
+    auto known = links_.find(&n);
+    if (known == links_.end()) return;
+    known->second.is_kept = true;
+    update(n, known->second);
+}
+
+void node_keeper::let_go() {
+    // What ends here may take others along.
+    while (!parting_.empty()) {
+        for (const tool::handle<html::node>& n : std::exchange(parting_, {})) {
+            auto known = links_.find(n.get());
+            if (known == links_.end() || !known->second.is_owned || owns(*n, known->second)) continue;
+            known->second.is_owned = false;
+            JS_FreeValueRT(engine_, lent(known->second.object));
+        }
+    }
+}
+
+void node_keeper::release(html::node& n) {
+    if (n.ref_count() == 1) parting_.emplace_back(&n);
+    n.release();
+}
+
+void node_keeper::object_ended(html::node& n, void* object) {
+    if (object_of(n) == object) links_.erase(&n);
+    release(n);
+}
+
+// The nodes below it own their objects, and all of it may be a circle. In a page, the page keeps them all.
+void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
+    auto known = links_.find(&top);
+    if (known == links_.end() || known->second.is_owned) return;
+    std::vector<const html::node*> open = {&top};
+    while (!open.empty()) {
+        const html::node& n = *open.back();
+        open.pop_back();
+        if (known = links_.find(&n); known != links_.end() && &n != &top) {
+            if (!known->second.is_owned) continue;  // its own object tells of what is below it
+            JS_MarkValue(engine_, lent(known->second.object), mark);
+        }
+        for (const tool::handle<html::node>& child : n.children()) open.push_back(child.get());
+        const html::element* e = n.as_element();
+        if (const html::node* content = e ? html::template_content(*e) : nullptr) open.push_back(content);
+    }
+}
+
+// ---- Stand-ins
+
+namespace {
+
+class text_stand_in final : public html::text {
+public:
+    text_stand_in(kind k, const char* name) : text(k, u""), name_(name) {}
+    tool::string debug_name() const override { return tool::string(name_) + "(prototype of)"; }
+    tool::ustring node_name() const override { return is_comment() ? u"#comment" : u"#text"; }
+
+private:
+    const char* const name_;
+};
+
+class element_stand_in final : public html::element {
+public:
+    element_stand_in() : element(html::tag::unknown) {}
+    tool::string debug_name() const override { return "Element(prototype of)"; }
+};
+
+}  // namespace
+
+html::node* node_keeper::stand_in(JSContext* context, JSValueConst prototype) {
+    auto is_of = [&](const script_class& c) {
+        hvalue its(JS_GetClassProto(context, c.id));
+        return JS_IsObject(prototype) && JS_VALUE_GET_PTR(its.get()) == JS_VALUE_GET_PTR(prototype);
+    };
+    if (!node_) {
+        node_ = new text_stand_in(html::node::kind::comment, "Node");
+        text_ = new text_stand_in(html::node::kind::text, "Text");
+        element_ = new element_stand_in;
+        document_ = new html::document("about:blank");
+    }
+    if (is_of(node_class) || is_of(comment_class)) return node_.get();
+    if (is_of(text_class)) return text_.get();
+    if (is_of(document_class)) return document_.get();
+    for (const script_class* c : {&element_class, &svg_element_class, &template_class, &fragment_class}) {
+        if (is_of(*c)) return element_.get();
+    }
+    return nullptr;
+}
+
+// ---- What the engine calls
+
+void finalize_node(JSRuntime* engine, JSValue object) {
+    auto* n = static_cast<html::node*>(script_native_of(object));
+    if (n) keeper_of(engine).object_ended(*n, JS_VALUE_GET_PTR(object));
+}
+
+void mark_nodes_below(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
+    if (auto* n = static_cast<html::node*>(script_native_of(object))) keeper_of(engine).mark_from(*n, mark);
+}
+
+tool::value node_to_value(JSContext*, JSValueConst object) {
+    return tool::value::make_resource(find_native<html::node>(native_in(object)));
+}
+
+// ---- Companions
+
+JSValue new_companion(JSContext* context, const script_class& c, html::element* e) {
+    return e ? new_object(context, c, stored_form(tool::handle<html::element>(e))) : JS_NULL;
+}
+
+void finalize_companion(JSRuntime* engine, JSValue object) {
+    if (auto* e = static_cast<html::element*>(script_native_of(object))) keeper_of(engine).release(*e);
+}
+
+}  // namespace qjs

@@ -1,0 +1,112 @@
+// The script objects of nodes. Each node has one at most, and members of all classes take and return nodes by it.
+//
+// A node that stands in a tree, or that a view shows, owns its object: what scripts have put on it lasts as long as the
+// node is there. Any other node lives as long as its object does, and what scripts drop dies.
+#pragma once
+
+#include "dom/document.h"
+#include "dom/fragment.h"
+#include "dom/script_links.h"
+#include "script/binding/native_objects.h"
+
+#include <unordered_map>
+#include <vector>
+
+namespace qjs {
+
+// The same object each time; null for no node, and for what a sandboxed page doesn't see.
+JSValue wrap_node(JSContext*, html::node*);
+
+// What a thread's scripts know of nodes.
+class node_keeper final : public html::script_links {
+public:
+    explicit node_keeper(JSRuntime* engine) : engine_(engine) { current = this; }
+    ~node_keeper();
+
+    // Null, or the node's object; lent.
+    void* object_of(html::node& n) const {
+        auto known = links_.find(&n);
+        return known == links_.end() ? nullptr : known->second.object;
+    }
+    void add(html::node&, void* object);
+    void object_ended(html::node&, void* object);
+    // For the garbage collector: what a node that has no page holds by the nodes below it.
+    void mark_from(const html::node&, JS_MarkFunc*) const;
+
+    // The tree never lets go of a script object while it changes, and the engine never ends a node while it frees
+    // objects: both leave that to the end of the outermost script call, or to the view's next update.
+    bool has_parting() const { return !parting_.empty(); }
+    void let_go();
+    // Instead of releasing the node here and now.
+    void release(html::node&);
+
+    // Answers in the place of a prototype whose members somebody reads, a debugger for instance. Null for other
+    // objects.
+    html::node* stand_in(JSContext*, JSValueConst prototype);
+
+    void place_changed(html::node& n) override {
+        if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
+    }
+    void kept_by_page(html::node&) override;
+
+private:
+    struct link {
+        void* object;
+        bool is_owned = false;  // by the node
+        bool is_kept = false;   // a popup
+    };
+    static bool owns(const html::node&, const link&);
+    void update(html::node&, link&);
+
+    JSRuntime* const engine_;
+    std::unordered_map<const html::node*, link> links_;
+    std::vector<tool::handle<html::node>> parting_;
+    tool::handle<html::node> node_, text_, element_, document_;
+};
+
+node_keeper& keeper_of(JSContext*);
+
+// For the rows of classes whose objects hold nodes.
+void finalize_node(JSRuntime*, JSValue object);
+void mark_nodes_below(JSRuntime*, JSValueConst object, JS_MarkFunc*);
+tool::value node_to_value(JSContext*, JSValueConst object);
+// For classes whose objects show a side of an element, and hold that element.
+JSValue new_companion(JSContext*, const script_class&, html::element*);  // null for none
+void finalize_companion(JSRuntime*, JSValue object);
+
+// Objects of node classes hold an html::node; those of an element's companions, its style for instance, an
+// html::element.
+template <std::derived_from<html::node> T>
+struct native<T> {
+    static constexpr bool is_element = std::derived_from<T, html::element>;
+    static constexpr const char* expected = std::is_same_v<T, html::document> ? "Document was deleted"
+                                            : is_element                      ? "Element expected"
+                                                                              : "Node was deleted";
+    static constexpr const char* deleted = std::is_same_v<T, html::document> ? "Document was deleted"
+                                           : is_element                      ? "Element was deleted"
+                                                                             : "Node was deleted";
+
+    static bool held_as(const native_type* type) {
+        return type == &native_type_of<html::node> || type == &native_type_of<html::element>;
+    }
+    static T* find(native_link link) {
+        return as_wanted(link.type == &native_type_of<html::node> ? static_cast<html::node*>(link.stored)
+                                                                  : static_cast<html::element*>(link.stored));
+    }
+    static T* stand_in(JSContext* context, JSValueConst prototype) {
+        return as_wanted(keeper_of(context).stand_in(context, prototype));
+    }
+    static JSValue wrap(JSContext* context, html::node& n) { return wrap_node(context, &n); }
+
+private:
+    static T* as_wanted(html::node* n) {
+        if constexpr (std::is_same_v<T, html::node>)
+            return n;
+        else if constexpr (std::is_same_v<T, html::element>)
+            return n ? n->as_element() : nullptr;
+        else
+            return tool::as<T>(n);
+    }
+};
+
+}  // namespace qjs

@@ -1,0 +1,131 @@
+// Scripts find, read and change what is on the page.
+#include "script/script_calls.h"
+#include "script/script_runtime.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+using tests::script_page;
+
+TEST(ScriptChanges, FindElements) {
+    script_page page(
+        "<body><section id=s class=x><p id=a class='x md:flex' name='a b'>1<p id=b class=x lang=EN-us><i "
+        "id=c></i></section>"
+        "<select id=d><option>one<option>two</select>");
+    page.eval("var $ = s => document.$(s), ids = list => list.map(e => e.id).join()");
+    page.expect(
+        {{"ids(document.$$('.x'))", "s,a,b"},
+         {"ids($('section').getElementsByTagName('.x'))", "a,b"},
+         {"ids(document.getElementsByClassName(' md:flex  x'))", "a"},
+         {"document.getElementsByClassName('').length", "0"},
+         {"ids(document.getElementsByName('a b'))", "a"},
+         {"$('i').closest('.x').id + $('i').$p('section').id + $('i').closest('body html')", "bsnull"},
+         {"[$('#a').matches('p, div'), $('#a').matches(''), $('#a').$is('i')].join()", "true,false,false"},
+         {"document.querySelector('{{')", "null"},
+         {"[$('#s').firstElementChild.id, $('#s').lastElementChild.id, $('#a').nextElementSibling.id, "
+          "$('#a').previousElementSibling].join()",
+          "a,b,b,"},
+         {"[$('#s').childElementCount, $('#s').childElement('1').id, $('#s').childElement(-1)].join()", "2,b,"},
+         {"[$('#s').children.length, $('#s').children[1].id, $('#s').children[2], $('#a').childNodes[0].data].join()",
+          "2,b,,1"},
+         {"[...$('#s').children].map(e => e.id).join() + Array.prototype.filter.call($('#s').children, e => e.id == "
+          "'b').length",
+          "a,b1"},
+         {"[$('#b').lang, $('#c').lang, $('#b').elementIndex, $('#b').tag, $('#b').tagName].join()", "en,en,1,p,P"}});
+}
+
+TEST(ScriptChanges, ChangeAttributesMarkupAndText) {
+    script_page page("<body><base href='http://h/x/'><p id=a title=t>one <b>two</b></p><img id=i src=pic.png></body>");
+    page.eval("var a = document.getElementById('a')");
+    page.expect(
+        {{"[a.getAttribute('title'), a.getAttribute('none'), a.hasAttribute('title'), a.getAttributeNames()].join()",
+          "t,,true,id,title"},
+         {"[a.setAttribute('title', 5), a.setAttribute('title', 5), a.getAttribute('title')].join()", "true,false,5"},
+         {"[a.removeAttribute('title'), a.removeAttribute('title'), a.getAttribute('title')].join()", "true,false,"},
+         {"a.className = 'x y'; [a.className, a.id, a.name, document.$('.y') === a].join()", "x y,a,,true"},
+         {"a.innerHTML", "one <b>two</b>"},
+         {"a.innerHTML = '<i>1</i>2'; [a.childNodes.length, a.innerText, a.outerHTML].join()",
+          "2,12,<p id=\"a\" class=\"x y\"><i>1</i>2</p>"},
+         {"a.innerText = '<b>'; a.innerHTML", "&lt;b&gt;"},
+         {"a.insertAdjacentHTML('BeforeBegin', '<hr>'); a.insertAdjacentHTML('what', '<u>'); "
+          "a.insertAdjacentHTML('afterend', '')",
+          "false"},
+         {"[a.previousElementSibling.tag, a.lastElementChild.tag].join()", "hr,u"},
+         {"a.outerHTML = '<p id=z>'; [a.isConnected, document.$('#z').tag].join()", "false,p"},
+         {"a.outerHTML = ''", "TypeError: operation disabled"},
+         {"document.$('img').src", "http://h/x/pic.png"},
+         {"var z = document.$('#z'); z.disabled = true; z.innerHTML = '<input>'; [z.disabled, "
+          "z.firstElementChild.disabled, "
+          "z.checked, z.firstElementChild.hasAttribute('disabled')].join()",
+          "true,true,false,false"}});
+}
+
+TEST(ScriptChanges, MoveNodes) {
+    const char start[] =
+        "<body><ul id=l><li id=a>A<li id=b>B<li id=c>C</ul><template id=t><p></template><table><tr id=r></table>";
+    auto fresh = [&](const char* text) {
+        script_page page(start);
+        page.eval(
+            "var $ = s => document.$(s), l = $('ul'), [a, b, c] = l.$$('li'), n = document.createElement('li');"
+            "n.id = 'n'; var ids = e => [...(e || l).children].map(x => x.id).join('')");
+        return page.eval((std::string("try { ") + text + " } catch (e) { String(e) }").c_str());
+    };
+    const script_page::answer rows[] = {
+        {"(l.appendChild(n) === n) + ids()", "trueabcn"},
+        {"l.insertBefore(a, c); ids()", "bac"},
+        {"l.insertBefore(c, a); ids()", "cab"},
+        {"l.insertAfter(a, b); ids()", "bac"},
+        {"l.insertBefore(n, null); l.insertBefore(a, a); ids()", "abcn"},
+        {"var f = document.createDocumentFragment(); f.append([n, b]); l.insertBefore(f, a) + ids() + "
+         "f.childNodes.length",
+         "nullnbac0"},
+        {"a.appendChild(l)", "TypeError: operation disabled"},
+        {"l.appendChild()", "TypeError: operation disabled"},
+        {"l.appendChild('x')", "TypeError: Node was deleted"},
+        {"a.swapWith(c); ids()", "cba"},
+        {"a.swapWith($('tr'))", "TypeError: swapWith: incompatible locations"},
+        {"a.swapWith(null)", "TypeError: Element expected"},
+        {"l.wrapNodes(c, b, n); ids() + ids(n)", "anbc"},
+        {"l.wrapNodes(b, c, a); ids() + ids(a)", "abc"},
+        {"l.wrapNodes(l, b, n)", "TypeError: nodes shall belong to the element"},
+        {"l.wrapNodes(a, b)", "TypeError: wrong parameters"},
+        {"l.wrapNodes(a, b, n); n.unwrapElement(); ids() + n.isConnected", "abcfalse"},
+        {"n.unwrapElement()", "TypeError: operation disabled"},
+        {"[l.removeChild(b), ids()].join()", ",ac"},
+        {"l.removeChild(n)", "TypeError: node is not a child of the element"},
+        {"(l.replaceChild(n, b) === b) + ids() + l.replaceChild(b, b)", "trueancnull"},
+        {"l.replaceChildren(c, null, n) + ids()", "falsecn"},
+        {"(a.replaceWith(n) === n) + ids()", "truenbc"},
+        {"l.content('<li id=x>'); ids()", "x"},
+        {"l.content(5); l.innerHTML", "5"},
+        {"l.content(['x', n]); ids()", "n"},
+        {"try { l.content([n, l]) } catch { ids() }", "abc"},
+        {"l.prepend(n); l.append('<li id=x>'); l.append(b, 0); ids()", "bnacx"},
+        // In a template, the content is what scripts see.
+        {"var t = $('template'); t.insertBefore(n, t.firstElementChild); ids(t) + t.content.childNodes.length", "n2"},
+        {"var t = document.createElement('template'); t.innerHTML = '<b id=b>'; ids(t.content)", "b"},
+        {"[...document.createHTMLDocument('t').children].map(e => e.tagName).join()", "HEAD,BODY"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(fresh(row.text), row.gives) << row.text;
+    EXPECT_FALSE(qjs::runtime::existing());  // nothing is left behind
+}
+
+TEST(ScriptChanges, WhatIsTakenOutKeepsAllThatItHas) {
+    script_page page("<body><table></table></body>");
+    page.eval(
+        "var t = document.$('table'); t.innerHTML = Array.from({length: 500}, (x, i) =>"
+        "  `<tr style='color: red'><td>${(i * 7) % 500}</tr>`).join('');"
+        "var body = t.$('tr').parentElement, rows = body.$$('tr');"
+        "rows.forEach((r, i) => { r.place = r.firstElementChild.order = i }); body.clear()");
+    {
+        qjs::script_call_scope scope(nullptr);
+        JS_RunGC(qjs::runtime::current().engine());
+    }
+    page.eval("rows.sort((a, b) => a.textContent - b.textContent).forEach(r => body.appendChild(r)); rows = null");
+    page.expect(
+        {{"body.$$('tr').every((r, i) => r.textContent == i && r.place * 7 % 500 == i && "
+          "r.firstElementChild.order == r.place && /color/.test(r.getAttribute('style')))",
+          "true"}});
+}
+
+}  // namespace
