@@ -11,7 +11,8 @@ struct shorthand {
     std::initializer_list<id> parts;
 };
 const shorthand shorthands[] = {
-    {id::font, {id::font_family, id::font_size, id::font_style, id::font_weight, id::line_height, id::font_rendering_mode}},
+    {id::font, {id::font_family, id::font_size, id::font_style, id::font_variant_caps, id::font_weight, id::line_height,
+                id::font_rendering_mode}},
     {id::font_variant, {id::font_variant_ligatures, id::font_variant_caps}},
     {id::text_decoration, {id::text_decoration_line, id::text_decoration_style, id::text_decoration_color, id::text_decoration_thickness}},
     {id::text_selection, {id::text_selection_color, id::text_selection_background_color}},

@@ -58,7 +58,7 @@ void take_system_font(style& s, tool::ustring& family) {
     if (!s.font_size.is_defined()) s.font_size = size_v::of(double(font.size), length_unit::pt);
 }
 
-// [style] [weight] size[/line height] family, …
+// [style] [capitals] [weight] size[/line height] family, …
 bool apply_font(style& s, const declared_value& v) {
     if (v.first().is_inherit()) {
         s.font_family = u"inherit";
@@ -74,18 +74,25 @@ bool apply_font(style& s, const declared_value& v) {
     s.font_weight = {};
     s.font_rendering_mode = {};
     int i = 0;
+    bool is_normal = false;  // in all that isn't named
     for (; i < items.size(); ++i) {
         const value& item = items[i];
         if (is_slash(item)) {
             if (i + 1 < items.size()) set_line_height(s.line_height, items[++i]);
             continue;
         }
+        if (item.is_string() && item.get_chars() == u"normal") {
+            is_normal = true;
+            continue;
+        }
         bool is_taken =
             (!s.font_size.is_defined() && !item.is_number() && s.font_size.set_from_value(item, bare_number::dips)) ||
             (!s.font_weight.is_set() && set_font_weight(s.font_weight, item)) ||
-            (!s.font_style.is_set() && s.font_style.set_from_value(item));
+            (!s.font_style.is_set() && s.font_style.set_from_value(item)) || s.font_variant_caps.set_from_value(item);
         if (!is_taken) break;  // what remains names the family
     }
+    if (is_normal && !s.font_weight.is_set()) s.font_weight = 400;
+    if (is_normal && !s.font_style.is_set()) s.font_style = font_style::normal;
     tool::ustring family = family_text(items.to_slice().skip(size_t(i)), false);
     take_system_font(s, family);
     if (has_commas && v.items.size() > 1) {
