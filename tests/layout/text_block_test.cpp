@@ -51,6 +51,12 @@ TEST(TextBlock, GiveBlocksLinesOfTheirOwn) {
     EXPECT_EQ(text_of(page).paragraph->lines().size(), 3);
 }
 
+TEST(TextBlock, MayHaveLinesWithoutHeight) {
+    tests::laid_out_page page("<p class=t style='line-height:0'>one<br>two");
+    const auto& lines = text_of(page).paragraph->lines();
+    EXPECT_EQ(lines[0].y, lines[1].y);
+}
+
 TEST(TextBlock, RunBesideFloats) {
     tests::laid_out_page page(
         "<div style='width:300px;font:10px/20px monospace'><div style='float:left;width:80px;height:30px'></div>"

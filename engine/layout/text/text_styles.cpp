@@ -18,6 +18,8 @@ using namespace skia::textlayout;
 namespace {
 
 constexpr float normal_line_height = 1.2f;
+// The library takes 0 for no line height of its own.
+constexpr float least_line_height = 0.001f;
 // With size 0, a line height in pixels would make the line infinitely high.
 constexpr float least_font_size = 0.01f;
 
@@ -30,8 +32,9 @@ float font_size_of(view& v, const element& e, const style& s) {
 // As a share of the font's size.
 float line_height_of(view& v, const element& e, const style& s, float font_size) {
     if (!s.line_height.is_defined() || s.line_height.is_auto()) return normal_line_height;
-    if (s.line_height.is_percent()) return std::max(0.0f, float(s.line_height.number() / 100));
-    return to_px(v, e, s.line_height) / font_size;
+    const float share =
+        s.line_height.is_percent() ? float(s.line_height.number() / 100) : to_px(v, e, s.line_height) / font_size;
+    return std::max(least_line_height, share);
 }
 
 void set_decoration(view& v, element& e, const style& s, float font_size, int ink, TextStyle& out) {
@@ -96,11 +99,9 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     // As the library does it, so that lines are as high as it paints them. It counts the shift twice.
     const SkFontMetrics& m = font.metrics;
     float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
-    if (const float height = line_height_of(v, e, s, size); !SkScalarNearlyZero(height)) {
-        const float extra = (height * size - (below - above)) / 2;
-        above += shift - extra;
-        below += shift + extra;
-    }
+    const float extra = (line_height_of(v, e, s, size) * size - (below - above)) / 2;
+    above += shift - extra;
+    below += shift + extra;
     out.height = {above + shift, below + shift, 0, m.fAscent + shift, m.fDescent + shift};
     return out;
 }
