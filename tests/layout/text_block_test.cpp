@@ -87,6 +87,10 @@ TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
     EXPECT_GT(least(u".t"), 10);
     EXPECT_LT(least(u".t"), html::layout::get_max_content_width(*page.view, *page.find(u".t")));
     EXPECT_EQ(least(u".anywhere"), 10);
+    // The first line begins further right.
+    tests::laid_out_page indented("<p class=t style='text-indent:9px'>Word</p><p class=plain>Word</p>");
+    EXPECT_EQ(html::layout::get_max_content_width(*indented.view, *indented.find(u".t")),
+              html::layout::get_max_content_width(*indented.view, *indented.find(u".plain")) + 9);
     // The width of a border box holds the padding.
     tests::laid_out_page boxes("<p class=t style='float:left;clear:left;box-sizing:border-box;padding:0 9px'>Two words"
                                "</p><p class=t style='float:left;clear:left;padding:0 9px'>Two words");

@@ -30,7 +30,7 @@ public:
         : view_(v), block_(block), space_(v, block), inner_(block.layout().inner_insets()) {
         const style& s = block.used_style();
         fills_bands_ = rules.wraps && !s.is_scrollable_y();
-        if (s.text_indent.is_defined()) indent_ = pixels(v, block, s.text_indent, block.layout().width).x();
+        indent_ = text_indent_of(v, block, block.layout().width);
         is_rtl_ = s.direction == direction::rtl;
     }
 

@@ -75,7 +75,7 @@ void shaped_text::forget_glyphs() {
 void shaped_text::measure() {
     if (min_width_ >= 0) return;
     min_width_ = max_width_ = 0;
-    float group = 0, group_space = 0, line = 0, space = 0;
+    float group = first_indent_, group_space = 0, line = first_indent_, space = 0;
     for (const text_word& w : words_.all()) {
         const inline_object* o = w.object >= 0 ? &objects_[w.object] : nullptr;
         const bool is_alone = o && o->is_block;
@@ -115,6 +115,11 @@ void shaped_text::resize_object(int index, float width, float height, float base
 void shaped_text::set_object_limits(int index, float min_width, float max_width) {
     objects_[index].min_width = min_width;
     objects_[index].max_width = max_width;
+    min_width_ = -1;
+}
+
+void shaped_text::set_first_indent(float indent) {
+    first_indent_ = indent;
     min_width_ = -1;
 }
 

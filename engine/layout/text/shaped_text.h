@@ -17,7 +17,9 @@ public:
     float min_content_width();
     float max_content_width();
     void resize_object(int index, float width, float height, float baseline);
+    // For the text's own widths.
     void set_object_limits(int index, float min_width, float max_width);
+    void set_first_indent(float);
     float place_lines(view&, line_guide&, const line_rules&);  // answers the height
 
     const tool::array<placed_line>& lines() const { return lines_; }
@@ -51,6 +53,7 @@ private:
     skia::textlayout::TextAlign align_ = skia::textlayout::TextAlign::kLeft;
     std::vector<std::unique_ptr<glyph_lines>> complex_;  // what isn't plain, between forced breaks; in order
     line_height empty_height_;
+    float first_indent_ = 0;
     float min_width_ = -1, max_width_ = 0;  // below 0 when not known
 };
 

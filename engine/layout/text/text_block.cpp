@@ -76,6 +76,7 @@ public:
         tool::auto_state measuring(flow->in_layout, true);
         layout_record& l = e.layout();
         set_object_limits(v, *flow->paragraph);
+        flow->paragraph->set_first_indent(text_indent_of(v, e, 0));
         int min = int(std::ceil(flow->paragraph->min_content_width()));
         int max = int(std::ceil(flow->paragraph->max_content_width()));
         const style& s = e.used_style();

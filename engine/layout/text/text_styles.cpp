@@ -158,6 +158,11 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     return out;
 }
 
+float text_indent_of(view& v, element& block, int width) {
+    const size_v& indent = block.used_style().text_indent;
+    return indent.is_defined() ? pixels(v, block, indent, width).x() : 0;
+}
+
 line_rules make_line_rules(view& v, element& block) {
     const style& s = block.used_style();
     line_rules rules;

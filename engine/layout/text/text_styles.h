@@ -33,5 +33,7 @@ SkFontStyle font_style_of(const style&);
 bool has_subpixel_text(const style&);
 
 line_rules make_line_rules(view&, element& block);
+// Of the first line, in a block of that width.
+float text_indent_of(view&, element& block, int width);
 
 }  // namespace html
