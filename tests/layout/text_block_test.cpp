@@ -57,6 +57,13 @@ TEST(TextBlock, MayHaveLinesWithoutHeight) {
     EXPECT_EQ(lines[0].y, lines[1].y);
 }
 
+TEST(TextBlock, AlignLinesInTheirBoxBesideLongerOnes) {
+    tests::laid_out_page page("<pre class=t style='width:100px;text-align:right'>A line that is much longer\nend</pre>");
+    const auto& lines = text_of(page).paragraph->lines();
+    EXPECT_EQ(lines[0].x, 0);
+    EXPECT_NEAR(lines[1].x + lines[1].width, 100, 0.1);
+}
+
 TEST(TextBlock, RunBesideFloats) {
     tests::laid_out_page page(
         "<div style='width:300px;font:10px/20px monospace'><div style='float:left;width:80px;height:30px'></div>"

@@ -105,7 +105,9 @@ public:
         if (!rules.ellipsis && !rules.wraps) room = std::max(room, l.max_content_width);
 
         tool::auto_state placing(flow->in_layout, true);
-        tool::auto_state given(l.width, room);
+        // Lines that don't wrap are aligned in their box, however long one of them is. From the right, they would leave
+        // it where nobody can scroll.
+        tool::auto_state given(l.width, rules.wraps || rules.from_right ? room : width);
         int height = place_lines(v, e, *flow);
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
         const gool::insets inner = l.inner_insets();
