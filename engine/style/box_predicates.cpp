@@ -84,9 +84,7 @@ bool rect_style::has_intrinsic_width() const {
 
 bool rect_style::has_content_height() const { return !height.is_defined() || height.is_intrinsic_keyword(); }
 
-bool rect_style::draws_border(int side) const {
-    return border_style[side].or_default() != border_style::none && !border_width[side].is_zero();
-}
+bool rect_style::draws_border(int side) const { return !border_width_or_default(side).is_zero(); }
 
 bool rect_style::has_translucent_border(int side) const {
     return draws_border(side) && (border_style[side] != border_style::solid || border_color[side].is_transparent());
