@@ -16,6 +16,14 @@ enum side { left, top, right, bottom };
 
 bool set_dips(size_v& out, const value& v) { return out.set_from_value(v, bare_number::dips); }
 
+// No border is narrower than none; who asks for one keeps what was there.
+bool set_border_width(size_v& out, const value& v) {
+    size_v width;
+    if (!set_dips(width, v) || width.value() < 0) return false;
+    out = width;
+    return true;
+}
+
 // What a side doesn't name stays as it was.
 bool set_border_side(style& s, int side, tool::slice<value> items) {
     if (items.size() == 1 && items[0].is_inherit()) {
@@ -26,7 +34,7 @@ bool set_border_side(style& s, int side, tool::slice<value> items) {
     }
     bool any = false;
     for (const value& item : items)
-        any |= set_keyword(s.border_style[side], item) || set_dips(s.border_width[side], item) ||
+        any |= set_keyword(s.border_style[side], item) || set_border_width(s.border_width[side], item) ||
                set_color(s.border_color[side], item);
     return any;
 }
@@ -136,6 +144,11 @@ bool apply_sides(style& s, const declared_value& v) {
     return set_sides(s.*Sides, v.items, set_dips);
 }
 
+template <int Side>
+bool apply_border_side_width(style& s, const declared_value& v) {
+    return set_border_width(s.border_width[Side], v.first());
+}
+
 // Where the text begins and ends.
 template <auto Sides>
 bool apply_inline_sides(style& s, const declared_value& v) {
@@ -167,7 +180,11 @@ void add_box_rules(property_rules& rules) {
     using id = css_property_id;
 
     constexpr auto style_of = []<int Side>() { return keyword_rule<side_field<&style::border_style, Side>>(); };
-    constexpr auto width_of = []<int Side>() { return length_rule<side_field<&style::border_width, Side>>(); };
+    constexpr auto width_of = []<int Side>() {
+        property_rule rule = length_rule<side_field<&style::border_width, Side>>();
+        rule.apply = apply_border_side_width<Side>;
+        return rule;
+    };
     constexpr auto color_of = []<int Side>() { return color_rule<side_field<&style::border_color, Side>>(); };
     constexpr auto margin_of = []<int Side>() { return length_rule<side_field<&style::margin, Side>>(); };
     constexpr auto padding_of = []<int Side>() { return length_rule<side_field<&style::padding, Side>>(); };
@@ -179,7 +196,8 @@ void add_box_rules(property_rules& rules) {
     add(id::border_right, {apply_border_side<right>});
     add(id::border_bottom, {apply_border_side<bottom>});
     add(id::border_style, {apply_border_style});
-    add(id::border_width, {apply_sides<&style::border_width>});
+    add(id::border_width,
+        {[](style& s, const declared_value& v) { return set_sides(s.border_width, v.items, set_border_width); }});
     add(id::border_color,
         {[](style& s, const declared_value& v) { return set_sides(s.border_color, v.items, set_color); }});
     add(id::border_left_style, style_of.operator()<left>());
