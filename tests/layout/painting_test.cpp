@@ -27,6 +27,18 @@ TEST(Painting, ShowsAllBesideAScrollBarOnTheLeft) {
     EXPECT_EQ(page.at(98, 20), blue);
 }
 
+TEST(Painting, JoinsBordersOfTwoColoursAtAnAngle) {
+    picture triangle("<div style='width:0;height:0;border:40px solid transparent;border-bottom-color:#f00'></div>");
+    EXPECT_EQ(triangle.at(40, 60), red);
+    EXPECT_EQ(triangle.at(10, 50), white);
+    EXPECT_EQ(triangle.at(70, 50), white);
+    // Without a seam between those of one colour; the width is the default one.
+    picture frame("<div style='height:40px;border:solid #00f;border-width:-1px;border-bottom:10px solid #f00'></div>");
+    EXPECT_EQ(frame.at(0, 0), blue);
+    EXPECT_EQ(frame.at(1, 1), blue);
+    EXPECT_EQ(frame.at(50, 45), red);
+}
+
 TEST(Painting, FitsRadiiIntoTheBox) {
     // 80 and 80 on a width of 100 become 50 each: a half circle on top.
     picture round("<div style='width:100px;height:90px;background:#0f0;border-radius:80px 80px 0 0'></div>");

@@ -19,6 +19,33 @@ color_v border_color(const style& s, int side) {
     return !own.is_defined() || own.is_current() ? s.color : own;
 }
 
+// Two sides of different colours share the corner between them along its diagonal.
+bool is_mitred(const style& s, const gool::insets& widths, int side, int neighbour) {
+    return s.draws_border(side) && s.draws_border(neighbour) && widths[side] && widths[neighbour] &&
+           border_color(s, side) != border_color(s, neighbour);
+}
+
+// What a side with a mitred corner covers.
+tool::handle<gool::path> mitred_side(gool::graphics& g, int side, bool at_start, bool at_end, const gool::rect& stripe,
+                                     const gool::rect& box, const gool::insets& widths) {
+    const gool::rectf outer = box.to_rectf(), inner = box.deflated(widths).to_rectf(), own = stripe.to_rectf();
+    const bool is_vertical = side % 2 == 0;
+    // Along the outer edge of the side, then back along the inner one.
+    gool::pointf points[4];
+    if (is_vertical) {
+        const float out = side ? outer.right : outer.left, in = side ? inner.right : inner.left;
+        points[0] = {out, at_start ? outer.top : own.top}, points[1] = {out, at_end ? outer.bottom : own.bottom};
+        points[2] = {in, at_end ? inner.bottom : own.bottom}, points[3] = {in, at_start ? inner.top : own.top};
+    } else {
+        const float out = side == 1 ? outer.top : outer.bottom, in = side == 1 ? inner.top : inner.bottom;
+        points[0] = {outer.left, out}, points[1] = {outer.right, out};
+        points[2] = {at_end ? inner.right : own.right, in}, points[3] = {at_start ? inner.left : own.left, in};
+    }
+    tool::handle<gool::path> shape = g.create_path();
+    shape->add_polygon(points);
+    return shape;
+}
+
 void paint_straight(gool::graphics& g, const style& s, const gool::rect& box, const gool::insets& widths) {
     const int top = s.draws_border(1) ? widths.top : 0, bottom = s.draws_border(3) ? widths.bottom : 0;
     const gool::rect stripes[] = {{box.left, box.top + top, box.left + widths.left, box.bottom - bottom},
@@ -27,9 +54,20 @@ void paint_straight(gool::graphics& g, const style& s, const gool::rect& box, co
                                   {box.left, box.bottom - widths.bottom, box.right, box.bottom}};
     constexpr int order[] = {0, 2, 1, 3};
     for (int side : order) {
-        if (!s.draws_border(side) || !widths[side]) continue;
-        paint_stripe(g, border_color(s, side).to_color().to_argb(), stripes[side], side % 2 == 0,
-                     s.border_style[size_t(side)]);
+        const gool::color color = border_color(s, side).to_color();
+        if (!s.draws_border(side) || !widths[side] || !color.alpha()) continue;
+        const bool is_vertical = side % 2 == 0;
+        const bool at_start = is_mitred(s, widths, side, is_vertical),
+                   at_end = is_mitred(s, widths, side, 2 + is_vertical);
+        if (!at_start && !at_end) {
+            paint_stripe(g, color.to_argb(), stripes[side], is_vertical, s.border_style[size_t(side)]);
+            continue;
+        }
+        gool::state_guard state(g);
+        g.clip_path(*mitred_side(g, side, at_start, at_end, stripes[side], box, widths));
+        gool::rect whole = stripes[side];
+        if (is_vertical) whole.top = box.top, whole.bottom = box.bottom;
+        paint_stripe(g, color.to_argb(), whole, is_vertical, s.border_style[size_t(side)]);
     }
 }
 
