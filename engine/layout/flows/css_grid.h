@@ -22,6 +22,7 @@ struct css_grid_area {
 struct css_grid_track {
     size_v min_size, max_size;  // as the style has them; without a maximum, the first is both
     int start = 0, end = 0;     // in the content box, measured from its insets
+    const size_v& most() const { return max_size.is_defined() ? max_size : min_size; }
 };
 
 // The columns or the rows.
@@ -51,7 +52,7 @@ namespace layout {
 constexpr int most_grid_lines = 10000;
 
 // css_grid_template.cpp
-css_grid_tracks read_track_template(const tool::value& list, const tool::value& implicit, axis, int repeats);
+css_grid_tracks read_track_template(const tool::value& list, const tool::value& implicit, int repeats);
 // How often the track of repeat(auto-fill, …) or repeat(auto-fit, …) has room; 1 without one.
 int count_track_repeats(view&, const element& grid, axis, int available);
 

@@ -208,9 +208,8 @@ void add_implicit_tracks(css_grid_tracks& along, int end) {
 
 void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns) {
     const grid_style& style = *e.used_style().grid;
-    grid.columns =
-        read_track_template(style.flow_columns, style.grid_auto_columns, axis::horizontal, grid.column_repeats);
-    grid.rows = read_track_template(style.flow_rows, style.grid_auto_rows, axis::vertical, grid.row_repeats);
+    grid.columns = read_track_template(style.flow_columns, style.grid_auto_columns, grid.column_repeats);
+    grid.rows = read_track_template(style.flow_rows, style.grid_auto_rows, grid.row_repeats);
     const named_areas named = read_areas(style.grid_template_areas);
 
     const tool::array<tool::handle<element>>& items = e.layout().items;

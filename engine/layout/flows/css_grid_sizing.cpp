@@ -1,25 +1,29 @@
 // How wide the columns of a grid are, and how high its rows: by their templates, and by the items in them.
 #include "layout/flows/css_grid.h"
 #include "layout/flows/row_height.h"
-#include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
-#include <optional>
+#include <algorithm>
+#include <cmath>
 
 namespace html::layout {
 
 using gool::is_set;
 using gool::or_zero;
-using gool::unset_int;
 
 namespace {
 
-// Tracks that fit their content take their room before those that share the rest.
-constexpr int automatic_weight = 10000;
-
 struct track_content {
     int least = 0, most = 0;
+};
+
+// A track, or the gap before it.
+struct track_room {
+    double size = 0;
+    double most = 0;            // that it wants before anybody shares by weight
+    int weight = 0;             // thousandths of "fr"
+    bool is_automatic = false;  // takes of what nobody else wants
 };
 
 class track_sizing {
@@ -33,25 +37,24 @@ public:
           available_(available) {
         const style& s = e.used_style();
         const size_v& gap = a == axis::horizontal ? s.border_spacing_x : s.border_spacing_y;
-        gap_ = {to_pixels(v, e, gap, a, available), unset_int, 0, gap.flex_weight()};
+        gap_ = to_pixels(v, e, gap, a, available);
+        gap_weight_ = gap.flex_weight();
     }
 
     void run() {
         measure_items(false);
-        add_springs();
+        read_sizes();
         // Only when there is too little for everyone, boxes that can scroll give up some of theirs.
-        if (available_ > 0 && springs_->total_base() > available_ && axis_ == axis::vertical) {
+        if (available_ > 0 && along_.least > available_ && axis_ == axis::vertical) {
             measure_items(true);
-            add_springs();
+            read_sizes();
         }
-        if (available_ > 0) springs_->distribute(available_, true);
-        along_.least = springs_->total_base();
-        int at = 0;
+        if (available_ > along_.least) share(available_ - along_.least);
+        double at = 0;
+        auto advance = [&](const track_room& room) { return int(std::floor((at += room.size) + 0.5)); };
         for (size_t i = 0; i < along_.tracks.size(); ++i) {
-            at += springs_->result(int(2 * i));
-            along_.tracks[i].start = at;
-            at += springs_->result(int(2 * i + 1));
-            along_.tracks[i].end = at;
+            along_.tracks[i].start = advance(rooms_[2 * i]);
+            along_.tracks[i].end = advance(rooms_[2 * i + 1]);
         }
     }
 
@@ -77,7 +80,10 @@ private:
             track_content& track = content_[size_t(range.first)];
             track.least = std::max(track.least, need.least), track.most = std::max(track.most, need.most);
         }
-        for (const auto& [range, need] : wide) widen(range, need.least);
+        for (const auto& [range, need] : wide) {
+            widen(range, need.least, &track_content::least);
+            widen(range, need.most, &track_content::most);
+        }
     }
 
     track_content measure(element& item) {
@@ -93,74 +99,110 @@ private:
                 (is_set(preferred) ? or_zero(preferred) : get_max_content_height(view_, item)) + extras};
     }
 
-    // An item over several tracks widens those that depend on their content, all by the same.
-    void widen(track_range range, int least) {
-        int missing = least - (range.size() - 1) * gap_.min, open = 0;
+    // An item over several tracks widens those that depend on their content, all by the same; where there are some that
+    // share by weight, only those.
+    void widen(track_range range, int needed, int track_content::*of) {
+        const auto first = along_.tracks.begin() + range.first, end = along_.tracks.begin() + range.end;
+        const bool has_weights = std::any_of(first, end, [](const css_grid_track& t) { return t.most().is_flex(); });
+        auto is_open = [&](const css_grid_track& t) {
+            return has_weights ? t.most().is_flex()
+                               : t.min_size.is_undefined_or_auto() || t.min_size.is_intrinsic_keyword();
+        };
+        int missing = needed - (range.size() - 1) * gap_, open = 0;
         for (int i = range.first; i < range.end; ++i) {
-            const size_v& size = along_.tracks[size_t(i)].min_size;
-            const bool is_open = size.is_undefined_or_auto() || size.is_intrinsic_keyword() || size.is_flex();
-            open += is_open;
-            missing -= is_open ? content_[size_t(i)].least : in_pixels(size);
+            const track_room room = room_of(along_.tracks[size_t(i)], content_[size_t(i)]);
+            open += is_open(along_.tracks[size_t(i)]);
+            missing -= int(of == &track_content::least ? room.size : room.most);
         }
         for (int i = range.first; i < range.end && missing > 0 && open > 0; ++i) {
-            const size_v& size = along_.tracks[size_t(i)].min_size;
-            if (!size.is_undefined_or_auto() && !size.is_intrinsic_keyword() && !size.is_flex()) continue;
+            if (!is_open(along_.tracks[size_t(i)])) continue;
             const int share = missing / open--;
             track_content& track = content_[size_t(i)];
-            track.least += share, missing -= share;
+            track.*of += share, missing -= share;
             track.most = std::max(track.most, track.least);
         }
     }
 
     // ---- What the template says
 
-    int in_pixels(const size_v& size) const { return to_pixels(view_, element_, size, axis_, available_); }
-
-    flex_item spring_of(const css_grid_track& track, const track_content& content) const {
-        const size_v &min = track.min_size, &max = track.max_size;
-        flex_item s;
-        auto by_content = [&](const size_v& size) {
-            return size.is(length_keyword::min_content) ? content.least : content.most;
-        };
-        if (min.is_undefined_or_auto())
-            s.min = content.least;
-        else if (min.is_intrinsic_keyword())
-            s.min = by_content(min);
-        else if (min.is_flex())
-            s.min = is_across() ? 0 : content.least, s.flex = min.flex_weight();
-        else
-            s.min = in_pixels(min);
-
-        if (!max.is_defined()) {
-            if (min.is_undefined_or_auto())
-                s.max = content.most, s.flex = is_across() ? automatic_weight : 0;
-            else if (!min.is_flex() && !min.is_percent())
-                s.max = s.min;
-        } else if (max.is_flex()) {
-            s.flex = max.flex_weight();
-            if (is_across()) s.max = content.most;
-        } else {
-            s.max = max.is_intrinsic_keyword() ? by_content(max) : in_pixels(max);
-        }
-        // Rows are as high as what stands in them, unless they are told to be lower.
-        const bool may_grow = max.is_flex() || max.is_intrinsic_keyword();
-        if (!is_across() && may_grow) s.min = std::max(s.min, content.least);
-        if (is_across() && is_set(s.max) && s.min < s.max && !s.flex) s.flex = 1000;
-        return s;
+    int in_pixels(const size_v& size, const track_content& content, int automatic) const {
+        if (size.is_undefined_or_auto()) return automatic;
+        if (size.is_intrinsic_keyword()) return size.is(length_keyword::min_content) ? content.least : content.most;
+        return to_pixels(view_, element_, size, axis_, available_);
     }
 
-    void add_springs() {
-        springs_.emplace();
-        springs_->reserve(2 * int(along_.tracks.size()));
-        int64_t most = 0;
+    track_room room_of(const css_grid_track& track, const track_content& content) const {
+        const size_v &min = track.min_size, &max = track.most();
+        track_room room;
+        if (!min.is_flex()) room.size = in_pixels(min, content, content.least);
+        // Rows are as high as what stands in them, unless they are told to be lower.
+        const bool may_grow = max.is_flex() || max.is_undefined_or_auto() || max.is_intrinsic_keyword();
+        if (!is_across() && may_grow) room.size = std::max<double>(room.size, content.least);
+        room.most = max.is_flex() ? room.size : std::max<double>(room.size, in_pixels(max, content, content.most));
+        room.weight = max.flex_weight();
+        room.is_automatic = max.is_undefined_or_auto();
+        return room;
+    }
+
+    void read_sizes() {
+        rooms_.clear();
+        rooms_.reserve(2 * along_.tracks.size());
+        double least = 0, most = 0, unit = 0, weights = 0;
         for (size_t i = 0; i < along_.tracks.size(); ++i) {
-            springs_->add(i ? gap_.min : 0, unset_int, i ? gap_.flex : 0);
-            const flex_item s = spring_of(along_.tracks[i], content_[i]);
-            springs_->add(s.min, s.max, s.flex);
-            const int open_end = s.flex ? content_[i].most : 0;
-            most += (i ? gap_.min : 0) + std::max(s.min, is_set(s.max) ? s.max : open_end);
+            const double gap = i ? gap_ : 0;
+            rooms_.push_back({gap, gap, i ? gap_weight_ : 0});
+            rooms_.push_back(room_of(along_.tracks[i], content_[i]));
+            const track_room& room = rooms_.back();
+            least += gap + room.size, most += gap + (room.weight ? 0 : room.most);
+            // Wide enough for the content of each, all that share by weight keep their proportions.
+            weights += room.weight / 1000.0;
+            if (room.weight) unit = std::max(unit, content_[i].most / std::max(1.0, room.weight / 1000.0));
         }
-        along_.most = int(std::min<int64_t>(most, INT32_MAX));
+        along_.least = int(std::min<double>(least, INT32_MAX));
+        along_.most = int(std::min<double>(std::max(least, most + unit * weights), INT32_MAX));
+    }
+
+    // ---- What is left over
+
+    // First the tracks get what their content asks for. The rest is for those with weights, or else for automatic ones.
+    void share(double free) {
+        std::vector<track_room*> open;
+        for (track_room& room : rooms_) {
+            if (room.most > room.size) open.push_back(&room);
+        }
+        auto wish = [](const track_room* r) { return r->most - r->size; };
+        std::sort(open.begin(), open.end(), [&](auto* a, auto* b) { return wish(a) < wish(b); });
+        for (size_t i = 0; i < open.size(); ++i) {
+            const double part = std::min(wish(open[i]), free / double(open.size() - i));
+            open[i]->size += part, free -= part;
+        }
+        if (free > 0 && !share_by_weight(free)) stretch(free);
+    }
+
+    bool share_by_weight(double free) {
+        std::vector<track_room*> open;
+        double weights = 0;
+        for (track_room& room : rooms_) {
+            if (room.weight) open.push_back(&room), weights += room.weight, free += room.size;
+        }
+        // Who needs more than a share keeps it, and the others share anew.
+        std::sort(open.begin(), open.end(), [](auto* a, auto* b) { return a->size * b->weight > b->size * a->weight; });
+        weights = std::max(weights, 1000.0);
+        for (track_room* room : open) {
+            room->size = std::max(room->size, free * room->weight / weights);
+            free -= room->size, weights -= room->weight;
+        }
+        return !open.empty();
+    }
+
+    void stretch(double free) {
+        const style& s = element_.used_style();
+        const int code = is_across() ? s.content_horizontal_align.or_default() : s.content_vertical_align.or_default();
+        if (code && code != text_align::stretch) return;
+        const auto count = std::count_if(rooms_.begin(), rooms_.end(), [](auto& room) { return room.is_automatic; });
+        for (track_room& room : rooms_) {
+            if (room.is_automatic) room.size += free / double(count);
+        }
     }
 
     view& view_;
@@ -169,9 +211,9 @@ private:
     css_grid_tracks& along_;
     const axis axis_;
     const int available_;
-    flex_item gap_;
+    int gap_, gap_weight_;
     std::vector<track_content> content_;
-    std::optional<flex_distributor> springs_;
+    std::vector<track_room> rooms_;  // the gap before each track, and the track
 };
 
 }  // namespace

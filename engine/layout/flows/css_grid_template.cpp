@@ -89,17 +89,14 @@ tool::slice<value> items_of(const value& list) { return list.is_array() ? list.i
 
 }  // namespace
 
-css_grid_tracks read_track_template(const value& list, const value& implicit, axis a, int repeats) {
+css_grid_tracks read_track_template(const value& list, const value& implicit, int repeats) {
     template_reader reader(repeats);
     reader.read(items_of(list));
     css_grid_tracks all;
     all.template_count = int(reader.tracks.size());
     all.tracks = std::move(reader.tracks);
     all.line_names = std::move(reader.names);
-    if (!implicit.is_defined() || !read_track(implicit, all.implicit)) {
-        all.implicit.min_size = a == axis::horizontal ? length_keyword::max_content : length_keyword::min_content;
-        all.implicit.max_size = size_v(length_unit::flex, 1000);
-    }
+    if (!implicit.is_defined() || !read_track(implicit, all.implicit)) all.implicit = {};
     return all;
 }
 
