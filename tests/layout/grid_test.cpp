@@ -57,6 +57,8 @@ TEST(CssGrid, PlacesItems) {
          "100,0 200x10 / 0,10 300x10"},
         {"over several columns", grid(three, at("grid-column:span 2") + at("grid-column:2 / span 2") + at("")),
          "0,0 200x10 / 100,10 200x10 / 0,20 100x10"},
+        {"over rows that the template leaves out",
+         grid(three + "grid-template-rows:10px", at("grid-row:span 2") + at("")), "0,0 100x10 / 100,0 100x10"},
         {"by the names of lines",
          grid("width:300px;grid-template-columns:100px [main] 1fr 50px [end]", at("grid-column:main / end")),
          "100,0 200x10"},

@@ -162,7 +162,7 @@ private:
     // In its own columns, beside or below what has been placed so far.
     void place_below(const waiting_item& item) {
         const track_range cross = item.cross.range();
-        for (; lead_at_ + item.lead.span <= lead_count_; ++lead_at_) {
+        for (; lead_at_ < lead_count_; ++lead_at_) {
             if (!taken_.find(item.lead.at(lead_at_), cross)) return take(item.index, item.lead.at(lead_at_), cross);
         }
         take(item.index, item.lead.at(lead_count_), cross);
@@ -170,7 +170,7 @@ private:
 
     void place_anywhere(const waiting_item& item) {
         if (item.cross.span <= cross_count_) {
-            for (; lead_at_ + item.lead.span <= lead_count_; ++lead_at_) {
+            for (; lead_at_ < lead_count_; ++lead_at_) {
                 const track_range lead = item.lead.at(lead_at_);
                 if (full_lead_ != lead_at_) full_lead_ = lead_at_, full_to_ = 0;
                 for (int at = full_to_; at + item.cross.span <= cross_count_;) {
