@@ -62,6 +62,8 @@ TEST(CssGrid, PlacesItems) {
         {"by the names of lines",
          grid("width:300px;grid-template-columns:100px [main] 1fr 50px [end]", at("grid-column:main / end")),
          "100,0 200x10"},
+        {"by four lines, or two", grid(three, at("grid-area:1 / 2 / 2 / 4") + at("grid-area:1 / 1")),
+         "100,0 200x10 / 0,0 100x10"},
         {"by the names of areas",
          "<div style='display:grid;" + areas + "'>" + at("grid-area:c") + at("grid-area:a") + at("grid-area:b") +
              "</div>",

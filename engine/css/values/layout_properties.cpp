@@ -190,6 +190,30 @@ property_rule grid_line_rule() {
             nullptr, reset_field<group_field<&style::grid, Line>>};
 }
 
+// A name, or up to four lines: where the rows and the columns begin, then where they end.
+bool apply_grid_area(style& s, const declared_value& v) {
+    const bool is_list = v.list_kind == value::slash_list;
+    grid_style& grid = s.grid.edit();
+    if (!is_list && v.items.size() == 1 && v.first().is_string()) return grid.grid_area = v.first(), true;
+    if (is_list && v.items.size() > 4) return false;
+    grid.grid_area = {};
+    auto line = [&](size_t i) {
+        if (!is_list) return i ? value() : grid_line(v.items);
+        return i < v.items.size() ? grid_line(v.items[i].items()) : value();
+    };
+    grid.grid_row_start = line(0), grid.grid_column_start = line(1);
+    grid.grid_row_end = line(2), grid.grid_column_end = line(3);
+    return true;
+}
+
+void reset_grid_area(style& s) {
+    reset_field<group_field<&style::grid, &grid_style::grid_area>>(s);
+    reset_field<group_field<&style::grid, &grid_style::grid_row_start>>(s);
+    reset_field<group_field<&style::grid, &grid_style::grid_column_start>>(s);
+    reset_field<group_field<&style::grid, &grid_style::grid_row_end>>(s);
+    reset_field<group_field<&style::grid, &grid_style::grid_column_end>>(s);
+}
+
 // Always a list, so that one track reads as several do.
 template <auto Tracks>
 property_rule track_rule() {
@@ -281,7 +305,7 @@ void add_layout_rules(property_rules& rules) {
     add(id::grid_auto_flow, flags_rule<group_field<&style::grid, &grid_style::grid_auto_flow>>());
     add(id::grid_auto_rows, write_only(value_rule<group_field<&style::grid, &grid_style::grid_auto_rows>>()));
     add(id::grid_auto_columns, write_only(value_rule<group_field<&style::grid, &grid_style::grid_auto_columns>>()));
-    add(id::grid_area, write_only(value_rule<group_field<&style::grid, &grid_style::grid_area>>()));
+    add(id::grid_area, {apply_grid_area, nullptr, reset_grid_area});
     add(id::grid_column, {apply_grid_lines<&grid_style::grid_column_start, &grid_style::grid_column_end>});
     add(id::grid_row, {apply_grid_lines<&grid_style::grid_row_start, &grid_style::grid_row_end>});
     add(id::grid_column_start, grid_line_rule<&grid_style::grid_column_start>());
