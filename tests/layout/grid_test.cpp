@@ -68,6 +68,8 @@ TEST(CssGrid, PlacesItems) {
          "<div style='display:grid;" + areas + "'>" + at("grid-area:c") + at("grid-area:a") + at("grid-area:b") +
              "</div>",
          "100,10 200x10 / 0,0 300x10 / 0,10 100x10"},
+        {"as high as a part of their cell", grid(three + "height:90px;grid-auto-rows:40px", boxes(1, "height:50%")),
+         "0,0 100x20"},
         {"in free cells only", grid(three, at("grid-area:x;grid-column:1;grid-row:1") + at("") + at("")),
          "0,0 100x10 / 100,0 100x10 / 200,0 100x10"},
         {"column by column",
