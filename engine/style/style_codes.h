@@ -54,7 +54,8 @@ struct text_align {
 struct vertical_align {
     enum : int {
         auto_ = 0, top = 1, start = 1, middle = 2, center = 2, bottom = 3, end = 3, sub = 4, stretch = 4,
-        super = 5, justify = 5, baseline = 6, text_top = 7, text_bottom = 8, text_middle = 9
+        super = 5, justify = 5, baseline = 6, text_top = 7, text_bottom = 8, text_middle = 9,
+        space_around = 10, space_evenly = 11
     };
 };
 struct text_transform { enum : int { none = 0, capitalize = 1, uppercase = 2, lowercase = 3 }; };

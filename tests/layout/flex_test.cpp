@@ -70,6 +70,10 @@ TEST(FlexibleRow, PlacesWhatIsSmaller) {
          "flex-wrap:wrap;height:60px;width:20px;align-items:end",
          {"", ""},
          "0,20 20x10 / 0,50 20x10"},
+        {"and rows stand apart",
+         "flex-wrap:wrap;height:60px;width:20px;align-content:space-between",
+         {"", ""},
+         "0,0 20x10 / 0,50 20x10"},
         {"down, by margins", "height:50px", {"margin:auto 0", "margin-top:auto"}, "0,20 20x10 / 20,40 20x10"},
         {"down", "height:50px;align-items:center", {"", "align-self:flex-end"}, "0,20 20x10 / 20,40 20x10"},
     };

@@ -40,6 +40,11 @@ TEST(CssGrid, SizesItsTracks) {
          "0,0 50x10 / 50,0 50x10 / 0,10 50x10 / 50,10 250x10"},
         {"automatic ones share what nobody wants", grid("width:300px;grid-template-columns:auto auto", boxes(2)),
          "0,0 150x10 / 150,0 150x10"},
+        {"apart from each other",
+         grid("width:300px;height:40px;grid-template-columns:100px 100px;justify-content:space-between;"
+              "align-content:space-around",
+              boxes(3)),
+         "0,5 100x10 / 200,5 100x10 / 0,25 100x10"},
         {"no more than there are items",
          grid("width:500px;grid-template-columns:repeat(auto-fit,100px) 50px", boxes(3)),
          "0,0 100x10 / 100,0 100x10 / 200,0 50x10"},

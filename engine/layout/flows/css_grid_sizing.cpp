@@ -1,5 +1,6 @@
 // How wide the columns of a grid are, and how high its rows: by their templates, and by the items in them.
 #include "layout/flows/css_grid.h"
+#include "layout/flows/flex_line.h"
 #include "layout/flows/row_height.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -176,7 +177,7 @@ private:
             const double part = std::min(wish(open[i]), free / double(open.size() - i));
             open[i]->size += part, free -= part;
         }
-        if (free > 0 && !share_by_weight(free)) stretch(free);
+        if (free > 0 && !share_by_weight(free)) stretch_or_spread(free);
     }
 
     bool share_by_weight(double free) {
@@ -195,10 +196,14 @@ private:
         return !open.empty();
     }
 
-    void stretch(double free) {
+    void stretch_or_spread(double free) {
         const style& s = element_.used_style();
         const int code = is_across() ? s.content_horizontal_align.or_default() : s.content_vertical_align.or_default();
-        if (code && code != text_align::stretch) return;
+        if (code && code != text_align::stretch) {
+            const line_gaps gaps = spread_lines(element_, axis_, free, int(along_.tracks.size()));
+            for (size_t i = 0; i < rooms_.size(); i += 2) rooms_[i].size += i ? gaps.between : gaps.before;
+            return;
+        }
         const auto count = std::count_if(rooms_.begin(), rooms_.end(), [](auto& room) { return room.is_automatic; });
         for (track_room& room : rooms_) {
             if (room.is_automatic) room.size += free / double(count);

@@ -225,6 +225,29 @@ bool is_from_right(const element& row) {
     return (s.direction == direction::rtl) != is_reversed;
 }
 
+namespace {
+
+line_gaps spread(int code, double left_over, int count) {
+    if (left_over <= 0 || count == 0) return {};
+    if (code == text_align::justify && count > 1) return {0, left_over / (count - 1)};
+    if (code == text_align::space_around) return {left_over / 2 / count, left_over / count};
+    if (code == text_align::space_evenly) return {left_over / (count + 1), left_over / (count + 1)};
+    return {};
+}
+
+}  // namespace
+
+line_gaps spread_lines(const element& container, axis a, double left_over, int count) {
+    const style& s = container.used_style();
+    if (a == axis::horizontal) return spread(s.content_horizontal_align.or_default(), left_over, count);
+    switch (s.content_vertical_align.or_default()) {
+        case vertical_align::justify: return spread(text_align::justify, left_over, count);
+        case vertical_align::space_around: return spread(text_align::space_around, left_over, count);
+        case vertical_align::space_evenly: return spread(text_align::space_evenly, left_over, count);
+        default: return {};
+    }
+}
+
 line_gaps justify_line(const element& container, int left_over, int count) {
     const bool is_column = is_flexible_column(container);
     const bool is_reversed =
@@ -238,11 +261,8 @@ line_gaps justify_line(const element& container, int left_over, int count) {
     if (code == text_align::left && !is_column) return {0, 0};
     if (code == text_align::right && !is_column) return {double(left_over), 0};
     // What overflows should stay within reach.
-    if (left_over <= 0 && (code == text_align::space_around || code == text_align::space_evenly)) return {};
-    if (left_over <= 0 || count == 0) return {at_start, 0};
-    if (code == text_align::justify && count > 1) return {0, double(left_over) / (count - 1)};
-    if (code == text_align::space_around) return {left_over / 2.0 / count, double(left_over) / count};
-    if (code == text_align::space_evenly) return {double(left_over) / (count + 1), double(left_over) / (count + 1)};
+    if (code == text_align::space_around || code == text_align::space_evenly) return spread(code, left_over, count);
+    if (code == text_align::justify && count > 1 && left_over > 0) return spread(code, left_over, count);
     return {at_start, 0};
 }
 

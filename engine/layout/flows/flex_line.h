@@ -51,5 +51,7 @@ struct line_gaps {
     int offset(int n) const { return int(std::floor(before + between * n + 0.5)); }
 };
 line_gaps justify_line(const element& container, int left_over, int box_count);
+// The same for rows or columns, where "justify-content" or "align-content" has it stand between or around them.
+line_gaps spread_lines(const element& container, axis, double left_over, int line_count);
 
 }  // namespace html::layout

@@ -235,11 +235,13 @@ int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) cons
     const int align = wrap.used_style().content_vertical_align.or_default();
     const bool fills = is_in_flex_mode(wrap) && (!align || align == vertical_align::stretch);
     int free = fills ? std::max(0, springs.free()) : 0, rows_left = int(lines.size());
+    const line_gaps gaps = spread_lines(wrap, axis::vertical, springs.free(), rows_left);
 
     int y = l.inner_insets().top, at = 0;
     extent down;
     for (wrap_line& line : lines) {
-        line.y = y += springs.result(at++);
+        y += springs.result(at++);
+        line.y = y + gaps.offset(at / 2);
         const int share = free / rows_left--;
         free -= share;
         line.height = springs.result(at++) + share;
