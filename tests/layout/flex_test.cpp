@@ -75,7 +75,10 @@ TEST(FlexibleRow, PlacesWhatIsSmaller) {
          {"", ""},
          "0,0 20x10 / 0,50 20x10"},
         {"down, by margins", "height:50px", {"margin:auto 0", "margin-top:auto"}, "0,20 20x10 / 20,40 20x10"},
-        {"down", "height:50px;align-items:center", {"", "align-self:flex-end"}, "0,20 20x10 / 20,40 20x10"},
+        {"down",
+         "height:50px;align-items:center",
+         {"align-self:auto", "align-self:flex-end"},
+         "0,20 20x10 / 20,40 20x10"},
     };
     expect_boxes(cases, "width:300px;", "width:20px;height:10px;");
 }

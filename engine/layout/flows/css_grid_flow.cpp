@@ -40,7 +40,7 @@ void css_grid_flow::compute_intrinsic_widths(view& v, element& e) const {
 
 int halign_in_grid(const element& grid, const element& item) {
     const style &s = item.used_style(), &container = grid.used_style();
-    if (s.horizontal_align.is_set()) return s.get_halign();
+    if (s.horizontal_align.or_default()) return s.get_halign();
     const int code = container.justify_items.or_default(text_align::stretch);
     const bool from_right = s.direction == direction::rtl;
     if (code == text_align::start) return from_right ? text_align::right : text_align::left;
@@ -50,8 +50,8 @@ int halign_in_grid(const element& grid, const element& item) {
 
 int valign_in_grid(const element& grid, const element& item) {
     const style& s = item.used_style();
-    return s.vertical_align.is_set() ? s.vertical_align.or_default()
-                                     : grid.used_style().align_items.or_default(vertical_align::stretch);
+    const int own = s.vertical_align.or_default();
+    return own ? own : grid.used_style().align_items.or_default(vertical_align::stretch);
 }
 
 // Sizes the columns and lays the items out in them.

@@ -17,7 +17,7 @@ bool is_in_row(view& v, element& box) {
 
 int get_alignment_in_row(const element& container, const element& box) {
     const style& s = box.used_style();
-    return (s.vertical_align.is_set() ? s.vertical_align : container.used_style().align_items).or_default();
+    return (s.vertical_align.or_default() ? s.vertical_align : container.used_style().align_items).or_default();
 }
 
 void fit_items_into_row(view& v, element& container, int first, int last, slot room, int baseline, extent& down) {
