@@ -75,6 +75,11 @@ TEST(CssGrid, PlacesItems) {
          "100,10 200x10 / 0,0 300x10 / 0,10 100x10"},
         {"as high as a part of their cell", grid(three + "height:90px;grid-auto-rows:40px", boxes(1, "height:50%")),
          "0,0 100x20"},
+        {"pictures keep their size",
+         grid("grid-template-columns:100px;grid-auto-rows:90px",
+              "<img class=b src=\"data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='20' "
+              "height='10'></svg>\">"),
+         "0,0 20x10"},
         {"in free cells only", grid(three, at("grid-area:x;grid-column:1;grid-row:1") + at("") + at("")),
          "0,0 100x10 / 100,0 100x10 / 200,0 100x10"},
         {"column by column",

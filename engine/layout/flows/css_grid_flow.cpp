@@ -38,10 +38,15 @@ void css_grid_flow::compute_intrinsic_widths(view& v, element& e) const {
     l.max_content_width = l.inner_insets().horizontal() + std::max(grid->columns.least, grid->columns.most);
 }
 
+// Pictures aren't stretched unless somebody says so.
+bool is_picture(const element& item) {
+    return item.flow().code() == flow_code::image || item.flow().code() == flow_code::svg;
+}
+
 int halign_in_grid(const element& grid, const element& item) {
     const style &s = item.used_style(), &container = grid.used_style();
     if (s.horizontal_align.or_default()) return s.get_halign();
-    const int code = container.justify_items.or_default(text_align::stretch);
+    const int code = container.justify_items.or_default(is_picture(item) ? text_align::start : text_align::stretch);
     const bool from_right = s.direction == direction::rtl;
     if (code == text_align::start) return from_right ? text_align::right : text_align::left;
     if (code == text_align::end) return from_right ? text_align::left : text_align::right;
@@ -51,7 +56,8 @@ int halign_in_grid(const element& grid, const element& item) {
 int valign_in_grid(const element& grid, const element& item) {
     const style& s = item.used_style();
     const int own = s.vertical_align.or_default();
-    return own ? own : grid.used_style().align_items.or_default(vertical_align::stretch);
+    const int usual = is_picture(item) ? vertical_align::top : vertical_align::stretch;
+    return own ? own : grid.used_style().align_items.or_default(usual);
 }
 
 // Sizes the columns and lays the items out in them.
