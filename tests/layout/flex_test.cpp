@@ -91,6 +91,10 @@ TEST(FlexibleColumn, SharesItsHeight) {
         {"reversed", "flex-direction:column-reverse", {"height:20px", "height:10px"}, "0,80 40x20 / 0,70 40x10"},
         {"across", "align-items:flex-end", {"height:9px;width:50%;max-width:30px"}, "20,0 20x9"},
         {"automatic margins", "", {"height:20px", "height:20px;margin-top:auto"}, "0,0 40x20 / 0,80 40x20"},
+        {"in columns that are full before the next begins",
+         "flex-wrap:wrap;width:100px",
+         {"width:20px;height:40px", "width:20px;height:40px", "width:20px;height:40px"},
+         "0,0 20x40 / 0,40 20x40 / 20,0 20x40"},
     };
     expect_boxes(cases, "flex-direction:column;width:40px;height:100px;", "");
 }
