@@ -38,6 +38,8 @@ public:
 
     virtual gool::size get_size() const { return {}; }
     virtual gool::size get_natural_size() const { return get_size(); }
+    // As a layer of a box: a side that is 0 takes all the room there is.
+    virtual sizef get_own_size() const { return {float(get_natural_size().width), float(get_natural_size().height)}; }
     virtual bool is_valid() const { return get_size().width > 0 && get_size().height > 0; }
     virtual bool has_alpha() const { return false; }
     virtual bool is_uniform_color(const rect&, color&) const { return false; }

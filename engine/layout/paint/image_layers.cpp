@@ -99,22 +99,23 @@ private:
     }
 
     void measure() {
-        const gool::size natural = image_.get_natural_size();
-        size_ = {float(natural.width), float(natural.height)};
-        // A gradient has no size of its own.
-        if (tool::as<gradient_image>(&image_)) size_ = {float(sizing_area_.width()), float(sizing_area_.height())};
+        const gool::sizef own = image_.get_own_size();
         const float area_width = float(sizing_area_.width()), area_height = float(sizing_area_.height());
-        const float ratio = size_.height ? size_.width / size_.height : 1;
+        const bool has_ratio = own.width > 0 && own.height > 0;
+        const float ratio = has_ratio ? own.width / own.height : 1;
         const size_v &width = layer_.width, &height = layer_.height;
+        size_ = {own.width > 0 ? own.width : area_width, own.height > 0 ? own.height : area_height};
         if (width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
             const bool covers = width.is(length_keyword::cover);
             const bool is_narrow = area_height && area_width / area_height < ratio;
             const float rounding = covers ? 0.5f : 0;
-            if (is_narrow == covers)
+            if (!has_ratio)
+                size_ = {area_width, area_height};
+            else if (is_narrow == covers)
                 size_ = {area_height * ratio + rounding, area_height};
             else
                 size_ = {area_width, area_width / ratio + rounding};
-        } else if (!width.is_undefined_or_auto() || !height.is_undefined_or_auto()) {
+        } else {
             const gool::size ppi = view_.pixels_per_inch();
             auto resolve = [&](const size_v& l, bool horizontal, float own) {
                 constexpr float css_ppi = 96;
@@ -122,12 +123,10 @@ private:
                 return length(l, horizontal);
             };
             const bool has_width = !width.is_undefined_or_auto(), has_height = !height.is_undefined_or_auto();
-            gool::sizef given = size_;
-            if (has_width) given.width = resolve(width, true, size_.width);
-            if (has_height) given.height = resolve(height, false, size_.height);
-            if (!has_width) given.width = given.height * ratio;
-            if (!has_height) given.height = ratio ? given.width / ratio : 0;
-            size_ = given;
+            if (has_width) size_.width = resolve(width, true, size_.width);
+            if (has_height) size_.height = resolve(height, false, size_.height);
+            if (has_ratio && has_height && !has_width) size_.width = size_.height * ratio;
+            if (has_ratio && has_width && !has_height) size_.height = size_.width / ratio;
         }
         if (layer_.repeat.or_default() & keeps_ratio && size_.width && size_.height) {
             float scale = std::min(float(area_.width()) / size_.width, float(area_.height()) / size_.height);

@@ -49,6 +49,11 @@ gool::size svg_image::get_size() const {
     return {svg::to_whole(size.width), svg::to_whole(size.height)};
 }
 
+gool::sizef svg_image::get_own_size() const {
+    const svg_root_data data = frame();
+    return data.has_view_box ? data.natural_size() : data.size;
+}
+
 tool::handle<gool::image> svg_image::get_fragment(tool::wchars id) { return new svg_image(page_, id); }
 
 tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle<const style>& context) {

@@ -16,6 +16,7 @@ public:
 
     std::string_view class_name() const override { return "html.svg_image"; }
     gool::size get_size() const override;
+    gool::sizef get_own_size() const override;
     bool is_valid() const override { return true; }
     bool has_alpha() const override { return true; }
     bool is_vector() const override { return true; }

@@ -13,6 +13,7 @@ public:
     explicit gradient_image(tool::handle<const gradient> g) : gradient_(std::move(g)) {}
     std::string_view class_name() const override { return "gool.gradient_image"; }
     gool::size get_size() const override { return {100, 100}; }
+    gool::sizef get_own_size() const override { return {}; }
     bool has_alpha() const override { return !gradient_->is_opaque(); }
     tool::handle<gool::bitmap> get_bitmap(gool::graphics*, gool::size) override;
     void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity) override;
