@@ -27,6 +27,11 @@ bool has_content_under_border(const style& s) {
     return is_table && s.border_collapse == border_collapse::collapse;
 }
 
+// Content never reaches out of its box by a padding below nothing.
+int padding_pixels(view& v, const element& e, int side, axis a, int base) {
+    return std::max(0, to_pixels(v, e, e.used_style().padding[side], a, base));
+}
+
 int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
 
 bool has_insets(const style& s, int side) {
@@ -48,7 +53,7 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
     }
     const bool is_overlapped = has_content_under_border(s);
     for (int side : {first, last}) {
-        int border = 0, padding = to_pixels(v, e, s.padding[side], a, base);
+        int border = 0, padding = padding_pixels(v, e, side, a, base);
         if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
         l.margins[side] = to_pixels(v, e, s.margin[side], a, base);
@@ -83,7 +88,7 @@ int extras(view& v, element& e, axis a, bool with_margins) {
         if (is_overlapped)
             sum -= overlapped_half(border, side);
         else if (!s.sizing_includes_padding(side))
-            sum += to_pixels(v, e, s.padding[side], a, 0);
+            sum += padding_pixels(v, e, side, a, 0);
     }
     return sum;
 }
