@@ -240,6 +240,8 @@ markup_token markup_tokenizer::read_entity() {
 
 markup_token markup_tokenizer::read_raw_text(tool::chars tag_name) {
     text_.clear();
+    // A quote behind it makes a string of a script or sheet of what looks like an end tag.
+    auto ends_tag_name = [](char16_t c) { return !c || is_space(c) || c == '/' || c == '>'; };
     auto follows = [&](std::string_view word) {
         for (char expected : word) {
             char16_t c = peek();
@@ -259,7 +261,7 @@ markup_token markup_tokenizer::read_raw_text(tool::chars tag_name) {
             if (!follows("![CDATA[")) continue;
             text_.resize(start);
             read_past(u"]]>", markup_token::cdata, start);
-        } else if (follows("/") && follows(tag_name) && !belongs_to_tag_name(peek())) {
+        } else if (follows("/") && follows(tag_name) && ends_tag_name(peek())) {
             text_.resize(start);
             while (peek() && !take_if('>')) in_.skip(1);
             return markup_token::cdata;

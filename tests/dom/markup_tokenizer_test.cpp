@@ -77,6 +77,7 @@ TEST(MarkupTokenizer, ReadsRawTextUpToTheEndTag) {
     } rows[] = {
         {"a<b></SCRIPT >x", "a<b>", "x"},
         {"a</scripts></script>x", "a</scripts>", "x"},
+        {"a = '</script'</script >x", "a = '</script'", "x"},
         {"a<![CDATA[</script>]]]]><![CDATA[>]]>b</script>x", "a</script>]]>b", "x"},
         {"a</scrip", "a</scrip", ""},
     };
