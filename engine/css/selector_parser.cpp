@@ -63,6 +63,9 @@ public:
                 add(std::move(scope));
             }
             switch (token) {
+                case ')':
+                    if (!nested_) return nullptr;
+                    [[fallthrough]];
                 case ',':
                 case '{':
                 case css_token::end:
@@ -170,8 +173,11 @@ private:
         if (is("not")) return read_negation(compound);
         if (is("first-child")) return compound.nth_child = {1, 0}, true;
         if (is("last-child")) return compound.nth_last_child = {1, 0}, true;
-        if (is("nth-child")) return read_nth(compound.nth_child);
-        if (is("nth-last-child")) return read_nth(compound.nth_last_child);
+        if (is("is") || is("where")) return read_selector_test(compound, selector_test::kind::any, is("is"));
+        if (is("nth-child")) return read_nth(compound, false);
+        if (is("nth-last-child")) return read_nth(compound, true);
+        if (is("nth-of-type")) return read_nth_of_type(compound, selector_test::kind::place);
+        if (is("nth-last-of-type")) return read_nth_of_type(compound, selector_test::kind::place_from_end);
         if (is("only-child")) return set(compound.only_child);
         if (is("first-of-type")) return set(compound.first_of_type);
         if (is("last-of-type")) return set(compound.last_of_type);
@@ -184,7 +190,7 @@ private:
     }
 
     bool read_pseudo_element(style_def& compound) {
-        if (!in_sheet_ || negations_) return false;
+        if (!in_sheet_ || nested_) return false;
         tool::wchars name = lexer_.token_text();
         if (name == u"mark" || name == u"highlight") return read_marks(compound.marks);
         unsigned kind = name == u"before"   ? pseudo_element::before
@@ -197,17 +203,38 @@ private:
         return true;
     }
 
-    // One compound, which may hold negations itself.
+    // Most hold one compound, which may hold negations itself.
     bool read_negation(style_def& compound) {
-        constexpr int deepest = 32;
-        if (lexer_.next_selector_token(false) != '(' || negations_ == deepest) return false;
-        tool::handle<style_def> negated = new style_def;
-        ++negations_;
-        bool understood = read_compound(*negated, lexer_.next_selector_token());
-        --negations_;
+        if (!read_selector_test(compound, selector_test::kind::none, true)) return false;
+        tool::array<tool::handle<style_def>>& selectors = compound.selector_tests.back().selectors;
+        if (selectors.size() > 1 || selectors[0]->next) return true;
+        tool::handle<style_def> negated = selectors[0];
+        compound.selector_tests.pop();
         negated->next = std::move(compound.negations);
         compound.negations = std::move(negated);
-        return understood && lexer_.next_selector_token() == ')';
+        return true;
+    }
+
+    bool read_selector_test(style_def& compound, selector_test::kind what, bool counts) {
+        selector_test test{what, counts, {}, {}};
+        if (lexer_.next_selector_token(false) != '(' || !read_selectors_inside(test.selectors)) return false;
+        compound.selector_tests.push(std::move(test));
+        return true;
+    }
+
+    // Up to the closing parenthesis, which is passed.
+    bool read_selectors_inside(tool::array<tool::handle<style_def>>& out) {
+        constexpr int deepest = 32;
+        if (nested_ == deepest) return false;
+        ++nested_;
+        int token;
+        do {
+            tool::handle<style_def> selector = read_selector();
+            token = selector ? lexer_.next_selector_token() : int(css_token::error);
+            if (selector) out.push(std::move(selector));
+        } while (token == ',');
+        --nested_;
+        return token == ')';
     }
 
     bool read_name_argument() {
@@ -235,10 +262,29 @@ private:
         }
     }
 
-    // "odd", "even", "3", "2n+1", "-n + 3".
-    bool read_nth(nth_test& test) {
+    bool read_nth(style_def& compound, bool from_end) {
         tool::wchars text;
         if (lexer_.next_selector_token(false) != '(' || !lexer_.read_until(')', text)) return false;
+        const int of = text.index_of(u" of ");
+        if (of < 0) return read_place(text, from_end ? compound.nth_last_child : compound.nth_child);
+        lexer_.go_back_to(text.begin() + of + 4);
+        selector_test test{from_end ? selector_test::kind::place_from_end : selector_test::kind::place, true, {}, {}};
+        if (!read_place(text.sub(0, of), test.place) || !read_selectors_inside(test.selectors)) return false;
+        compound.selector_tests.push(std::move(test));
+        return true;
+    }
+
+    bool read_nth_of_type(style_def& compound, selector_test::kind what) {
+        tool::wchars text;
+        selector_test test{what, true, {}, {}};
+        if (lexer_.next_selector_token(false) != '(' || !lexer_.read_until(')', text) || !read_place(text, test.place))
+            return false;
+        compound.selector_tests.push(std::move(test));
+        return true;
+    }
+
+    // "odd", "even", "3", "2n+1", "-n + 3".
+    static bool read_place(tool::wchars text, nth_test& test) {
         text = text.trim();
         if (text == u"odd") return test = {1, 2}, true;
         if (text == u"even") return test = {2, 2}, true;
@@ -265,7 +311,7 @@ private:
 
     css_lexer& lexer_;
     const bool in_sheet_;
-    int negations_ = 0;  // around the place that is read
+    int nested_ = 0;  // parentheses around the place that is read
 };
 
 }  // namespace

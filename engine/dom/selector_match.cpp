@@ -94,6 +94,29 @@ bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
     return first == wanted.to_slice() || rest == wanted.to_slice();
 }
 
+// Why a chain doesn't match tells how far it is worth looking for another element to go on from.
+enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
+
+outcome match_chain(const element& e, const style_def& compound, const search& s);
+
+bool matches_test(const element& e, const selector_test& test, const search& s) {
+    using kind = selector_test::kind;
+    auto matches = [&](const element& tested) {
+        if (test.selectors.is_empty()) return tested.tag == e.tag;
+        return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {
+            return match_chain(tested, *selector, s) == outcome::match;
+        });
+    };
+    if (test.what == kind::any || test.what == kind::none) return matches(e) == (test.what == kind::any);
+    const bool from_end = test.what == kind::place_from_end;
+    if (s.leaves_notes) from_end ? e.note_end_position_dependency() : e.note_position_dependency();
+    if (!e.parent() || !matches(e)) return false;
+    int position = 1;
+    const auto step = from_end ? &element::next_element : &element::prev_element;
+    for (const element* other = (e.*step)(); other; other = (other->*step)()) position += matches(*other);
+    return matches_position(test.place, position);
+}
+
 bool matches_compound(const element& tested, const style_def& c, const search& s) {
     const element* e = &tested;
     unsigned kind = e->pseudo_kind();
@@ -120,17 +143,15 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
         }
         if ((e->derived_state(states).all() & states) != states) return false;
     }
+    for (const selector_test& test : c.selector_tests) {
+        if (!matches_test(*e, test, s)) return false;
+    }
     for (const style_def* negation = c.negations.get(); negation; negation = negation->next.get()) {
         // A negation is one compound; what it is linked to is the next negation.
         if (matches_compound(*e, *negation, s)) return false;
     }
     return true;
 }
-
-// Why a chain doesn't match tells how far it is worth looking for another element to go on from.
-enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
-
-outcome match_chain(const element& e, const style_def& compound, const search& s);
 
 outcome match_siblings(const element& e, const style_def& left, const search& s) {
     if (s.leaves_notes) e.note_position_dependency();

@@ -1,5 +1,6 @@
 #include "style/restyle_scope.h"
 
+#include "foundation/scope.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
 #include "style/style_bag.h"
@@ -77,6 +78,16 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
                     by_state_[std::countr_zero(bits)].merge(here);
             };
             add_tests(*compound);
+            for (const selector_test& test : compound->selector_tests) {
+                tool::auto_state around(here, reach{.self = true,
+                                                    .descendants = true,
+                                                    .siblings = all_siblings,
+                                                    .below_siblings = true,
+                                                    .anything = true});
+                for (const auto& selector : test.selectors) {
+                    for (const style_def* inner = selector.get(); inner; inner = inner->next.get()) add_tests(*inner);
+                }
+            }
             for (const style_def* negation = compound->negations.get(); negation; negation = negation->next.get()) add_tests(*negation);
         }
         const style_prop_list& declared = *rule->declarations;

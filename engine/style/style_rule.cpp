@@ -34,6 +34,7 @@ tool::value style_def::definition() const {
 }
 
 uint64_t style_def::specificity() const {
+    constexpr uint64_t is_counted = uint64_t(1) << 63;
     if (specificity_) return specificity_;
     uint64_t ids = 0, classes = 0, elements = 0;
     for (const style_def* compound = this; compound; compound = compound->next.get()) {
@@ -43,9 +44,14 @@ uint64_t style_def::specificity() const {
                             !compound->lang.is_empty() + !compound->theme.is_empty() + compound->nth_child.is_set() +
                             compound->nth_last_child.is_set());
         elements += compound->tag > 0;
+        for (const selector_test& test : compound->selector_tests) {
+            uint64_t most = 0;
+            for (const auto& selector : test.selectors) most = std::max(most, selector->specificity() & ~is_counted);
+            if (!test.counts) continue;
+            ids += most >> 32, classes += (most >> 16 & 0xFFFF) + test.place.is_set(), elements += most & 0xFFFF;
+        }
     }
-    // Never 0, which means that it wasn't counted yet.
-    return specificity_ = ids << 32 | classes << 16 | elements | uint64_t(1) << 63;
+    return specificity_ = ids << 32 | classes << 16 | elements | is_counted;
 }
 
 bool style_def::less(const style_def& a, const style_def& b) {

@@ -21,6 +21,17 @@ struct nth_test {
     bool is_set() const { return a || b; }
 };
 
+class style_def;
+
+// What stands in parentheses: :is(), :where(), :not() with more than one compound, and the places among the siblings
+// that match a selector or, without one, that have the element's tag.
+struct selector_test {
+    enum class kind : uint8_t { any, none, place, place_from_end } what = kind::any;
+    bool counts = true;  // :where() is worth nothing
+    nth_test place;
+    tool::array<tool::handle<style_def>> selectors;
+};
+
 struct pseudo_element {
     enum : unsigned { none = 0, before = 0x1000000, after = 0x2000000, marker = 0x4000000, shade = 0x8000000 };
 };
@@ -61,6 +72,7 @@ public:
     mark_set marks;
     tool::ustring lang, theme;
     tool::handle<style_def> negations;  // linked through next
+    tool::array<selector_test> selector_tests;
 
     // Its place in the chain.
     bool is_parent = false;  // of the compound to its right: the child combinator
