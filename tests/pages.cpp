@@ -2,11 +2,13 @@
 
 #include "dom/markup.h"
 #include "source_folder.h"
+#include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <sstream>
 
 namespace tests {
@@ -34,6 +36,42 @@ constexpr struct {
     std::string (*answer)(const fs::path& page);
 } questions[] = {{".tree", tree_of}};
 
+// Finds the first pixel that differs, but for the rounding of colours.
+class look_test final : public testing::Test {
+public:
+    look_test(fs::path page, fs::path like) : page_(std::move(page)), like_(std::move(like)) {}
+
+    void TestBody() override {
+        const canvas given = draw(page_), expected = draw(like_);
+        for (int y = 0; y < size.height; ++y) {
+            for (int x = 0; x < size.width; ++x) {
+                if (is_close(given.at(x, y), expected.at(x, y))) continue;
+                FAIL() << page_ << " at " << x << "," << y << ": " << std::hex << given.at(x, y) << ", not "
+                       << expected.at(x, y);
+            }
+        }
+    }
+
+private:
+    static constexpr gool::size size{400, 300};
+
+    static canvas draw(const fs::path& page) {
+        const laid_out_page shown(read_file(page), size);
+        canvas picture(size);
+        shown.view->render(*picture.graphics, {});
+        return picture;
+    }
+
+    static bool is_close(uint32_t a, uint32_t b) {
+        for (int shift = 0; shift < 24; shift += 8) {
+            if (std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 2) return false;
+        }
+        return true;
+    }
+
+    fs::path page_, like_;
+};
+
 class page_test final : public testing::Test {
 public:
     page_test(fs::path page, fs::path expected, std::string (*answer)(const fs::path&), bool accept)
@@ -59,16 +97,18 @@ void register_pages(bool accept) {
     const fs::path root = SOURCE_FOLDER "/tests/pages";
     for (const auto& entry : fs::recursive_directory_iterator(root)) {
         if (entry.path().extension() != ".html") continue;
-        for (const auto& question : questions) {
-            fs::path page = entry.path(), expected = fs::path(page).replace_extension(question.ending);
-            if (!fs::exists(expected)) continue;
+        auto add = [&](const fs::path& expected, std::function<testing::Test*()> make) {
             // A filter takes a dash for the start of what it leaves out.
             std::string name = fs::relative(expected, root);
             std::replace(name.begin(), name.end(), '-', '_');
-            testing::RegisterTest("Pages", name.c_str(), nullptr, nullptr, __FILE__, __LINE__,
-                                  [=, answer = question.answer]() -> testing::Test* {
-                                      return new page_test(page, expected, answer, accept);
-                                  });
+            testing::RegisterTest("Pages", name.c_str(), nullptr, nullptr, __FILE__, __LINE__, std::move(make));
+        };
+        if (fs::path like = fs::path(entry.path()).replace_extension(".like"); fs::exists(like))
+            add(like, [page = entry.path(), like] { return new look_test(page, like); });
+        for (const auto& question : questions) {
+            fs::path page = entry.path(), expected = fs::path(page).replace_extension(question.ending);
+            if (!fs::exists(expected)) continue;
+            add(expected, [=, answer = question.answer] { return new page_test(page, expected, answer, accept); });
         }
     }
 }

@@ -1,4 +1,5 @@
-// Pages with what they must give: tests/pages/floats/mid-line.html beside mid-line.boxes, and so on.
+// Pages with what they must give: tests/pages/markup/x.html beside x.tree, which is what it is read as; and
+// tests/pages/looks/y.html beside y.like, another page that looks the same and is written with the simplest means.
 #pragma once
 
 namespace tests {

@@ -37,6 +37,7 @@ bool gradient_brush::equals(const brush& other) const {
         return a.color == b.color && position_of(a) == position_of(b);
     };
     return geometry() == same.geometry() && transform == same.transform && as_in_svg == same.as_in_svg &&
+           beyond == same.beyond &&
            std::equal(stops.begin(), stops.end(), same.stops.begin(), same.stops.end(), is_same_stop);
 }
 

@@ -49,9 +49,11 @@ public:
 
     affine_t transform;
     tool::array<gradient_stop> stops;  // in the order they were added
-    // Colours are mixed before they are multiplied by their alpha, and the last one goes on beyond the end. Otherwise,
-    // linear gradients are mirrored there.
+    // Colours are mixed before they are multiplied by their alpha.
     bool as_in_svg = false;
+    // Beyond the ends. As usual, linear gradients are mirrored there; the others, and those of SVG, go on with their
+    // last colours.
+    enum class spread : uint8_t { usual, last_color, repeated } beyond = spread::usual;
 
 protected:
     virtual tool::array<float> geometry() const = 0;  // what the kind adds, for comparing and hashing
@@ -81,16 +83,16 @@ protected:
     tool::array<float> geometry() const override { return {center.x, center.y, rx, ry}; }
 };
 
-// Begins at 12 o'clock, turned by the start angle.
+// Begins at 12 o'clock, turned by the start angle, and goes once around, or a part of it.
 class conic_brush final : public gradient_brush {
 public:
-    conic_brush(pointf center, float start) : center(center), start(start) {}
+    conic_brush(pointf center, float start, float turns = 1) : center(center), start(start), turns(turns) {}
     kind get_kind() const override { return kind::conic; }
     const pointf center;
-    const float start;
+    const float start, turns;
 
 protected:
-    tool::array<float> geometry() const override { return {center.x, center.y, start}; }
+    tool::array<float> geometry() const override { return {center.x, center.y, start, turns}; }
 };
 
 class image_brush final : public brush {

@@ -126,7 +126,13 @@ bool read_position(const value& v, float& out) {
     if (v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent))
         return out = float(v.length_thousandths()) / 100000, true;
     if (v.is(value::kind::angle)) return out = float(v.get_angle() / 6.283185307179586), true;
+    if (v.is_number() && v.get_double() == 0) return out = 0, true;
     return false;
+}
+
+bool read_place(const value& v, color_stop& out) {
+    return read_position(v, out.position) ||
+           (v.is(value::kind::length) && out.distance.set_from_value(v, bare_number::plain));
 }
 
 // A colour with up to two positions.
@@ -136,9 +142,9 @@ bool read_stop(gradient& g, const value& stop) {
     if (items.is_empty() || items.size() > 3 || !set_color(color, items[0])) return false;
     if (items.size() == 1) return g.add_stop(gool::unset_float, color), true;
     for (size_t i = 1; i < items.size(); ++i) {
-        float position;
-        if (!read_position(items[i], position)) return false;
-        g.add_stop(position, color);
+        color_stop placed{color, gool::unset_float, {}};
+        if (!read_place(items[i], placed)) return false;
+        g.stops.push(placed);
     }
     return true;
 }
@@ -149,15 +155,19 @@ tool::handle<gradient> parse_gradient(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call || call->params.size() < 2) return nullptr;
     geometry_reader in(call->param(0));
-    tool::handle<gradient> g = call->name == u"linear-gradient"   ? read_linear(in)
-                               : call->name == u"radial-gradient" ? read_radial(in)
-                               : call->name == u"conic-gradient"  ? read_conic(in)
-                                                                  : nullptr;
+    tool::wchars name = call->name;
+    const bool is_repeating = name.starts_with(u"repeating-");
+    if (is_repeating) name = name.skip(10);
+    tool::handle<gradient> g = name == u"linear-gradient"   ? read_linear(in)
+                               : name == u"radial-gradient" ? read_radial(in)
+                               : name == u"conic-gradient"  ? read_conic(in)
+                                                            : nullptr;
     if (!g) return nullptr;
+    g->is_repeating = is_repeating;
     for (int i = in.has_begun(); i < call->params.size(); ++i) {
         if (!read_stop(*g, call->param(i))) return nullptr;
     }
-    g->resolve_stop_positions();
+    if (!g->has_distances()) g->resolve_stop_positions();
     return g;
 }
 

@@ -38,8 +38,12 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
         positions.push_back(stop.position == gool::unset_float ? 0 : stop.position);
     }
     if (colors.empty()) return nullptr;
-    const bool is_mirrored = brush.get_kind() == gool::brush::kind::linear && !brush.as_in_svg;
-    SkTileMode tiling = is_mirrored ? SkTileMode::kMirror : SkTileMode::kClamp;
+    using spread = gool::gradient_brush::spread;
+    const bool is_mirrored =
+        brush.beyond == spread::usual && brush.get_kind() == gool::brush::kind::linear && !brush.as_in_svg;
+    SkTileMode tiling = is_mirrored                        ? SkTileMode::kMirror
+                        : brush.beyond == spread::repeated ? SkTileMode::kRepeat
+                                                           : SkTileMode::kClamp;
     SkGradient gradient({colors, positions, tiling}, SkGradient::Interpolation::FromFlags(brush.as_in_svg ? 0 : 1));
     SkMatrix matrix = brush.transform.is_identity() ? SkMatrix::I() : to_sk(brush.transform);
     switch (brush.get_kind()) {
@@ -53,7 +57,7 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
         default: {
             const auto& conic = static_cast<const gool::conic_brush&>(brush);
             matrix.preRotate(conic.start * degrees - 90, conic.center.x, conic.center.y);
-            return SkShaders::SweepGradient(to_sk(conic.center), gradient, &matrix);
+            return SkShaders::SweepGradient(to_sk(conic.center), 0, 360 * conic.turns, gradient, &matrix);
         }
     }
 }

@@ -16,6 +16,25 @@ namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 
+using brush_stops = tool::array<gool::gradient_stop>;
+
+// Begins a repeated pattern at another place of it, where its colour is cut in two.
+brush_stops begun_at(float place, const brush_stops& stops) {
+    if (place <= 0 || place >= 1) return stops;
+    int next = 0;
+    while (stops[next].position < place) ++next;
+    const gool::gradient_stop &before = stops[std::max(0, next - 1)], &after = stops[next];
+    const float way = after.position - before.position;
+    const gool::color cut =
+        gool::mix(gool::color(before.color), gool::color(after.color), way > 0 ? (place - before.position) / way : 0);
+    brush_stops all;
+    all.push({cut.to_argb(), 0});
+    for (int i = next; i < stops.size(); ++i) all.push({stops[i].color, stops[i].position - place});
+    for (int i = 0; i < next; ++i) all.push({stops[i].color, stops[i].position + 1 - place});
+    all.push({cut.to_argb(), 1});
+    return all;
+}
+
 class gradient_placer {
 public:
     gradient_placer(view& v, const element& e, const gool::rectf& box) : view_(v), element_(e), box_(box) {}
@@ -38,14 +57,16 @@ public:
             to = {center.x + half * sine, center.y - half * cosine};
         }
         if (is_mirrored()) from.x = mirror(from.x), to.x = mirror(to.x);
-        return new gool::linear_brush(from, to);
+        const gool::pointf way{to.x - from.x, to.y - from.y};
+        const stops_on_line on = place_stops(g, std::hypot(way.x, way.y));
+        return finished(new gool::linear_brush(from, {from.x + way.x * on.reach, from.y + way.y * on.reach}), g, on);
     }
 
     tool::handle<gool::gradient_brush> place(const radial_gradient& g) const {
         const gool::pointf at = center_of(g.center_x, g.center_y);
         if (g.radius_x.is_defined()) {
             const float rx = x_of(g.radius_x);
-            return new gool::radial_brush(at, rx, g.form == radial_gradient::shape::circle ? rx : y_of(g.radius_y));
+            return radial(g, at, rx, g.form == radial_gradient::shape::circle ? rx : y_of(g.radius_y));
         }
         using extent = radial_gradient::extent;
         const bool is_close = g.size == extent::closest_side || g.size == extent::closest_corner;
@@ -57,14 +78,56 @@ public:
             rx = ry = to_corner && !is_close ? std::hypot(rx, ry) / std::numbers::sqrt2_v<float> : pick(rx, ry);
         }
         const float scale = to_corner ? std::numbers::sqrt2_v<float> : 1;
-        return new gool::radial_brush(at, rx * scale, ry * scale);
+        return radial(g, at, rx * scale, ry * scale);
     }
 
     tool::handle<gool::gradient_brush> place(const conic_gradient& g) const {
-        return new gool::conic_brush(center_of(g.center_x, g.center_y), g.angle == gool::unset_float ? 0 : g.angle);
+        const stops_on_line on = place_stops(g, 0);
+        const float start = g.angle == gool::unset_float ? 0 : g.angle;
+        return finished(new gool::conic_brush(center_of(g.center_x, g.center_y), start, on.reach), g, on);
     }
 
 private:
+    struct stops_on_line {
+        brush_stops stops;
+        float reach;  // as a share of the line
+    };
+
+    // Brushes know stops from 0 to 1 only: their lines reach as far as the last stop, or as what is repeated.
+    stops_on_line place_stops(const gradient& g, float line_length) const {
+        tool::handle<gradient> placed = g.clone();
+        for (color_stop& stop : placed->stops) {
+            if (stop.distance.is_defined()) stop.position = line_length > 0 ? x_of(stop.distance) / line_length : 0;
+        }
+        placed->resolve_stop_positions();
+        stops_on_line on{{}, 1};
+        for (const color_stop& stop : placed->stops) {
+            const color_v color = stop.color.is_current() ? element_.used_style().color : stop.color;
+            on.stops.push({color.to_color().to_argb(), stop.position});
+        }
+        if (on.stops.is_empty()) return on;
+        const float first = g.is_repeating ? on.stops.front().position : 0, last = on.stops.back().position;
+        if (g.is_repeating && last <= first) return {{{on.stops.back().color, 0}}, 1};
+        on.reach = g.is_repeating ? last - first : std::max(1.0f, last);
+        for (gool::gradient_stop& stop : on.stops) stop.position = (stop.position - first) / on.reach;
+        const float periods = first / on.reach;
+        if (g.is_repeating) on.stops = begun_at(std::ceil(periods) - periods, on.stops);
+        return on;
+    }
+
+    static tool::handle<gool::gradient_brush> finished(tool::handle<gool::gradient_brush> brush, const gradient& g,
+                                                       const stops_on_line& on) {
+        using spread = gool::gradient_brush::spread;
+        brush->stops = on.stops;
+        brush->beyond = g.is_repeating ? spread::repeated : spread::last_color;
+        return brush;
+    }
+
+    tool::handle<gool::gradient_brush> radial(const gradient& g, gool::pointf center, float rx, float ry) const {
+        const stops_on_line on = place_stops(g, rx);
+        return finished(new gool::radial_brush(center, rx * on.reach, ry * on.reach), g, on);
+    }
+
     float x_of(const size_v& l) const { return resolve(l).x(); }
     float y_of(const size_v& l) const { return resolve(l).y(); }
     pixels resolve(const size_v& l) const {
@@ -91,18 +154,13 @@ private:
 tool::handle<gool::gradient_brush> make_gradient_brush(view& v, const element& e, const gradient& g,
                                                        const gool::rectf& box) {
     const gradient_placer placer(v, e, box);
-    tool::handle<gool::gradient_brush> brush;
     switch (g.get_kind()) {
-        case gradient::kind::linear: brush = placer.place(static_cast<const linear_gradient&>(g)); break;
-        case gradient::kind::radial: brush = placer.place(static_cast<const radial_gradient&>(g)); break;
-        case gradient::kind::conic: brush = placer.place(static_cast<const conic_gradient&>(g)); break;
-        case gradient::kind::none: return nullptr;
+        case gradient::kind::linear: return placer.place(static_cast<const linear_gradient&>(g));
+        case gradient::kind::radial: return placer.place(static_cast<const radial_gradient&>(g));
+        case gradient::kind::conic: return placer.place(static_cast<const conic_gradient&>(g));
+        case gradient::kind::none: break;
     }
-    for (const color_stop& stop : g.stops) {
-        const color_v color = stop.color.is_current() ? e.used_style().color : stop.color;
-        brush->add_stop(stop.position, color.to_color().to_argb());
-    }
-    return brush;
+    return nullptr;
 }
 
 // ---- Wherever an image is expected

@@ -42,9 +42,9 @@ tool::handle<gool::image> find_image(view& v, element& e, const image_layer& lay
 class layer_painter {
 public:
     layer_painter(view& v, element& e, gool::graphics& g, const image_layer& layer, const gool::rect& box,
-                  gool::image& image)
+                  gool::image& image, image_place place)
         : view_(v), element_(e), graphics_(g), layer_(layer), box_(box), image_(image) {
-        area_ = positioning_area();
+        area_ = positioning_area(place);
         sizing_area_ = e.tag == tag::html || e.tag == tag::body ? gool::rect::at({}, v.client_size()) : area_;
         measure();
         find_position();
@@ -58,16 +58,19 @@ public:
         graphics_.clip_rect((is_free ? box_.intersect(area_) : box_).to_rectf());
         const gool::point start{int(std::floor(position_.x)), int(std::floor(position_.y))};
         const gool::size tile{std::max(1, int(size_.width + 0.5f)), std::max(1, int(size_.height + 0.5f))};
+        // Tiles go on under the border.
+        const gool::rect covered = is_free ? area_ : area_.unite(box_);
+        const gool::point first = start + area_.origin() - covered.origin();
         switch (repeat & repeat_mask) {
-            case both_ways: tile_over(area_, start, tile); return area_.to_rectf();
+            case both_ways: tile_over(covered, first, tile); return area_.to_rectf();
             case across: {
                 int top = area_.top + start.y;
-                tile_over({area_.left, top, area_.right, top + tile.height}, {start.x, 0}, tile);
+                tile_over({covered.left, top, covered.right, top + tile.height}, {first.x, 0}, tile);
                 return area_.to_rectf();
             }
             case down: {
                 int left = area_.left + start.x;
-                tile_over({left, area_.top, left + tile.width, area_.bottom}, {0, start.y}, tile);
+                tile_over({left, covered.top, left + tile.width, covered.bottom}, {0, first.y}, tile);
                 return area_.to_rectf();
             }
             case stretched: return paint_stretched(repeat & keeps_ratio);
@@ -80,7 +83,7 @@ public:
     }
 
 private:
-    gool::rect positioning_area() const {
+    gool::rect positioning_area(image_place place) const {
         switch (layer_.attachment.or_default()) {
             case image_attachment::fixed: return gool::rect::at({}, view_.client_size());
             case image_attachment::local: {
@@ -89,7 +92,12 @@ private:
                 gool::rect content = content_area(element_).unite(l.content_extent);
                 return content.translated(origin - l.content_offset);
             }
-            default: return box_;
+            default: {
+                // Backgrounds begin inside the border.
+                if (place != image_place::background || is_background_of_view(view_, element_)) return box_;
+                const gool::point origin = box_.origin() - clip_area(element_, layer_.clip.or_default()).origin();
+                return clip_area(element_, clip::padding_box).translated(origin);
+            }
         }
     }
 
@@ -208,7 +216,7 @@ void paint_image_layer(view& v, element& e, gool::graphics& g, const image_layer
     tool::handle<gool::image> image = find_image(v, e, layer, index, place);
     if (!image || box.is_empty()) return;
     if (index == 0 && layer.image.image()) play_image(v, e, *layer.image.image(), place == image_place::foreground);
-    gool::rectf covered = layer_painter(v, e, g, layer, box, *image).paint();
+    gool::rectf covered = layer_painter(v, e, g, layer, box, *image, place).paint();
     if (place == image_place::foreground) {
         // Tree lines meet it.
         const gool::rect own = clip_area(e, layer.clip.or_default());

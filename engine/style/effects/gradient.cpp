@@ -16,17 +16,20 @@ bool both_or_neither(const size_v& a, const size_v& b) { return a.is_defined() =
 }  // namespace
 
 bool operator==(const color_stop& a, const color_stop& b) {
-    return a.color == b.color && or_zero(a.position) == or_zero(b.position);
+    return a.color == b.color && or_zero(a.position) == or_zero(b.position) && a.distance == b.distance;
 }
 
-bool gradient::equals(const gradient& other) const { return get_kind() == other.get_kind() && stops == other.stops; }
+bool gradient::equals(const gradient& other) const {
+    return get_kind() == other.get_kind() && is_repeating == other.is_repeating && stops == other.stops;
+}
 bool gradient::is_compatible(const gradient& other) const {
-    return get_kind() == other.get_kind() && stops.size() == other.stops.size();
+    return get_kind() == other.get_kind() && is_repeating == other.is_repeating && stops.size() == other.stops.size();
 }
 
 uint32_t gradient::hash() const {
-    uint32_t h = tool::hash_combine(uint32_t(get_kind()), uint32_t(stops.size()));
-    for (const color_stop& stop : stops) h = tool::hash_combine(h, stop.color.hash() ^ hash_of(stop.position));
+    uint32_t h = tool::hash_combine(uint32_t(get_kind()) + is_repeating * 4, uint32_t(stops.size()));
+    for (const color_stop& stop : stops)
+        h = tool::hash_combine(h, stop.color.hash() ^ hash_of(stop.position) ^ stop.distance.hash());
     return h;
 }
 
@@ -38,6 +41,10 @@ tool::value gradient::to_value() const {
         case kind::none: break;
     }
     return tool::value::make_null(tool::value::none);
+}
+
+bool gradient::has_distances() const {
+    return std::any_of(stops.begin(), stops.end(), [](const color_stop& s) { return s.distance.is_defined(); });
 }
 
 bool gradient::is_opaque() const {

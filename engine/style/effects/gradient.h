@@ -10,6 +10,7 @@ namespace html {
 struct color_stop {
     color_v color;
     float position = gool::unset_float;  // a fraction of the gradient line
+    size_v distance;                     // or this far along it, which becomes a fraction in a box
     friend bool operator==(const color_stop&, const color_stop&);
 };
 
@@ -27,11 +28,13 @@ public:
     tool::value to_value() const;
     bool is_opaque() const;
 
-    void add_stop(float position, color_v color) { stops.push({color, position}); }
+    void add_stop(float position, color_v color) { stops.push({color, position, {}}); }
     // Gives the stops without a position theirs; positions never decrease.
     void resolve_stop_positions();
+    bool has_distances() const;
 
     tool::array<color_stop> stops;
+    bool is_repeating = false;  // before the first stop and behind the last
 };
 
 // Stands for "none".
