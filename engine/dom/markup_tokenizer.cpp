@@ -238,7 +238,7 @@ markup_token markup_tokenizer::read_entity() {
     return markup_token::text;
 }
 
-markup_token markup_tokenizer::read_raw_text(tool::chars tag_name) {
+markup_token markup_tokenizer::read_raw_text(tool::chars tag_name, bool has_references) {
     text_.clear();
     // A quote behind it makes a string of a script or sheet of what looks like an end tag.
     auto ends_tag_name = [](char16_t c) { return !c || is_space(c) || c == '/' || c == '>'; };
@@ -252,7 +252,11 @@ markup_token markup_tokenizer::read_raw_text(tool::chars tag_name) {
         return true;
     };
     for (;;) {
-        copy_until([](char16_t c) { return c == '<'; });
+        copy_until([=](char16_t c) { return c == '<' || (has_references && c == '&'); });
+        if (has_references && take_if('&')) {
+            read_reference();
+            continue;
+        }
         int start = text_.size();
         if (!take_if('<')) return markup_token::cdata;
         text_.push('<');

@@ -29,7 +29,7 @@ public:
 
     markup_token next();
     // Everything up to the element's end tag, which is consumed; for use behind its start tag.
-    markup_token read_raw_text(tool::chars tag_name);
+    markup_token read_raw_text(tool::chars tag_name, bool has_references = false);
 
     tool::wchars text() const { return text_; }  // of the last token; an attribute's value, too
     tool::chars tag_name() const { return tag_name_; }

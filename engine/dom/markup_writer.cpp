@@ -85,7 +85,7 @@ void ostream::write_escaped(tool::wchars text) {
 }
 
 void text::emit_markup(ostream& out) const {
-    if (is_raw(parent()))
+    if (is_raw(parent()) && !has_references(parent()->tag))
         write_raw(out, chars(), parent()->tag);
     else
         out.write_escaped(chars());
@@ -104,6 +104,7 @@ void comment::emit_markup(ostream& out) const {
     out.write_ascii("-->");
 }
 
+bool has_references(int tag) { return tag == tag::textarea; }
 bool begins_on_next_line(int tag) { return tag == tag::pre || tag == tag::textarea; }
 
 void write_start_tag(ostream& out, const element& e) {
@@ -127,8 +128,9 @@ void write_end_tag(ostream& out, const element& e) {
 }
 
 void element::emit_markup(ostream& out) const {
-    // What was only implied is implied again.
-    if (is_synthetic() || state_.has_stored(element_state::synthetic)) return write_content(out, *this);
+    // What was only implied is implied again. Pages know of the groups that their rows are in.
+    const bool is_implied = state_.has_stored(element_state::synthetic) && tag != tag::tbody;
+    if (is_synthetic() || is_implied) return write_content(out, *this);
     write_start_tag(out, *this);
     if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);
     write_end_tag(out, *this);

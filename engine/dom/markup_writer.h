@@ -7,6 +7,8 @@ namespace html {
 
 // A line end right behind the start tag is none of the text.
 bool begins_on_next_line(int tag);
+// Raw text in which &amp; is one character, as in what people type into a form.
+bool has_references(int tag);
 void write_start_tag(ostream&, const element&);
 void write_end_tag(ostream&, const element&);  // nothing for elements that never have a content
 

@@ -27,6 +27,19 @@ bool is_blank(tool::wchars text) {
     return std::all_of(text.begin(), text.end(), [](char16_t c) { return c == ' ' || (c >= 9 && c <= 13); });
 }
 
+// As many whole lines as make a piece. The pieces stand below each other, which is what the break between them did.
+bool next_lines(tool::wchars& text, tool::wchars& lines) {
+    if (text.is_empty()) return false;
+    size_t end = text.length();
+    if (end > longest_text) {
+        end = text.view().rfind(u'\n', longest_text);
+        if (end == text.view().npos) end = std::min(text.view().find(u'\n', longest_text), text.length());
+    }
+    lines = {text.data(), end};
+    text = text.skip(std::min(end + 1, text.length()));
+    return true;
+}
+
 // Tags that only pages know are neither inline nor block here.
 bool is_inline(int t) { return t < tag::built_in_count && tag::get_kind(t) == kind::inline_; }
 
@@ -115,7 +128,7 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
 }
 
 void tree_builder::read_raw_text() {
-    tokens_.read_raw_text(tokens_.tag_name());
+    tokens_.read_raw_text(tokens_.tag_name(), has_references(current().tag));
     tool::wchars text = tokens_.text(), line;
     if (current().tag != tag::plaintext && current().tag != tag::terminal) return add(new html::text(text));
     for (bool first = true; tool::next_line(text, line); first = false) {
@@ -183,7 +196,8 @@ void tree_builder::add_text(tool::wchars characters) {
         reopen_inlines();
     }
     if (characters.length() > longest_text) {
-        for (tool::wchars chunk; tool::next_text_chunk(characters, chunk);)
+        auto next_chunk = current().tag == tag::pre ? next_lines : tool::next_text_chunk;
+        for (tool::wchars chunk; next_chunk(characters, chunk);)
             add_text_element(chunk).set_stored_state(element_state::synthetic, true);
         return;
     }
@@ -253,7 +267,25 @@ void tree_builder::close_down_to(int count) {
             closed_inlines_.resize(before);
         else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
             closed_inlines_.push(&e);
+        const bool is_open_option = e.tag == tag::option && open_.size() > count + 1;
         close();
+        if (is_open_option) free_inner_options(e);
+    }
+}
+
+// Options without end tags aren't groups: those in them stand behind them.
+void tree_builder::free_inner_options(element& option) {
+    element& around = *option.parent();
+    int at = option.index();
+    for (int i = 0; i < option.child_count();) {
+        tool::handle<node> inner = option.children()[size_t(i)];
+        const element* e = inner->as_element();
+        if (!e || (e->tag != tag::option && e->tag != tag::optgroup)) {
+            ++i;
+            continue;
+        }
+        inner->remove(true);
+        around.insert_child(++at, std::move(inner));
     }
 }
 

@@ -50,7 +50,8 @@ TEST(Markup, SurvivesRoundTrips) {
     for (const char* markup : {
              "<p title=\"&quot;a&quot; &amp; b\" hidden>a &lt; b &amp;&nbsp;c&#13;</p>",
              "<script>if (a < b && c) { }</script>",
-             "<textarea><![CDATA[a</textarea>]]]]><![CDATA[>b]]></textarea>",
+             "<style><![CDATA[a</style>]]]]><![CDATA[>b]]></style>",
+             "<textarea>a &amp; &lt;b&gt;</textarea>",
              "<!--a <b> & -- c-->",
              "<template><td>cell</td><template>deeper</template></template>",
              "<br/><custom-tag Data-Name=\"1\"></custom-tag>",
