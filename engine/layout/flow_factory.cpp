@@ -1,6 +1,7 @@
 #include "layout/flow_factory.h"
 
 #include "dom/element_extras.h"
+#include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
@@ -143,8 +144,10 @@ void layout_builder::cut_into_items(int flow) {
     if (flow == flow_code::block && !without_text && is_one_run()) return become(flow_code::text);
     tool::array<tool::handle<node>> nodes = layout::content_of(view_, element_);
     if (without_text) nodes.remove_if([](const tool::handle<node>& n) { return n->is_text(); });
-    if (flow == flow_code::table || flow == flow_code::table_fixed)
-        nodes = layout::arrange_table_parts(view_, element_, nodes);
+    const bool is_table = flow == flow_code::table || flow == flow_code::table_fixed;
+    if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, nodes);
+    if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
+    if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
     if (flow == flow_code::table_body || flow == flow_code::table_row) {
         become(flow);
         return append_elements(nodes);
@@ -252,7 +255,11 @@ void layout_builder::release_items(layout_record& l) {
         there.item_index = -1;
         // Its margins may not count in another kind of container, as those of cells don't.
         there.outer_min_width = there.outer_max_width = gool::unset_int;
-        if (!item->is_synthetic() || (item->tag != tag::text && item->tag != tag::tbody)) continue;
+        constexpr int wrappers[] = {tag::text, tag::tr, tag::tbody, tag::table};
+        if (!item->is_synthetic() ||
+            std::find(std::begin(wrappers), std::end(wrappers), item->tag) == std::end(wrappers))
+            continue;
+        if (item->tag != tag::text) release_items(there);
         child_list nodes;
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {

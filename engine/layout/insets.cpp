@@ -32,6 +32,14 @@ int padding_pixels(view& v, const element& e, int side, axis a, int base) {
     return std::max(0, to_pixels(v, e, e.used_style().padding[side], a, base));
 }
 
+// Between the edge of a table and its cells is as much room as between two of them.
+int edge_spacing(view& v, const element& e, axis a) {
+    const style& s = e.used_style();
+    const bool is_table = s.display == display::table || s.display == display::inline_table;
+    if (!is_table || s.border_collapse == border_collapse::collapse) return 0;
+    return to_pixels(v, e, a == axis::horizontal ? s.border_spacing_x : s.border_spacing_y, a, 0);
+}
+
 int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
 
 bool has_insets(const style& s, int side) {
@@ -46,14 +54,15 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
     layout_record& l = e.layout();
     const int first = start_side(a), last = end_side(a);
     // Most boxes have nothing along one of the axes.
-    if (!limits && !has_insets(s, first) && !has_insets(s, last)) {
+    const int spacing = edge_spacing(v, e, a);
+    if (!limits && !spacing && !has_insets(s, first) && !has_insets(s, last)) {
         for (gool::insets* each : {&l.margins, &l.border_widths, &l.padding, &l.inner_border_widths, &l.inner_padding})
             (*each)[first] = (*each)[last] = 0;
         return;
     }
     const bool is_overlapped = has_content_under_border(s);
     for (int side : {first, last}) {
-        int border = 0, padding = padding_pixels(v, e, side, a, base);
+        int border = 0, padding = padding_pixels(v, e, side, a, base) + spacing;
         if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
         l.margins[side] = to_pixels(v, e, s.margin[side], a, base);
@@ -79,6 +88,7 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     const style& s = e.used_style(v);
     int sum = 0;
     const bool is_overlapped = has_content_under_border(s);
+    const int spacing = edge_spacing(v, e, a);
     for (int side : {start_side(a), end_side(a)}) {
         int border = 0;
         if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
@@ -88,7 +98,7 @@ int extras(view& v, element& e, axis a, bool with_margins) {
         if (is_overlapped)
             sum -= overlapped_half(border, side);
         else if (!s.sizing_includes_padding(side))
-            sum += padding_pixels(v, e, side, a, 0);
+            sum += padding_pixels(v, e, side, a, 0) + spacing;
     }
     return sum;
 }

@@ -85,7 +85,7 @@ void add_cell(attribute_styles& styles, const element& cell) {
     if (!table) return;
     int dips = 0;
     if (get_border(*table, dips)) styles.add_border(dips);
-    if (parse_whole_int(table->get_attribute(attr::cellspacing), dips)) {
+    if (parse_whole_int(table->get_attribute(attr::cellpadding), dips)) {
         for (id side : {id::padding_left, id::padding_top, id::padding_right, id::padding_bottom})
             styles.add(side, value::make_length(int(length_unit::dip), dips));
     }
@@ -229,8 +229,14 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         if (get_border(e, dips)) styles.add_border(dips);
         styles.add_table_size(id::width, attr::width);
         styles.add_table_size(id::height, attr::height);
+        if (parse_whole_int(e.get_attribute(attr::cellspacing), dips)) {
+            for (id gap : {id::border_spacing_x, id::border_spacing_y})
+                styles.add(gap, value::make_length(int(length_unit::dip), dips));
+        }
         styles.add_float();
         break;
+    case tag::col:
+    case tag::colgroup: styles.add_table_size(id::width, attr::width); break;
     case tag::td: case tag::th: add_cell(styles, e); break;
     case tag::tbody: case tag::thead: case tag::tfoot:
         if (!e.parent()) break;

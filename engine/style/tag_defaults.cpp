@@ -80,7 +80,7 @@ const tag_style tag_styles[] = {
     {{tag::toolbar}, u"flow:horizontal; background-color:threedface"},
     {{tag::table},
      u"border-color:threedlight; border-style:solid; border-width:0dip; width:auto; border-spacing:2dip;"
-     u"padding:2dip; overflow:none"},
+     u"overflow:none"},
     {{tag::tbody, tag::thead, tag::tfoot}, table_part},
     {{tag::tr}, u"border-collapse:inherit"},
     {{tag::td, tag::th}, table_cell},

@@ -37,7 +37,7 @@ TEST(Table, PlacesItsCells) {
         {"spacing, from the right",
          "<table dir=rtl style='border-spacing:7px 5px;padding:0;width:155px'><tr>" + cell50 + cell100 + "<tr>" +
              cell50,
-         "750,0 50x10 / 645,0 100x10 / 750,17 50x10"},
+         "745,7 50x10 / 640,7 100x10 / 745,24 50x10"},
         {"rows hold the cells that span them, but no more rows than there are",
          table("",
                "<tr><td rowspan=9 style='padding:0'>" + w + "9px;height:60px'></div></td>" + cell50 + "<tr>" + cell100),
@@ -45,7 +45,7 @@ TEST(Table, PlacesItsCells) {
         {"a cell that spans a collapsed row keeps its height",
          "<table style='border-spacing:5px 0;padding:0'><tr><td rowspan=2 style='padding:0'>" + w +
              "9px;height:60px'></div></td></tr><tr style='visibility:collapse'></tr><tr>" + cell50,
-         "0,0 50x60 / 0,65 50x10"},
+         "0,5 50x60 / 0,70 50x10"},
         {"a collapsed border is shared",
          "<table style='border-collapse:collapse;border:2px solid'><tr>" +
              std::string("<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>") +

@@ -214,7 +214,7 @@ TEST(Cascade, FollowsTheTreeOnceItIsLaidOut) {
 TEST(Cascade, ReadsAttributes) {
     laid_out_page page(
         "<style>rect.blue { fill: blue }</style>"
-        "<table width=50% cellspacing=4 border=2><th align=right>"
+        "<table width=50% cellpadding=4 border=2><th align=right>"
         "<svg><rect fill=red /><rect class=blue fill=red /></svg>");
     const struct {
         const char16_t* element;

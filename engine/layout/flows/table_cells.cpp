@@ -49,6 +49,16 @@ void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_widt
     cell.set_width(v, std::max(0, width));
 }
 
+// From the upper edge of the row to the first line, for cells that are aligned by it.
+bool get_cell_baseline(view& v, element& cell, bool collapsed, int& baseline) {
+    const style& s = cell.used_style();
+    const int code = s.vertical_align.or_default();
+    const bool by_text = !s.content_vertical_align.is_set() && (!code || code == vertical_align::baseline);
+    if (!by_text || s.is_scrollable_y() || !cell.flow().get_baseline(v, cell, text_line::first, baseline)) return false;
+    baseline += get_cell_insets(cell, collapsed).top;
+    return true;
+}
+
 int table_row_flow::layout_width(view& v, element& row, int width) const {
     compute_intrinsic_widths(v, row);
     layout_record& l = row.layout();
@@ -56,12 +66,19 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
     if (const tool::handle<table_grid> grid = table_grid::around(row)) {
         element& table = *row.layout_parent()->layout_parent();
         const bool collapsed = has_collapsed_borders(table);
-        for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
+        table_row& own = grid->rows[size_t(l.item_index)];
+        own.baseline = 0;
+        int baseline = 0;
+        for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box()) continue;
             lay_out_cell(v, c, table, width);
-            if (c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
+            if (get_cell_baseline(v, *c.cell, collapsed, baseline)) own.baseline = std::max(own.baseline, baseline);
+        }
+        for (const table_cell_ref& c : grid->cells_of(own)) {
+            if (!c.cell->has_box() || c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
             const table_need need = get_cell_height(v, *c.cell, collapsed);
-            least = std::max(least, need.least), most = std::max(most, need.most);
+            const int drop = get_cell_baseline(v, *c.cell, collapsed, baseline) ? own.baseline - baseline : 0;
+            least = std::max(least, need.least + drop), most = std::max(most, need.most);
         }
     }
     l.max_content_height = std::max(least, most);
@@ -79,6 +96,9 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
         for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
             if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;
             c.cell->set_height(v, std::max(0, height - get_cell_insets(*c.cell, collapsed).vertical()));
+            int baseline = 0;
+            if (get_cell_baseline(v, *c.cell, collapsed, baseline))
+                c.cell->layout().content_offset.y = baseline - grid->rows[size_t(l.item_index)].baseline;
         }
     }
     return l.width;

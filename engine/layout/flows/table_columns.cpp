@@ -106,6 +106,29 @@ private:
 
 namespace {
 
+// Says how wide some columns are, as a cell in each of them would.
+void add_column_element(view& v, element& declared, std::vector<table_column>& columns, size_t& at) {
+    static const int span = attr::id_of_name("span");
+    const size_v width = declared.used_style(v).width;
+    const int px =
+        width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, declared, width, axis::horizontal, 0);
+    for (int left = std::max(1, declared.attributes().get_int(span, 1)); left && at < columns.size(); --left, ++at) {
+        columns[at].min_width = std::max(columns[at].min_width, px);
+        columns[at].max_width = std::max(columns[at].max_width, px);
+        columns[at].weight = std::max(columns[at].weight, table_weight_of(width));
+    }
+}
+
+// Of a table, or a group of columns in it.
+void add_column_elements(view& v, const element& around, std::vector<table_column>& columns, size_t& at) {
+    for (element* e = around.first_element(); e; e = e->next_element()) {
+        if (e->tag == tag::colgroup && e->has_child_with_tag(tag::col))
+            add_column_elements(v, *e, columns, at);
+        else if (e->tag == tag::col || e->tag == tag::colgroup)
+            add_column_element(v, *e, columns, at);
+    }
+}
+
 // Rows whose own cells are as they were, but stand elsewhere because of others.
 void forget_changed_rows(table_grid& before, table_grid& after) {
     for (size_t i = 0; i < after.rows.size(); ++i) {
@@ -141,6 +164,8 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         groups.push(item);
     }
     shared->columns.resize(size_t(count));
+    size_t first_column = 0;
+    add_column_elements(v, table, shared->columns, first_column);
     column_needs needs(v, table, *shared);
     for (const tool::handle<element>& group : groups) {
         table_grid::of(*group)->cut_column_spans(count);

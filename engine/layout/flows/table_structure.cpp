@@ -80,8 +80,10 @@ public:
 
 private:
     void add_group(const tool::handle<node>& group, int tag) {
-        if (tag == tag::tbody) items.insert(items.size() - feet_, group);
-        if (tag != tag::thead && tag != tag::tfoot) return;
+        if (tag != tag::thead && tag != tag::tfoot) {
+            items.insert(items.size() - feet_, group);
+            return;
+        }
         items.push(group);
         feet_ = tag == tag::tfoot ? feet_ + 1 : 0;
     }

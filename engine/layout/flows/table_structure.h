@@ -33,6 +33,7 @@ struct table_row {
     int min_height = 0, max_height = 0;
     int weight = 0;  // of the most flexible cell
     int height = 0, y = 0;
+    int baseline = 0;  // of the cells that are aligned by their text
 };
 
 // Belongs to a row group, and is made anew with its widths.

@@ -1,0 +1,13 @@
+// Rows and cells may stand anywhere. What a table needs around them, and the page doesn't have, is added here.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html::layout {
+
+// Puts a table around rows and cells that follow each other in an ordinary box.
+tool::array<tool::handle<node>> add_missing_tables(view&, element& container, tool::array<tool::handle<node>>);
+// Puts a row around cells that follow each other in a table, or in one of its groups.
+tool::array<tool::handle<node>> add_missing_rows(view&, element& container, tool::array<tool::handle<node>>);
+
+}  // namespace html::layout
