@@ -270,6 +270,9 @@ int css_lexer::scan_call() {
         if (text_.view() != call.name) continue;
         // The text of an attribute may leave it open.
         bool is_closed = scan_raw_arguments(call.nested) || (call.token == css_token::calc && at_ >= end_);
+        text_ = text_.trim();
+        const bool is_quoted = text_.length() > 1 && (text_[0] == '"' || text_[0] == '\'') && text_.back() == text_[0];
+        if (is_quoted && call.token == css_token::path) text_ = text_.sub(1, int(text_.length()) - 2);
         return is_closed ? call.token : int(css_token::error);
     }
     return css_token::function;

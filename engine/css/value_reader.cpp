@@ -8,6 +8,9 @@
 #include "style/length.h"
 #include "style/style_bag.h"
 
+#include <algorithm>
+#include <limits>
+
 namespace html {
 
 using tool::value;
@@ -34,6 +37,13 @@ value number_value(tool::wchars text) {
     tool::wchars rest = text;
     if (tool::parse_int(rest, whole) && rest.is_empty()) return whole;
     return take_number(text);
+}
+
+// Pages write 99999999999 for "above everything". The least two numbers have a meaning of their own in styles.
+value integer_value(tool::wchars text) {
+    if (text.contains(u'e') || text.contains(u'E')) return take_number(text);
+    constexpr double most = std::numeric_limits<int>::max() - 1;
+    return int(std::clamp(take_number(text), -most, most));
 }
 
 value angle_value(tool::wchars text) {
@@ -96,7 +106,7 @@ value value_reader::read_item(int token) {
         case css_token::identifier: return read_word();
         case css_token::string:
         case css_token::selector: return value(text);
-        case css_token::integer:
+        case css_token::integer: return integer_value(text);
         case css_token::number: return number_value(text);
         case css_token::length: return parse_length(text, bare_number::pixels).to_value();
         case css_token::duration: return duration_value(text);
@@ -148,7 +158,8 @@ value value_reader::read_call() {
         call->add_param(name, std::move(argument));
     }
     --depth_;
-    return token == ')' ? value::make_function(call.get()) : value();
+    const bool names_nothing = call->name == u"var" && !call->param(0).is_string();
+    return token == ')' && !names_nothing ? value::make_function(call.get()) : value();
 }
 
 // "a b", "name: a" or "a b / c": several values are a list, and a slash makes a pair of what stands beside it.
@@ -249,6 +260,7 @@ bool value_reader::read(place where, bool in_groups) {
     for (;;) {
         int token = lexer_.next_value_token();
         if (is_end(token, where)) break;
+        if (is_important_) return false;  // is the last word
         switch (token) {
             case ',': close_group(value::plain_list); break;
             case '/': group_.push(slash()), ++slashes_; break;

@@ -36,6 +36,8 @@ public:
     // False, with an undefined colour, when the value is none; colour functions are evaluated before.
     bool from_value(const tool::value&);
     bool from_name(tool::chars);
+    // "Canvas", "ButtonText" and their like, which mean colours only where one is expected.
+    static color_v of_web_word(tool::wchars);
     tool::value to_value() const;
     tool::ustring to_string() const;
 

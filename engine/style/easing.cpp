@@ -74,11 +74,20 @@ float bezier(const easing& e, float u) {
     if (e.x1 == e.y1 && e.x2 == e.y2) return u;
     auto point = [](float p1, float p2, float h) { return (((1 - 3 * p2 + 3 * p1) * h + 3 * p2 - 6 * p1) * h + 3 * p1) * h; };
     auto slope = [](float p1, float p2, float h) { return (3 * (1 - 3 * p2 + 3 * p1) * h + 2 * (3 * p2 - 6 * p1)) * h + 3 * p1; };
+    constexpr float close_enough = 1e-4f;
     float h = u;
     for (int step = 0; step < 4; ++step) {
         float d = slope(e.x1, e.x2, h);
         if (d == 0) break;
         h -= (point(e.x1, e.x2, h) - u) / d;
+    }
+    // Where the curve is flat, Newton's steps lead away from the place.
+    if (!(std::abs(point(e.x1, e.x2, h) - u) < close_enough && h >= 0 && h <= 1)) {
+        float low = 0, high = 1;
+        for (int step = 0; step < 20; ++step) {
+            h = (low + high) / 2;
+            (point(e.x1, e.x2, h) < u ? low : high) = h;
+        }
     }
     return point(e.y1, e.y2, h);
 }

@@ -100,6 +100,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     // A share of the font's size comes down as a share.
     if (!line_height.is_percent()) resolve_against_font(line_height, v, e, font_size);
     resolve_against_font(letter_spacing, v, e, font_size);
+    if (color.is_current()) color = parent.color;
 #define TAKE(type, name) take(name, parent.name);
     CHAR_STYLE_FIELDS(TAKE)
 
@@ -125,6 +126,9 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     }
 #define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name);
     RECT_STYLE_FIELDS(TAKE_MARKED)
+    for (color_v* area : {&background_color, &foreground_color}) {
+        if (area->is_current()) *area = color;
+    }
     return took_box;
 }
 

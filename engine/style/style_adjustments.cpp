@@ -53,6 +53,9 @@ bool is_one_piece(const element& e) {
     return tag::get_kind(e.tag) == tag::kind::inline_block || std::ranges::find(blocks, e.tag) != std::end(blocks);
 }
 
+// Only boxes can be moved, or hold what is placed in them.
+bool needs_box(const element& e, const style& s) { return s.position == position::relative && e.tag != tag::br; }
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -85,7 +88,7 @@ void adjust_for_tag(const element& e, style& s) {
 
 void adjust_style(const element& e, style& s) {
     adjust_for_tag(e, s);
-    if (s.display == display::inline_ && is_one_piece(e)) s.display = display::inline_block;
+    if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
     if (s.mapping) map_box(s);
     if (s.border_collapse == border_collapse::collapse) s.border_spacing_x = s.border_spacing_y = size_v::ppx(0);
     // Two automatic margins share what space is left, after everything that is flexible in earnest.

@@ -49,7 +49,8 @@ bool to_color(const value& v, element_context& context, gool::color& out) {
     value evaluated = evaluate_value(v, context);
     color_v color;
     if (!color.from_value(evaluated) || !color.is_defined()) return false;
-    out = color.to_color();
+    const style* s = context.style();
+    out = (color.is_current() && s ? s->color : color).to_color();
     return true;
 }
 
@@ -138,8 +139,8 @@ value evaluate_color_function(const value& v, element_context& context) {
     const tool::function_value* call = v.get_function();
     if (!call) return v;
     tool::ustring name = call->name.to_lower();
-    if (name == u"currentcolor")
-        return context.style() && context.style()->color.is_defined() ? context.style()->color.to_value() : v;
+    // The colour that the element ends up with, whoever names it later.
+    if (name == u"currentcolor") return color_v::current().to_value();
     if (name == u"morph") return morph(*call, context);
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);

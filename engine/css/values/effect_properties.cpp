@@ -9,6 +9,8 @@
 #include "style/style_codes.h"
 #include "style/transition.h"
 
+#include <cmath>
+
 namespace html {
 
 using tool::value;
@@ -66,6 +68,13 @@ tool::angle angle_of(const value& v) {
                                     : tool::angle();
 }
 
+tool::handle<transform_t> make_scaling(double x, double y) {
+    tool::handle<x_scaling> t = new x_scaling;
+    t->sx = float(x), t->sy = float(y);
+    return t;
+}
+
+// Pages are flat: of what turns and moves in space, the part in their plane counts.
 tool::handle<transform_t> read_transform(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call) return nullptr;
@@ -74,7 +83,10 @@ tool::handle<transform_t> read_transform(const value& v) {
     auto to_length = [](size_v& out, const value& v) { return out.set_from_value(v, bare_number::plain); };
     const tool::ustring& name = call->name;
     int n = p.size();
-    if (name == u"translate" || name == u"translateX" || name == u"translateY") {
+    auto all_numbers = [&] { return std::all_of(p.begin(), p.end(), [](const value& v) { return v.is_number(); }); };
+    if (name == u"perspective" || ((name == u"translateZ" || name == u"scaleZ") && n == 1)) return make_scaling(1, 1);
+    if (name == u"translate3d" && n == 3) p.pop(), n = 2;
+    if (name == u"translate" || name == u"translateX" || name == u"translateY" || name == u"translate3d") {
         tool::handle<x_translation> t = new x_translation;
         t->x = t->y = size_v(length_unit::px, 0);
         bool vertical = name == u"translateY";
@@ -82,29 +94,36 @@ tool::handle<transform_t> read_transform(const value& v) {
             return nullptr;
         return t;
     }
-    if (name == u"scale") {
-        if (n < 1 || n > 2 || !p[0].is_number() || !p[n - 1].is_number()) return nullptr;
-        tool::handle<x_scaling> t = new x_scaling;
-        t->sx = float(p[0].get_double()), t->sy = float(p[n - 1].get_double());
-        return t;
+    if (name == u"scale3d" && n == 3) p.pop(), n = 2;
+    if (name == u"scale" || name == u"scale3d" || name == u"scaleX" || name == u"scaleY") {
+        const bool is_one_sided = name == u"scaleX" || name == u"scaleY";
+        if (n < 1 || n > 2 - is_one_sided || !all_numbers()) return nullptr;
+        return make_scaling(name == u"scaleY" ? 1 : p[0].get_double(), name == u"scaleX" ? 1 : p[n - 1].get_double());
     }
-    if (name == u"rotate") {
+    if ((name == u"rotateX" || name == u"rotateY") && n == 1) {
+        const double seen = std::cos(angle_of(p[0]).radians);
+        return name == u"rotateX" ? make_scaling(1, seen) : make_scaling(seen, 1);
+    }
+    if (name == u"rotate" || name == u"rotateZ") {
         tool::handle<x_rotation> t = new x_rotation;
         if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2]))))
             return nullptr;
         t->angle = angle_of(p[0]);
         return t;
     }
-    if (name == u"skew") {
-        if (n < 1 || n > 2) return nullptr;
+    if (name == u"skew" || name == u"skewX" || name == u"skewY") {
+        if (n < 1 || n > 2 - (name != u"skew")) return nullptr;
         tool::handle<x_skew> t = new x_skew;
-        t->x = angle_of(p[0]), t->y = angle_of(p[n - 1]);
+        t->x = name == u"skewY" ? tool::angle() : angle_of(p[0]);
+        t->y = name == u"skewX" ? tool::angle() : angle_of(p[n - 1]);
         return t;
     }
-    if (name != u"matrix" || n != 6) return nullptr;
+    const bool is_in_space = name == u"matrix3d" && n == 16;
+    if (!is_in_space && (name != u"matrix" || n != 6)) return nullptr;
+    constexpr int flat[] = {0, 1, 2, 3, 4, 5}, of_space[] = {0, 1, 4, 5, 12, 13};
     tool::handle<x_matrix> t = new x_matrix;
     float* const parts[] = {&t->matrix.a, &t->matrix.b, &t->matrix.c, &t->matrix.d, &t->matrix.tx, &t->matrix.ty};
-    for (int i = 0; i < 6; ++i) *parts[i] = float(p[i].get_double());
+    for (int i = 0; i < 6; ++i) *parts[i] = float(p[(is_in_space ? of_space : flat)[i]].get_double());
     return t;
 }
 
@@ -160,14 +179,20 @@ void make_items(transition_def& d) {
         value name = at(d.property, i);
         if (!name.is_string()) continue;
         transition_item item;
-        item.property = css_property::id_of_name(text_in(name));
-        if (item.property == int(css_property_id::direction) || item.property == int(css_property_id::transition))
-            continue;
         item.duration = milliseconds(at(d.duration, i).get_duration());
         item.delay = milliseconds(at(d.delay, i).get_duration());
         item.timing = easing::from_value(at(d.timing_function, i));
         if (!item.timing.is_given()) item.timing = easing::from_name("quad-out");
-        d.add_item(item);
+        auto add = [&](int property) {
+            item.property = property;
+            d.add_item(item);
+        };
+        if (name.get_chars() == u"all") {
+            for (css_property_id property : moving_properties()) add(int(property));
+            continue;
+        }
+        const int property = css_property::id_of_name(text_in(name));
+        if (property != int(css_property_id::direction) && property != int(css_property_id::transition)) add(property);
     }
 }
 
@@ -180,23 +205,26 @@ bool apply_transition(style& s, const declared_value& v) {
     bool is_list = v.list_kind == value::comma_list;
     for (size_t i = 0; i < (is_list ? v.items.size() : 1); ++i) {
         tool::slice<value> parts = is_list ? v.items[i].items() : v.items;
-        if (parts.is_empty() || !parts[0].is_string()) continue;
-        value times[2], timing = value::make_symbol("quad-out");
+        if (parts.is_empty()) continue;
+        value name, times[2], timing = value::make_symbol("quad-out");
         int given = 0;
         bool makes_sense = true;
-        for (const value& part : parts.skip(1)) {
+        for (const value& part : parts) {
             if (part.is(value::kind::duration))
                 times[std::min(given++, 1)] = part;
             else if (easing::from_value(part).is_given())
                 timing = part;
+            else if (part.is_string() && name.is_undefined())
+                name = part;
             else
                 makes_sense = false;
         }
+        if (name.is_undefined()) name = value::make_symbol("all");
         if (!makes_sense) continue;
         for (value& time : times) {
             if (time.is_undefined()) time = tool::duration{0, tool::time_unit::s};
         }
-        const auto* effect = std::find(std::begin(effects), std::end(effects), parts[0].get_chars().view());
+        const auto* effect = std::find(std::begin(effects), std::end(effects), name.get_chars().view());
         if (!is_list && effect != std::end(effects)) {
             transition_item item;
             item.timing = easing::from_value(timing);
@@ -205,7 +233,7 @@ bool apply_transition(style& s, const declared_value& v) {
             s.transition_effect = animated_effect::intern(animated_effect::kind(effect - effects + 1), item);
             return true;
         }
-        names.push(parts[0]);
+        names.push(name);
         durations.push(times[0]);
         delays.push(times[1]);
         timings.push(timing);

@@ -228,7 +228,8 @@ bool read_layer(image_layer& layer, element_context& context, tool::slice<value>
 
 bool apply_background(style& s, const declared_value& v) {
     color_v color = color_v::transparent();
-    s.background_layers.clear();
+    image_layers before;
+    std::swap(before, s.background_layers);
     bool read = true;
     if (v.list_kind == value::comma_list) {
         for (size_t i = 0; i < v.items.size(); ++i)
@@ -238,8 +239,10 @@ bool apply_background(style& s, const declared_value& v) {
         read = read_layer(s.background_layer(0), v.context, items, color);
         if (!s.background_layers[0].image.is_set()) s.background_layers.clear();
     }
+    // What isn't understood changes nothing.
+    if (!read) return std::swap(before, s.background_layers), false;
     s.background_color = color;
-    return read;
+    return true;
 }
 
 bool apply_foreground(style& s, const declared_value& v) {

@@ -250,6 +250,25 @@ property_rule page_break_rule() {
             [](const style& s) { return (s.*Field).to_value(); }, reset_field<field<Field>>};
 }
 
+// Text may be moved by a length, or as indices are.
+bool apply_vertical_align(style& s, const declared_value& v) {
+    const value& first = v.first();
+    size_v shift;
+    if (!first.is_string() && !first.is_number() && !first.is(value::kind::null) &&
+        shift.set_from_value(first, bare_number::dips)) {
+        s.vertical_align = vertical_align::baseline;
+        s.baseline_shift = shift;
+        return true;
+    }
+    if (!s.vertical_align.set_from_value(first)) return false;
+    const tool::wchars word = first.get_chars();
+    constexpr int below = -20'000, above = 33'000;
+    s.baseline_shift = word == u"sub"     ? size_v(length_unit::percent, below)
+                       : word == u"super" ? size_v(length_unit::percent, above)
+                                          : size_v();
+    return true;
+}
+
 }  // namespace
 
 void add_layout_rules(property_rules& rules) {
@@ -270,7 +289,10 @@ void add_layout_rules(property_rules& rules) {
     add(id::baseline_shift, length_rule<field<&style::baseline_shift>>());
 
     property_rule vertical = keyword_rule<field<&style::vertical_align>>();
-    add(id::vertical_align, vertical);
+    add(id::vertical_align, {apply_vertical_align, vertical.read, [](style& s) {
+                                 s.vertical_align = {};
+                                 s.baseline_shift = {};
+                             }});
     add(id::align_self, vertical);
     property_rule content_vertical = keyword_rule<field<&style::content_vertical_align>>();
     add(id::content_vertical_align, content_vertical);

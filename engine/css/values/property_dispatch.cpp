@@ -30,13 +30,6 @@ void reset_property(style& s, int property) {
     for (css_property_id part : longhands_of(property)) reset_property(s, int(part));
 }
 
-// Shapes are painted in the colour that the element ends up with, whoever names it later.
-bool follows_color(int property, tool::slice<value> items) {
-    using id = css_property_id;
-    const bool is_paint = property == int(id::fill) || property == int(id::stroke) || property == int(id::stop_color);
-    return is_paint && items.size() == 1 && items[0].is_function_call(u"currentcolor");
-}
-
 }  // namespace
 
 bool style::apply_property(element_context& context, int property, tool::slice<value> items, uint32_t list_kind,
@@ -46,7 +39,7 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     hash_ = 0;
     declared_list evaluated;
     bool makes_sense = true;
-    if (!follows_color(property, items) && std::any_of(items.begin(), items.end(), needs_evaluation)) {
+    if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
         makes_sense = evaluate_declaration(items, list_kind, context, evaluated);
         items = evaluated.items;
         list_kind = evaluated.kind;
@@ -76,6 +69,8 @@ bool set_color(color_v& out, const value& v) {
     color_v color;
     if (v.is_function_call(u"currentcolor"))
         color = color_v::current();
+    else if (v.is_string())
+        color = color_v::of_web_word(v.get_chars());
     else
         color.from_value(v);
     if (color.is_defined()) out = color;

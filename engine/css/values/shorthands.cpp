@@ -80,6 +80,40 @@ const shorthand moving_parts[] = {
     {id::border_bottom, {id::border_bottom_color, id::border_bottom_width}},
 };
 
+constexpr id all_that_moves[] = {id::color,
+                                 id::background,
+                                 id::foreground,
+                                 id::border,
+                                 id::border_radius,
+                                 id::margin,
+                                 id::padding,
+                                 id::size,
+                                 id::min_width,
+                                 id::min_height,
+                                 id::max_width,
+                                 id::max_height,
+                                 id::left,
+                                 id::top,
+                                 id::right,
+                                 id::bottom,
+                                 id::opacity,
+                                 id::transform,
+                                 id::transform_origin,
+                                 id::box_shadow,
+                                 id::text_shadow,
+                                 id::font_size,
+                                 id::line_height,
+                                 id::letter_spacing,
+                                 id::text_indent,
+                                 id::outline,
+                                 id::background_size,
+                                 id::border_spacing,
+                                 id::fill,
+                                 id::stroke,
+                                 id::stroke_width,
+                                 id::visibility,
+                                 id::text_decoration_color};
+
 tool::slice<css_property_id> find(tool::slice<shorthand> table, int property) {
     for (const shorthand& s : table) {
         if (int(s.whole) == property) return {s.parts.begin(), s.parts.size()};
@@ -90,6 +124,8 @@ tool::slice<css_property_id> find(tool::slice<shorthand> table, int property) {
 }  // namespace
 
 tool::slice<css_property_id> longhands_of(int property) { return find(shorthands, property); }
+
+tool::slice<css_property_id> moving_properties() { return {std::begin(all_that_moves), std::size(all_that_moves)}; }
 
 void for_each_moving_part(int property, const std::function<void(int)>& visit) {
     tool::slice<css_property_id> parts = find(moving_parts, property);

@@ -20,6 +20,16 @@ int64_t milliseconds(tool::duration d) {
     return d.is_set() ? int64_t(std::clamp(d.seconds * 1000, -longest, longest)) : 0;
 }
 
+// Where the keyframes don't begin or end, the element's own style does.
+tool::handle<keyframes> with_both_ends(const tool::handle<keyframes>& declared) {
+    if (!declared || declared->frames.is_empty()) return declared;
+    const tool::handle<const style_prop_list> own = tool::make_handle<style_prop_list>();
+    tool::handle<keyframes> whole = new keyframes(*declared);
+    if (whole->frames.front().position > 0) whole->frames.insert(0, {0, own});
+    if (whole->frames.back().position < 1) whole->frames.push({1, own});
+    return whole;
+}
+
 }  // namespace
 
 bool css_std_animate_animator::find_keyframes(element& e, const style& s) {
@@ -31,6 +41,7 @@ bool css_std_animate_animator::find_keyframes(element& e, const style& s) {
     if (!keyframes_) keyframes_ = page->styles().find_keyframes(name_, page);
     if (!keyframes_) keyframes_ = page->styles().master().find_keyframes(name_, page);
     if (!keyframes_) debug_printf(debug_subsystem::css, debug_severity::ignored, "keyframes: %s not found\n", name_);
+    keyframes_ = with_both_ends(keyframes_);
     return bool(keyframes_);
 }
 
@@ -111,10 +122,15 @@ void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
     apply(v, e, *from);
     tool::handle<style> to;
     for (int frame_index : {next.from, next.to}) {
-        if (frame_index == next.to) to = style::make_private(from.get());
+        const style_prop_list& declared = *keyframes_->frames[frame_index].declarations;
+        const style* base = declared.declarations.is_empty() ? e.computed_style().get() : from.get();
+        if (frame_index == next.to)
+            to = style::make_private(base);
+        else if (base != from)
+            from = style::make_private(base);
         style& s = to ? *to : *from;
         element_context context(&v, page, e, &s);
-        keyframes_->frames[frame_index].declarations->apply(context, s, merge_parts::all, false);
+        declared.apply(context, s, merge_parts::all, false);
         element* above = e.style_parent();
         s.inherit_from(v, e, above ? above->used_style(v) : *v.root_style());
         s.resolve_images(*page, e);
