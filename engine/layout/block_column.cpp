@@ -73,7 +73,7 @@ void block_column::add_in_flow(element& item) {
         child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
         child.placed.after = last_.get();
     }
-    y_ += child.placed.space_before;
+    y_ += collapse_margins(child.placed.space_before, margins_between_);
     if (int sides = s.clear.or_default()) y_ = std::max(y_, floats_.clear(sides));
     child.y = y_ + child.border_widths.top + child.padding.top;
 
@@ -95,6 +95,16 @@ void block_column::add_in_flow(element& item) {
         child.y = y_ = y_before;
         return;
     }
+    if (height == 0 && !is_in_flex_mode(box_) && is_empty_through(view_, item)) {
+        const gool::insets& m = child.margins;
+        // At the beginning, they may be the box's own.
+        if (last_ || !shares_margin_with_child(box_, 1))
+            margins_between_ = collapse_margins(margins_between_, collapse_margins(m.top, m.bottom));
+        y_ = y_before;
+        last_is_unchanged_ = last_is_unchanged_ && unchanged;
+        return;
+    }
+    margins_between_ = 0;
     extra_ += std::max(0, tallest(item) - height);
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
     gool::rect box = child.margin_box();
@@ -156,7 +166,9 @@ void block_column::keep_heights() {
 }
 
 int block_column::finish() {
-    int bottom = y_ + (last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0);
+    const int below_last = last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0;
+    if (shares_margin_with_child(box_, 3)) margins_between_ = 0;
+    int bottom = y_ + collapse_margins(below_last, margins_between_);
     if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
     l_.content_extent = {across_.from, down_.from, across_.to, bottom};
     bottom += l_.inner_insets().bottom;

@@ -36,6 +36,7 @@ private:
     int y_;
     int flex_;
     int extra_ = 0;  // how much higher the items could be
+    int margins_between_ = 0;  // of empty boxes behind the last one
     bool has_percentages_ = false;
     extent across_, down_;        // of the items' margin boxes
     tool::handle<element> last_;  // in the flow

@@ -75,10 +75,12 @@ int vertical_flow::layout_height(view& v, element& box, int height) const {
     return box.layout().width;
 }
 
-bool block_flow::get_first_baseline(view& v, element& box, int& baseline) const {
-    for (const tool::handle<element>& item : box.layout().items) {
-        if (!takes_part_in_flow(v, *item) || !item->flow().get_first_baseline(v, *item, baseline)) continue;
-        baseline += item->layout().y;
+bool block_flow::get_baseline(view& v, element& box, text_line line, int& baseline) const {
+    const tool::array<tool::handle<element>>& items = box.layout().items;
+    for (int i = 0; i < items.size(); ++i) {
+        element& item = *items[line == text_line::first ? i : items.size() - 1 - i];
+        if (!takes_part_in_flow(v, item) || !item.flow().get_baseline(v, item, line, baseline)) continue;
+        baseline += item.layout().y;
         return true;
     }
     return false;

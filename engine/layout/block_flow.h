@@ -16,7 +16,7 @@ public:
     int layout_width(view&, element&, int width) const override;
     int layout_height(view&, element&, int height) const override;
     bool is_ordered_by_y() const override { return true; }
-    bool get_first_baseline(view&, element&, int& baseline) const override;
+    bool get_baseline(view&, element&, text_line, int& baseline) const override;
 };
 
 class vertical_flow : public block_flow {

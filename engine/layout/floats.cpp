@@ -30,10 +30,10 @@ void floats_ctx::remove(const element& box) {
 
 void floats_ctx::narrow(int top, int bottom, int& left, int& right) const {
     auto end = std::upper_bound(floats_.begin(), floats_.end(), bottom,
-                                [](int y, const placed_float& f) { return y < f.area.top; });
-    while (end != floats_.begin() && std::prev(end)->lowest_so_far >= top) {
+                                [](int y, const placed_float& f) { return y <= f.area.top; });
+    while (end != floats_.begin() && std::prev(end)->lowest_so_far > top) {
         const placed_float& f = *--end;
-        if (f.area.bottom < top) continue;
+        if (f.area.bottom <= top) continue;
         if (f.side == float_side::left)
             left = std::max(left, f.area.right);
         else
@@ -99,22 +99,22 @@ float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root
     limits_ = {offset_.x + inner.left, offset_.x + block.layout().width - inner.right};
 }
 
-float_space::band float_space::band_in_rows(int y, int height) const {
+float_space::band float_space::free_band(int y) const {
     band b = limits_;
     b.right = std::max(b.right, b.left);
-    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + std::max(height, 1) - 1, b.left, b.right);
+    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + 1, b.left, b.right);
     return {b.left - offset_.x, b.right - offset_.x};
 }
 
-int float_space::find_rows(int y, int width, int height) const {
+int float_space::find_room(int y, int width) const {
     while (true) {
-        band b = band_in_rows(y, height);
+        band b = free_band(y);
         bool is_free =
             b.width() >= width || (b.left == limits_.left - offset_.x && b.right == limits_.right - offset_.x);
         if (is_free || !has_floats()) return y;
         int edge = context()->next_edge_below(y + offset_.y) - offset_.y;
-        if (edge <= y) return y + 1;
-        y = edge + 1;
+        if (edge <= y) return y;
+        y = edge;
     }
 }
 
@@ -134,22 +134,16 @@ void float_space::place(element& floating, int y) {
 
     layout_record& l = floating.layout();
     gool::insets outside = l.outer_insets() + l.margins;
-    gool::size size = {l.width + outside.horizontal(), l.height + outside.vertical()};
+    const int width = l.width + outside.horizontal();
     int side = floating.float_side(view_);
     if (int cleared = floating.used_style().clear.or_default() & side; cleared && floats.lowest_edge(cleared))
-        y = std::max(y, floats.lowest_edge(cleared) + 1 - offset_.y);
+        y = std::max(y, floats.lowest_edge(cleared) - offset_.y);
     // Never above an earlier float.
     if (!floats.is_empty()) y = std::max(y, floats.floats().back().area.top - offset_.y);
-    // One that its margins leave no width fits beside anything, and side columns are made so. But it doesn't belong to
-    // the row that ends here.
-    auto room_at = [&](int row) {
-        const band b = band_in_rows(row, 1);
-        return b.right - b.left;
-    };
-    if (size.width <= 0 && room_at(y) < room_at(y + 1)) ++y;
-    y = find_rows(y, size.width, size.height);
-    band b = band_in_rows(y, size.height);
-    int x = side == float_side::left ? b.left : b.right - size.width;
+    // Those below it will stand further down: only its upper edge has to fit.
+    y = find_room(y, width);
+    band b = free_band(y);
+    int x = side == float_side::left ? b.left : b.right - width;
     l.x = x + offset_.x + outside.left, l.y = y + offset_.y + outside.top;
     put(floating);
 }

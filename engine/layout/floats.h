@@ -27,7 +27,7 @@ public:
     void add(placed_float);
     void remove(const element&);
 
-    // Raises left and lowers right to the floats that touch the lines from top to bottom, both included.
+    // Raises left and lowers right to the floats beside the lines from top to bottom.
     void narrow(int top, int bottom, int& left, int& right) const;
     // The next edge of a float below y; y itself when there is none.
     int next_edge_below(int y) const;
@@ -55,9 +55,9 @@ public:
         int width() const { return right > left ? right - left : 0; }
     };
     // The room between the floats at y, for a line or a box that keeps its own floats.
-    band free_band(int y) const { return band_in_rows(y + 1, 1); }
+    band free_band(int y) const;
     // The first y, from the given one on, where the width fits or no float is in the way.
-    int find_room(int y, int width) const { return find_rows(y + 1, width, 1) - 1; }
+    int find_room(int y, int width) const;
     // At y or below it. The float must have its size.
     void place(element& floating, int y);
     // Where it stands already.
@@ -68,9 +68,6 @@ public:
     gool::point offset() const { return offset_; }  // of the block in its formatting root
 
 private:
-    // A float's lower edge still belongs to it: another float stands a pixel below. Lines and boxes don't.
-    band band_in_rows(int y, int height) const;
-    int find_rows(int y, int width, int height) const;
     const floats_ctx* context() const { return root_.layout().floats.get(); }
 
     view& view_;

@@ -77,6 +77,6 @@ element* layout_flow::get_cell(const element& e, int row, int column) const {
     return column <= 0 ? items_of(e).at(row).get() : nullptr;
 }
 
-bool layout_flow::get_first_baseline(view&, element&, int&) const { return false; }
+bool layout_flow::get_baseline(view&, element&, text_line, int&) const { return false; }
 
 }  // namespace html

@@ -31,6 +31,8 @@ struct flow_code {
     };
 };
 
+enum class text_line { first, last };
+
 class layout_flow {
 public:
     // The flow of a code; those without a class of their own are blocks.
@@ -73,8 +75,8 @@ public:
 
     // What lies under a point in the element's coordinates: of the positioned elements, the floats, then the items.
     virtual element* find_element_at(view&, element&, gool::point, int mode) const;
-    // Measured from the top of the content box; false without text.
-    virtual bool get_first_baseline(view&, element&, int& baseline) const;
+    // Of the first or the last line, measured from the top of the content box; false without text.
+    virtual bool get_baseline(view&, element&, text_line, int& baseline) const;
     // Puts what fits of the content on the page, and answers how many items that were; layout/pagination.h.
     virtual int paginate_content(view&, element&, struct page_break&) const;
     virtual void draw_content(view&, element&, gool::graphics&, gool::point origin) const;

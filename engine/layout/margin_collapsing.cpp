@@ -2,6 +2,7 @@
 
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
+#include "layout/floats.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -29,7 +30,14 @@ bool is_open(const element& e, int side) {
 
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
 
-// A box whose margin becomes one with that of its first or last child. The page itself and its body keep theirs apart.
+bool is_beside_margins(view& v, element& item) {
+    const style& s = item.used_style(v);
+    return !s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v) && !is_blank_text(v, item);
+}
+
+}  // namespace
+
+// The page itself and its body keep theirs apart.
 bool shares_margin_with_child(const element& e, int side) {
     const style& s = e.used_style();
     const element* above = e.layout_parent();
@@ -38,20 +46,22 @@ bool shares_margin_with_child(const element& e, int side) {
            has_default_flow(e) && (!above || has_default_flow(*above));
 }
 
+bool is_empty_through(view& v, element& e) {
+    const style& s = e.used_style(v);
+    e.ensure_layout(v);
+    return s.display == display::block && is_open(e, top) && is_open(e, bottom) && !s.min_height.is_defined() &&
+           (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.is_text_block() &&
+           !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
+           std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
+               return !is_beside_margins(v, *item) || is_empty_through(v, *item);
+           });
+}
+
+namespace {
+
 bool lends_margin(const element& child, int side) {
     int f = child.used_style().flow.or_default();
     return is_open(child, side) && (f == flow::default_ || f == flow::text);
-}
-
-element* outermost_child(view& v, const element& e, int side) {
-    const tool::array<tool::handle<element>>& items = e.layout().items;
-    for (int i = 0; i < items.size(); ++i) {
-        element& item = *items[side == top ? i : items.size() - 1 - i];
-        const style& s = item.used_style(v);
-        if (!s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v) && !is_blank_text(v, item))
-            return &item;
-    }
-    return nullptr;
 }
 
 bool belongs_to_container(const element& container, const element& child, int side, gap margin) {
@@ -61,13 +71,23 @@ bool belongs_to_container(const element& container, const element& child, int si
 
 // The margin of a box with those of its first or last descendants that meet it.
 gap margin_chain(view& v, element& e, int side) {
-    const size_v& margin = e.used_style(v).margin[side];
-    gap own = {to_pixels(v, e, margin, axis::vertical, 0), margin.flex_weight()};
-    if (!shares_margin_with_child(e, side)) return own;
-    element* child = outermost_child(v, e, side);
-    if (!child) return own;
-    gap inner = margin_chain(v, *child, side);
-    return belongs_to_container(e, *child, side, inner) ? merge(own, inner) : own;
+    auto margin_of = [&](element& box, int side) {
+        const size_v& margin = box.used_style(v).margin[side];
+        return gap{to_pixels(v, box, margin, axis::vertical, 0), margin.flex_weight()};
+    };
+    gap all = margin_of(e, side);
+    if (!shares_margin_with_child(e, side)) return all;
+    const tool::array<tool::handle<element>>& items = e.layout().items;
+    for (int i = 0; i < items.size(); ++i) {
+        element& child = *items[side == top ? i : items.size() - 1 - i];
+        if (!is_beside_margins(v, child)) continue;
+        const bool is_empty = is_empty_through(v, child);
+        const gap inner =
+            is_empty ? merge(margin_of(child, top), margin_of(child, bottom)) : margin_chain(v, child, side);
+        if (belongs_to_container(e, child, side, inner)) all = merge(all, inner);
+        if (!is_empty) break;
+    }
+    return all;
 }
 
 // The boxes of a flexible row or column keep their margins and the gap apart; automatic margins take what is left.
@@ -87,8 +107,10 @@ gap add_vertical_margins(view& v, element& container, element* before, element* 
 
 element* find_legend(view& v, const element& fieldset) {
     if (fieldset.tag != tag::fieldset || !has_default_flow(fieldset)) return nullptr;
-    element* first = outermost_child(v, fieldset, top);
-    return first && first->tag == tag::legend ? first : nullptr;
+    for (const tool::handle<element>& item : fieldset.layout().items) {
+        if (is_beside_margins(v, *item)) return item->tag == tag::legend ? item.get() : nullptr;
+    }
+    return nullptr;
 }
 
 gap collapse_vertical_margins(view& v, element& container, element* before, element* after) {

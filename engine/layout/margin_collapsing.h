@@ -13,6 +13,10 @@ struct gap {
 
 // The larger positive one, less the larger negative one.
 int collapse_margins(int a, int b);
+// Whether the margin of a box becomes one with that of its first (side 1) or last child (side 3).
+bool shares_margin_with_child(const element&, int side);
+// Nothing keeps the margins above and below such a box apart.
+bool is_empty_through(view&, element&);
 
 // The legend that stands on the upper border of its fieldset; null when there is none.
 element* find_legend(view&, const element& fieldset);

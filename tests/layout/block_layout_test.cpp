@@ -70,7 +70,7 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
     const std::string floating = box("float:left;width:100px;height:20px");
     const layout_case cases[] = {
         {"what doesn't fit stands below the first", inside("width:250px", floating + floating + floating),
-         "0,0 100x20 / 100,0 100x20 / 0,21 100x20"},
+         "0,0 100x20 / 100,0 100x20 / 0,20 100x20"},
         {"a box with its own floats stands beside them",
          inside("width:250px", floating + box("overflow:hidden;height:5px")), "0,0 100x20 / 100,0 150x5"},
         {"clear goes below", inside("width:250px", floating + box("clear:left;height:5px")), "0,0 100x20 / 0,20 250x5"},
@@ -81,7 +81,7 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
         {"where a row is full, nothing finds room beside it",
          "<div style='float:left;width:100%;height:20px'></div>" +
              inside("clear:left;padding-left:20px", box("float:left;width:10px;height:5px;margin-left:-20px")),
-         "0,21 10x5"},
+         "0,20 10x5"},
         {"and so does what is generated before a box",
          "<style>p{margin:0} p::before{content:'';display:block;clear:both}</style>" + floating + "<p>" +
              box("height:5px"),

@@ -245,8 +245,8 @@ private:
         for (int i = 0; i < size.height; ++i) {
             int y = is_interlaced ? interlaced_row(i, size.height) : i;
             const tool::byte* row = numbers.get() + width * size_t(i);
-            if (count < 256 && std::any_of(row, row + width, [count](tool::byte n) { return n >= count; }))
-                return nullptr;
+            auto has_no_color = [&](tool::byte n) { return n >= count && n != control_.transparent; };
+            if (count < 256 && std::any_of(row, row + width, has_no_color)) return nullptr;
             if (y >= visible.height) continue;
             std::transform(row, row + visible.width, pixels + ptrdiff_t(y) * visible.width,
                            [&](tool::byte n) { return n == control_.transparent ? 0 : colors[n]; });

@@ -105,7 +105,8 @@ int place_lines(view& v, element& block, text_flow& flow) {
         const layout_record& l = o.box->layout();
         gool::insets outside = outside_of(*o.box);
         text.resize_object(i, float(l.width + outside.horizontal()), float(l.height + outside.vertical()),
-                           float(layout::get_line_box(v, *o.box).ascent));
+                           float(layout::get_line_box(v, *o.box, text_line::last).ascent) -
+                               layout::get_baseline_shift(v, block, *o.box));
     }
 
     const line_rules rules = make_line_rules(v, block);

@@ -1,6 +1,7 @@
 #include "layout/text/paragraph_building.h"
 
 #include "dom/element_extras.h"
+#include "foundation/scope.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/flow_factory.h"
 #include "layout/text/text_styles.h"
@@ -70,6 +71,7 @@ private:
 
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
         const int transform = around.used_style(view_).text_transform.or_default();
+        tool::auto_state collapsing(collapses_, around.used_style().collapses_white_space());
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
@@ -210,7 +212,7 @@ private:
     element& block_;
     text_flow& flow_;
     collected_text& out_;
-    const bool collapses_;
+    bool collapses_;  // of the element that is walked
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
     char16_t before_ = ' ', before_that_ = ' ';

@@ -152,11 +152,11 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
                 if (!w.is_complete) return false;
-                add_word(w, words.glyphs_of(w), piece_end, measures.spacing, out);
+                add_word(w, words.glyphs_of(w), piece_end, measures, out);
             }
             if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
                 ++next_break_;
-                out.end_word(word_end::may_break);
+                if (measures.wraps) out.end_word(word_end::may_break);
             }
         }
     }
@@ -165,12 +165,14 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 }
 
 // Cut where lines may begin.
-void plain_text::add_word(const known_words::word& w, const known_words::glyph* glyphs, int end, float spacing,
-                          text_words& out) {
+void plain_text::add_word(const known_words::word& w, const known_words::glyph* glyphs, int end,
+                          const text_measures& measures, text_words& out) {
+    const float spacing = measures.spacing;
     const int start = out.length();
     float before = 0;
     while (next_break_ < breaks_.size() && breaks_[next_break_] < end) {
         const int at = breaks_[next_break_++];
+        if (!measures.wraps) continue;
         unsigned g = 0;
         while (g < w.glyph_count && start + glyphs[g].unit < at) ++g;
         const float width = (g < w.glyph_count ? glyphs[g].at.fX : w.width) + float(g) * spacing;

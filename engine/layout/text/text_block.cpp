@@ -124,11 +124,11 @@ public:
         return l.width;
     }
 
-    bool get_first_baseline(view& v, element& e, int& baseline) const override {
+    bool get_baseline(view& v, element& e, text_line line, int& baseline) const override {
         text_flow* flow = ensure_text(v, e);
         if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return false;
-        // An element in a line stands by its last one.
-        baseline = int(std::lround(flow->paragraph->lines().back().baseline));
+        const tool::array<placed_line>& lines = flow->paragraph->lines();
+        baseline = int(std::lround((line == text_line::first ? lines.front() : lines.back()).baseline));
         return true;
     }
 

@@ -95,6 +95,7 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     out.font = font.known_as;
     if (s.letter_spacing.is_defined()) out.spacing = to_px(v, e, s.letter_spacing);
     out.has_features = has_features(s);
+    out.wraps = s.text_wraps();
 
     // As the library does it, so that lines are as high as it paints them. It counts the shift twice.
     const SkFontMetrics& m = font.metrics;

@@ -20,6 +20,7 @@ struct text_measures {
     int font = 0;  // among the known ones
     float spacing = 0;
     bool has_features = false;  // which change the glyphs of the font
+    bool wraps = true;
     line_height height;
 
     bool operator==(const text_measures&) const = default;
