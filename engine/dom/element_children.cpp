@@ -264,6 +264,7 @@ tool::handle<element> element::clone_element(bool deep, bool with_attributes, bo
     copy->set_flag(synthetic, is_synthetic());
     copy->set_flag(state_kept, true);
     if (!deep) return copy;
+    copy_template_content(*this, *copy);
     copy->clear();
     tool::array<tool::handle<node>> copies;
     for (const tool::handle<node>& child : child_list_) {

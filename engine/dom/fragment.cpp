@@ -10,6 +10,12 @@ tool::array<tool::handle<node>> document_fragment::take_children() {
     return all;
 }
 
+tool::handle<node> document_fragment::clone() const {
+    tool::handle<document_fragment> copy = new document_fragment;
+    copy->copy_children_from(nullptr, *this);
+    return copy;
+}
+
 void set_template_content(element& holder) {
     tool::handle<document_fragment> content = new document_fragment;
     tool::array<tool::handle<node>> all(holder.children());
@@ -24,6 +30,10 @@ const document_fragment* template_content(const element& holder) {
         if (auto* content = tool::as<document_fragment>(one.get())) return content;
     }
     return nullptr;
+}
+
+void copy_template_content(const element& from, element& to) {
+    if (const document_fragment* content = template_content(from)) to.extras().resources.push(content->clone());
 }
 
 }  // namespace html

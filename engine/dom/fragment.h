@@ -19,6 +19,7 @@ public:
     int node_type() const override { return 11; }
     tool::string debug_name() const override { return "DocumentFragment"; }
     bool is_fragment() const override { return true; }
+    tool::handle<node> clone() const override;
 
     tool::array<tool::handle<node>> take_children();
 };
@@ -26,5 +27,6 @@ public:
 // What stands in a TEMPLATE lies outside of the page, in a fragment that the element holds.
 void set_template_content(element& holder);
 const document_fragment* template_content(const element&);  // null when it has none
+void copy_template_content(const element& from, element& to);
 
 }  // namespace html

@@ -1,4 +1,5 @@
 // A small class of its own, in a bare engine context: values, counted objects, and what goes wrong with them.
+#include "foundation/text_format.h"
 #include "script/binding/class_table.h"
 #include "script/script_runtime.h"
 
@@ -66,6 +67,9 @@ int sum(tool::bytes bytes, int more) {
     for (uint8_t b : bytes) more += b;
     return more;
 }
+tool::string place(call& c, gool::pointf p, JSValueConst options) {
+    return tool::format("%g %g %d", p.x, p.y, option(c, options, name::x, 7));
+}
 tool::handle<list> make_list() { return new list; }
 
 constinit const auto list_members = members<self_or<"List was deleted">>(
@@ -73,7 +77,7 @@ constinit const auto list_members = members<self_or<"List was deleted">>(
     getter<family>("third", listed, 3), getter<family>("fourth", listed, 4), method<other>("other", 1),
     method<fail>("fail", 0));
 constinit const auto list_statics =
-    functions(method<kind_of>("kindOf", 1), method<sum>("sum", 2), constant("LIMIT", 7));
+    functions(method<kind_of>("kindOf", 1), method<sum>("sum", 2), method<place>("place", 2), constant("LIMIT", 7));
 constinit const script_class list_class{.name = "List",
                                         .holds = holds<list>,
                                         .constructor = made_by<make_list>,
@@ -127,6 +131,10 @@ TEST_F(Binding, ClassesAreTables) {
         {"[List.kindOf(1), List.kindOf(undefined), List.kindOf(), List.LIMIT].join()", "number,undefined,missing,7"},
         {"List.sum(new Uint8Array([1, 2, 3]).buffer, 4)", "10"},
         {"List.sum([1], 4)", "TypeError: ArrayBuffer object expected"},
+        {"[List.place(5), List.place([1, '2'], {x: null}), List.place([1, 'a'], {x: undefined})].join()",
+         "5 5 7,1 2 0,1 #NAN 7"},
+        {"List.place(true)", "TypeError: Cannot coerce the value to point"},
+        {"List.place([1, 2, 3])", "TypeError: Cannot coerce the value to point"},
         {"const P = List.Point, p = new P(1, 2); p.moveBy(new P(1, 1)).shift(2, 0) === p && p.x", "4"},
         {"p.x = 0.5; (p + new P(1)).x", "1.5"},
         {"[p == new P(0.5, 3), p == 'a', new P() == new P(0, 0)].join()", "true,false,true"},

@@ -9,6 +9,8 @@
 //     tool::array<X>                           of a script's Array
 //     rest<X>                                  all arguments from here on
 //     tool::bytes                              those of an ArrayBuffer
+//     gool::pointf                             a Point, a Size, one number for both, or an Array of two
+//     tool::value                              whatever the engine makes of it
 //     keyword_in<table>                        the code of a word
 //     JSValueConst, hvalue                     the value itself, lent or held; JS_UNINITIALIZED when not passed
 //
@@ -18,9 +20,11 @@
 
 #include "foundation/array.h"
 #include "foundation/keyword_table.h"
+#include "graphics/geometry.h"
 #include "script/binding/call.h"
 #include "script/binding/native_objects.h"
 #include "script/scalar_conversion.h"
+#include "script/value_conversion.h"
 
 #include <optional>
 #include <vector>
@@ -152,6 +156,24 @@ private:
     }
 };
 
+// ---- Values that can be written in several ways
+
+gool::pointf to_point(const xcontext&, JSValueConst);  // "Cannot coerce the value to point"
+
+template <>
+struct argument<gool::pointf> {
+    gool::pointf value;
+    argument(call& c, JSValueConst v) : value(is_missing(v) ? gool::pointf() : to_point(c.context, v)) {}
+    gool::pointf get() const { return value; }
+};
+
+template <>
+struct argument<tool::value> {
+    tool::value value;
+    argument(call& c, JSValueConst v) : value(js_to_value(c.context, v)) {}
+    const tool::value& get() const { return value; }
+};
+
 // ---- Optional, repeated, in a list
 
 template <class T>
@@ -181,6 +203,14 @@ struct argument<tool::array<T>> {
     }
     const tool::array<T>& get() const { return items; }
 };
+
+// A property of an object with options; the fallback stands for undefined only.
+template <class T>
+T option(call& c, JSValueConst options, name key, T fallback) {
+    if (!JS_IsObject(options)) return fallback;
+    const hvalue given = c.context.get(options, key);
+    return given.is_defined() ? T(from_script<T>(c, given.get())) : fallback;
+}
 
 // ---- Bytes
 

@@ -149,6 +149,22 @@ JSValue construct(JSContext* context, JSValueConst new_target, int class_id, voi
     return bound_object(context, c, hvalue(prototype).get(), stored);
 }
 
+// ---- Points
+
+gool::pointf to_point(const xcontext& c, JSValueConst value) {
+    const native_link link = native_in(value);
+    if (link.stored && native<gool::pointf>::held_as(link.type)) return unpack<gool::pointf>(link);
+    if (link.stored && native<gool::sizef>::held_as(link.type)) {
+        const auto size = unpack<gool::sizef>(link);
+        return {size.width, size.height};
+    }
+    if (JS_IsNumber(value)) return {float(to_double(c, value)), float(to_double(c, value))};
+    if (JS_IsArray(c, value) > 0 && length_of_array(c, value) == 2)
+        return {float(to_double(c, item_of_array(c, value, 0).get())),
+                float(to_double(c, item_of_array(c, value, 1).get()))};
+    throw om::type_error("Cannot coerce the value to point");
+}
+
 // ---- Arrays and buffers
 
 int length_of_array(JSContext* context, JSValueConst array) {

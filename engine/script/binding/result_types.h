@@ -7,6 +7,8 @@
 //     a value that a class holds        a new object of that class
 //     std::optional<X>                  null for none
 //     tool::array<X>, std::vector<X>    a new Array
+//     tool::bytes, tool::array<byte>    a new ArrayBuffer with a copy
+//     tool::value                       what scripts know it as
 //     keyword_in<table>                 the word
 //     JSValue, hvalue                   as it is; JS_UNINITIALIZED becomes undefined
 //     same_object                       what the member was called on
@@ -106,5 +108,19 @@ template <class T>
 struct result<tool::array<T>> : list_result<tool::array<T>> {};
 template <class T>
 struct result<std::vector<T>> : list_result<std::vector<T>> {};
+
+template <>
+struct result<tool::bytes> {
+    static JSValue make(call& c, tool::bytes content) {
+        return JS_NewArrayBufferCopy(c.context, content.data(), content.size());
+    }
+};
+template <>
+struct result<tool::array<tool::byte>> : result<tool::bytes> {};
+
+template <>
+struct result<tool::value> {
+    static JSValue make(call& c, const tool::value& value) { return value_to_js(c.context, value); }
+};
 
 }  // namespace qjs

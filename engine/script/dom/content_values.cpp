@@ -21,7 +21,10 @@ std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, const eleme
         node* n = find_native<node>(native_in(item));
         if (!n) return false;
         check_insertion(n, where);
-        found.push(n);
+        if (n->is_fragment())
+            found.push_range(n->children());
+        else
+            found.push(n);
         return true;
     };
     if (JS_IsArray(c, value) <= 0) return take(value) ? std::optional(found) : std::nullopt;

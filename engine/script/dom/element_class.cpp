@@ -46,6 +46,10 @@ bool may_be_given(const xcontext& c, element& e, JSAtom name) {
     return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;
 }
 
+bool any_asset(html::ctl* first) {
+    return html::any_behavior(first, [](html::ctl& b) { return html::script_asset::of(b); });
+}
+
 template <class Bearer>
 html::script_asset* find_asset(tool::handle<Bearer> first, std::string_view name) {
     for (tool::handle<Bearer> one = first; one; one = one->next) {
@@ -61,7 +65,7 @@ int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst
     tool::handle<element> e = element_of(object);
     if (!e || !may_be_given(c, *e, name)) return 0;
     if (html::view* v = e->view()) e->used_style(*v);
-    if (!e->behaviors() && !e->animations()) return 0;
+    if (!any_asset(e->behaviors()) && !e->animations()) return 0;
 
     const tool::string wanted = atom_text(c, name);
     html::script_asset* found = find_asset(tool::handle<html::ctl>(e->behaviors()), wanted.view());

@@ -104,6 +104,11 @@ TEST(ScriptChanges, MoveNodes) {
         // In a template, the content is what scripts see.
         {"var t = $('template'); t.insertBefore(n, t.firstElementChild); ids(t) + t.content.childNodes.length", "n2"},
         {"var t = document.createElement('template'); t.innerHTML = '<b id=b>'; ids(t.content)", "b"},
+        {"var t = document.createElement('template'); t.innerHTML = '<b id=b><i></i></b>'; "
+         "l.replaceChildren(t.content.cloneNode(true));"
+         "l.append(t.content.cloneNode(true)); ids() + l.innerHTML.length + ids(t.cloneNode(true).content) + "
+         "ids(t.content)",
+         "bb42bb"},
         {"[...document.createHTMLDocument('t').children].map(e => e.tagName).join()", "HEAD,BODY"},
     };
     for (const auto& row : rows) EXPECT_EQ(fresh(row.text), row.gives) << row.text;
@@ -126,6 +131,40 @@ TEST(ScriptChanges, WhatIsTakenOutKeepsAllThatItHas) {
         {{"body.$$('tr').every((r, i) => r.textContent == i && r.place * 7 % 500 == i && "
           "r.firstElementChild.order == r.place && /color/.test(r.getAttribute('style')))",
           "true"}});
+}
+
+TEST(ScriptChanges, TellWhetherThePageIsComplete) {
+    script_page page("<body><img src='../../../docs/welcome.png'>");
+    page.expect({{"document.readyState", "interactive"}});
+    page.settle();
+    page.expect({{"document.readyState", "complete"}});
+}
+
+// Libraries that describe the page anew at each change move what is there.
+TEST(ScriptChanges, LibrariesKeepKeyedItems) {
+    const char* const libraries[] = {
+        "import { app, h, text } from 'hyperapp';"
+        "const view = keys => h('ul', {}, [...keys].map(key => h('li', { key, class: 'k' }, text(key))));"
+        "const dispatch = app({ node: document.$('#root'), init: 'abcd', view });"
+        "globalThis.show = keys => dispatch(() => keys)",
+        "import { h, options, render } from 'preact';"
+        "options.debounceRendering = requestAnimationFrame;"
+        "globalThis.show = keys => render(h('ul', null, [...keys].map(key => h('li', { key, class: 'k' }, key))),"
+        "                                 document.$('#root'));"
+        "show('abcd')",
+    };
+    for (const char* library : libraries) {
+        const std::string markup = std::string("<body><div id=root></div><script type=module>") + library + "</script>";
+        script_page page(markup, "file://" WEB_MODULES "/page.html");
+        page.settle();
+        page.expect({{"var items = [...document.$('ul').children]; items.map(e => e.textContent).join('')", "abcd"}});
+        page.eval("show('baced')");
+        page.settle();
+        page.expect({{"var now = [...document.$('ul').children]; now.map(e => e.textContent).join('')", "baced"},
+                     {"now.map(e => items.indexOf(e)).join()", "1,0,2,-1,3"},
+                     {"now.every(e => e.className == 'k')", "true"}});
+        EXPECT_EQ(page.take_messages(), "");
+    }
 }
 
 }  // namespace

@@ -59,17 +59,22 @@ void collect_garbage() {
 }
 
 TEST(ScriptNodes, KeepWhatScriptsPutOnThemWhileTheyAreInTheirTree) {
-    script_page page(page_text);
-    page.eval(
-        "var walk = (n, f) => { f(n); for (const child of n.childNodes) walk(child, f) };"
-        "var count = 0; walk(document, n => { n.mark = ++count; n.self = n })");
-    collect_garbage();
-    page.expect(
-        {{"var seen = 0; walk(document, n => seen += n.mark == seen + 1 && n.self === n ? 1 : 0); seen == count",
-          "true"},
-         {"var main = document.getElementById('main'); document.body.removeChild(main); main.firstChild.mark > 0",
-          "true"},
-         {"document.body.appendChild(main); main = null; document.getElementById('main').mark > 0", "true"}});
+    for (int views = 0; views < 2; ++views) {
+        script_page page(page_text);
+        page.eval(
+            "document.body.append('<ul>' + '<li>one <b>two</b><i>three</i>'.repeat(3000) + '</ul>');"
+            "var walk = (n, f) => { f(n); for (const child of n.childNodes) walk(child, f) };"
+            "var count = 0; walk(document, n => { n.mark = ++count; n.self = n })");
+        collect_garbage();
+        page.expect(
+            {{"var seen = 0; walk(document, n => seen += n.mark == seen + 1 && n.self === n); count > 15000 && seen == "
+              "count",
+              "true"},
+             {"var main = document.getElementById('main'); document.body.removeChild(main); main.firstChild.mark > 0",
+              "true"},
+             {"document.body.appendChild(main); main = null; document.getElementById('main').mark > 0", "true"}});
+    }
+    EXPECT_FALSE(qjs::runtime::existing());  // the last page has taken all along
 }
 
 TEST(ScriptNodes, EndWithTheirObjectsOutsideOfPages) {
