@@ -51,15 +51,21 @@ class wake_event {
 public:
     wake_event() : descriptor(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
     ~wake_event() { ::close(descriptor); }
-    void set() const {
+    void set() {
+        if (is_set_.exchange(true)) return;  // who changes much at once wakes the thread once
         uint64_t one = 1;
         [[maybe_unused]] ssize_t written = write(descriptor, &one, sizeof one);
     }
-    void clear() const {
+    // Before the thread looks at what there is to do: whoever comes later sets it anew.
+    void clear() {
         uint64_t count;
         [[maybe_unused]] ssize_t emptied = read(descriptor, &count, sizeof count);
+        is_set_ = false;
     }
     const int descriptor;
+
+private:
+    std::atomic<bool> is_set_ = false;
 };
 
 }  // namespace
@@ -98,7 +104,7 @@ struct dispatch::state {
     dispatch* parent;
     const std::thread::id thread = std::this_thread::get_id();
     std::vector<dispatch*> children;
-    const std::shared_ptr<const wake_event> event;
+    const std::shared_ptr<wake_event> event;
 
     std::mutex lock;  // of the queue
     std::vector<std::function<void()>> queue;

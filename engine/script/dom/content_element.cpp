@@ -29,6 +29,11 @@ void check_insertion(const html::node* n, const html::element& where) {
     if (!n || where.is_descendant_of(*n, true)) refuse();
 }
 
+html::view* view_of_change(const html::element& where, const html::node* coming) {
+    html::view* v = where.view();
+    return v || !coming ? v : coming->view();
+}
+
 html::view& view_of(const xcontext& c) {
     html::view* v = c.view();
     if (!v) refuse();

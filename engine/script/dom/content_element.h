@@ -14,6 +14,10 @@ html::element& changeable_content_of(html::element&);
 // The same for a node that can't go there: none at all, the place itself, or something around it.
 void check_insertion(const html::node*, const html::element& where);
 
+// Who has to hear of a change: the view that shows the place, or the one that a node comes from. Null while a script
+// works on what nobody sees yet.
+html::view* view_of_change(const html::element& where, const html::node* coming = nullptr);
+
 // That of the calling script; throws where there is none.
 html::view& view_of(const xcontext&);
 

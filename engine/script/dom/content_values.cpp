@@ -32,8 +32,8 @@ std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, const eleme
     return found;
 }
 
-bool insert(const xcontext& c, element& content, int position, const nodes& all) {
-    content.insert_children_at(position, all, c.view());
+bool insert(element& content, int position, const nodes& all) {
+    content.insert_children_at(position, all, view_of_change(content, all.is_empty() ? nullptr : all[0].get()));
     return true;
 }
 
@@ -42,8 +42,8 @@ bool set_content(const xcontext& c, element& e, JSValueConst value) {
     element& content = changeable_content_of(e);
     if (JS_IsString(value)) return insert_markup(c, content, markup_place::content, to_string(c, value));
     if (auto fresh = nodes_of(c, value, content)) {
-        content.clear(c.view());
-        return insert(c, content, 0, *fresh);
+        content.clear(content.view());
+        return insert(content, 0, *fresh);
     }
     return content.set_text(to_wstring(c, value), c.view());
 }
@@ -54,13 +54,13 @@ bool append(const xcontext& c, element& e, JSValueConst value, std::optional<int
     const auto fresh = nodes_of(c, value, content);
     if (!fresh) return insert_markup(c, content, markup_place::last, to_string(c, value));
     const element* before = index ? content.element_at(*index) : nullptr;
-    return insert(c, content, before ? before->index() : content.child_count(), *fresh);
+    return insert(content, before ? before->index() : content.child_count(), *fresh);
 }
 
 bool prepend(const xcontext& c, element& e, JSValueConst value) {
     element& content = changeable_content_of(e);
     const auto fresh = nodes_of(c, value, content);
-    return fresh ? insert(c, content, 0, *fresh) : insert_markup(c, content, markup_place::first, to_string(c, value));
+    return fresh ? insert(content, 0, *fresh) : insert_markup(c, content, markup_place::first, to_string(c, value));
 }
 
 constexpr tool::keyword place_words[] = {{int(markup_place::before), u"beforebegin"},

@@ -1,4 +1,5 @@
 // The class of elements: how they are made, and the properties that an element has by its behaviors and animations.
+#include "dom/element_extras.h"
 #include "dom/event_demand.h"
 #include "foundation/text_convert.h"
 #include "script/dom/element_members.h"
@@ -39,8 +40,9 @@ element* element_of(JSValueConst object) { return find_native<element>(native_in
 constexpr int ordinary = 12345;  // leaves the name to the engine's own way
 
 // Whether the name may belong to a behavior at all: this is asked at nearly every access to a member.
-bool may_be_given(const xcontext& c, element& e, JSAtom name) {
-    if (e.behaviors() || e.animations()) return true;
+bool may_be_given(JSContext* c, const element& e, JSAtom name) {
+    const html::element_extras* extras = e.extras_if_any();
+    if (extras && (extras->behaviors || extras->animations)) return true;
     if (e.has_style()) return false;
     // Its style may have behaviors; but the members of the class are no names of theirs.
     return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;
@@ -61,9 +63,10 @@ html::script_asset* find_asset(tool::handle<Bearer> first, std::string_view name
 
 // Behaviors with an object of their own come first, then what moves the element, which is there for as long as it does.
 int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    tool::handle<element> e;
+    if (element* known = element_of(object); known && may_be_given(context, *known, name)) e = known;
+    if (!e) return 0;
     const xcontext c(context);
-    tool::handle<element> e = element_of(object);
-    if (!e || !may_be_given(c, *e, name)) return 0;
     if (html::view* v = e->view()) e->used_style(*v);
     if (!any_asset(e->behaviors()) && !e->animations()) return 0;
 

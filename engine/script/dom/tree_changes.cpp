@@ -15,48 +15,48 @@ using node_or_none = std::optional<node*>;
 // Scripts that get a fragment back would find it empty.
 node* moved(node& n) { return n.is_fragment() ? nullptr : &n; }
 
-node* insert(const xcontext& c, element& content, int position, node* n) {
+node* insert(element& content, int position, node* n) {
     check_insertion(n, content);
     tool::handle<node> keep(n);
-    content.insert_child(position, n, c.view());
+    content.insert_child(position, n, view_of_change(content, n));
     return moved(*n);
 }
 
 bool is_child(const node* n, const element& e) { return n && n->is_attached() && n->parent() == &e; }
 
-node* append_child(const xcontext& c, element& e, node_or_none n) {
+node* append_child(element& e, node_or_none n) {
     element& content = changeable_content_of(e);
-    return insert(c, content, content.child_count(), n.value_or(nullptr));
+    return insert(content, content.child_count(), n.value_or(nullptr));
 }
 
-node* insert_beside(const xcontext& c, element& e, node* n, const node* reference, int side) {
+node* insert_beside(element& e, node* n, const node* reference, int side) {
     element& content = changeable_content_of(e);
-    return insert(c, content, is_child(reference, content) ? reference->index() + side : content.child_count(), n);
+    return insert(content, is_child(reference, content) ? reference->index() + side : content.child_count(), n);
 }
-node* insert_before(const xcontext& c, element& e, node_or_none n, node_or_none reference) {
-    return insert_beside(c, e, n.value_or(nullptr), reference.value_or(nullptr), 0);
+node* insert_before(element& e, node_or_none n, node_or_none reference) {
+    return insert_beside(e, n.value_or(nullptr), reference.value_or(nullptr), 0);
 }
-node* insert_after(const xcontext& c, element& e, node_or_none n, node_or_none reference) {
-    return insert_beside(c, e, n.value_or(nullptr), reference.value_or(nullptr), 1);
+node* insert_after(element& e, node_or_none n, node_or_none reference) {
+    return insert_beside(e, n.value_or(nullptr), reference.value_or(nullptr), 1);
 }
 
 bool swap_with(call& c, element& e) {
     if (!c.count) return false;
-    if (!e.swap_with(unwrap<element>(c.argument(0)), c.context.view()))
-        throw om::type_error("swapWith: incompatible locations");
+    element& other = unwrap<element>(c.argument(0));
+    if (!e.swap_with(other, view_of_change(e, &other))) throw om::type_error("swapWith: incompatible locations");
     return true;
 }
 
-bool unwrap_element(const xcontext& c, element& e) {
+bool unwrap_element(element& e) {
     tool::handle<element> above(e.is_attached() ? e.parent() : nullptr), keep(&e);
     if (!above) throw om::type_error("operation disabled");
-    above->insert_children_at(e.index(), e.children(), c.view());
-    e.remove(true, c.view());
+    above->insert_children_at(e.index(), e.children(), e.view());
+    e.remove(true, e.view());
     return true;
 }
 
 // From the first to the last, whichever comes first.
-bool wrap_nodes(const xcontext& c, element& e, node_or_none one, node_or_none other, std::optional<element*> wrapping) {
+bool wrap_nodes(element& e, node_or_none one, node_or_none other, std::optional<element*> wrapping) {
     node *first = one.value_or(nullptr), *last = other.value_or(nullptr);
     tool::handle<element> wrapper(wrapping.value_or(nullptr));
     if (!first || !last || !wrapper) throw om::type_error("wrong parameters");
@@ -71,29 +71,29 @@ bool wrap_nodes(const xcontext& c, element& e, node_or_none one, node_or_none ot
         if (n != wrapper.get()) inside.push(n);
     }
     // It may come from anywhere, also from between them.
-    content.insert_child(first->index(), wrapper, c.view());
-    wrapper->insert_children_at(wrapper->child_count(), inside, c.view());
+    content.insert_child(first->index(), wrapper, view_of_change(content, wrapper.get()));
+    wrapper->insert_children_at(wrapper->child_count(), inside, content.view());
     return true;
 }
 
-void remove_child(const xcontext& c, element& e, node_or_none n) {
+void remove_child(element& e, node_or_none n) {
     element* content = content_element_of(e);
     tool::handle<node> leaving(n.value_or(nullptr));
     if (!content || !is_child(leaving.get(), *content)) throw om::type_error("node is not a child of the element");
-    leaving->remove(false, c.view());
+    leaving->remove(false, content->view());
 }
 
-node* replace_child(const xcontext& c, element& e, node_or_none fresh, node_or_none old) {
+node* replace_child(element& e, node_or_none fresh, node_or_none old) {
     element& content = changeable_content_of(e);
     node *in = fresh.value_or(nullptr), *out = old.value_or(nullptr);
     if (!in || !is_child(out, content)) return nullptr;
     if (in == out) return in;
     check_insertion(in, content);
-    content.replace_child(*out, false, in, c.view());
+    content.replace_child(*out, false, in, view_of_change(content, in));
     return out;
 }
 
-bool replace_children(const xcontext& c, element& e, rest<node_or_none> nodes) {
+bool replace_children(element& e, rest<node_or_none> nodes) {
     element& content = changeable_content_of(e);
     tool::array<tool::handle<node>> fresh;
     for (const node_or_none& n : nodes) {
@@ -101,23 +101,24 @@ bool replace_children(const xcontext& c, element& e, rest<node_or_none> nodes) {
         check_insertion(*n, content);
         fresh.push(*n);
     }
-    content.clear(c.view());
-    for (const tool::handle<node>& n : fresh) content.append_child(n, c.view());
+    content.clear(content.view());
+    for (const tool::handle<node>& n : fresh) content.append_child(n, view_of_change(content, n.get()));
     return false;
 }
 
-node* replace_with(const xcontext& c, element& e, node_or_none fresh) {
+node* replace_with(element& e, node_or_none fresh) {
     tool::handle<element> above(e.is_attached() ? e.parent() : nullptr);
     if (!above) throw om::type_error("operation disabled");
     node* n = fresh.value_or(nullptr);
     if (!n || n == &e) return n;
     check_insertion(n, *above);
-    above->replace_child(e, false, n, c.view());
+    above->replace_child(e, false, n, view_of_change(*above, n));
     return n;
 }
 
-bool clear(const xcontext& c, element& e) {
-    changeable_content_of(e).clear(c.view());
+bool clear(element& e) {
+    element& content = changeable_content_of(e);
+    content.clear(content.view());
     return true;
 }
 

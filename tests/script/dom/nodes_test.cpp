@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 using tests::script_page;
@@ -101,6 +103,29 @@ TEST(ScriptNodes, OutsideOfASandboxedPageAreNull) {
     qjs::hvalue own(qjs::wrap_node(*theirs, &sandboxed->get_body()));
     EXPECT_TRUE(JS_IsObject(own.get()));
     EXPECT_TRUE(JS_IsNull(qjs::hvalue(qjs::wrap_node(*theirs, &page.view->root()->get_body())).get()));
+}
+
+TEST(ScriptNodes, BelongToTheirThreads) {
+    auto work = [] {
+        for (int i = 0; i < 5; ++i) {
+            tool::handle<qjs::xview> view = new qjs::xview;
+            view->on_size({300, 200});
+            view->load_markup({reinterpret_cast<const tool::byte*>(page_text), std::size(page_text) - 1}, "");
+            tool::value gives;
+            qjs::eval_text(
+                *view->root(),
+                "const e = document.getElementById('main'); e.append('<p onx=1>a<p>b'); e.self = e;"
+                "const made = document.createElement('madeup'); made.appendChild(e.firstChild); e.appendChild(made);"
+                "String(Element.prototype).length + document.$$('p').length + made.textContent",
+                &gives);
+            EXPECT_STREQ(gives.to_string_utf8().c_str(), "23one ");
+            view->update();
+            view->close();
+        }
+    };
+    std::thread other(work);
+    work();
+    other.join();
 }
 
 }  // namespace
