@@ -1,9 +1,12 @@
 #include "foundation/dispatch.h"
 
 #include "foundation/thread_calls.h"
+#include "foundation/wake_source.h"
 
 #include <poll.h>
+#include <sys/epoll.h>
 #include <sys/eventfd.h>
+#include <sys/timerfd.h>
 #include <unistd.h>
 #include <uv.h>
 
@@ -45,6 +48,7 @@ private:
 
 thread_local closing_loops closing;
 thread_local dispatch* of_thread;
+thread_local std::vector<wake_source*> sources;  // that of_thread sleeps for
 
 // Ends the sleep of a thread. All dispatches of the thread share it, so that others reach it without looking at them.
 class wake_event {
@@ -68,6 +72,37 @@ private:
     std::atomic<bool> is_set_ = false;
 };
 
+// One descriptor for all that a thread would poll, and for its due times.
+class combined_descriptor {
+public:
+    combined_descriptor()
+        : all(epoll_create1(EPOLL_CLOEXEC)), clock_(timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC)) {}
+    ~combined_descriptor() {
+        ::close(clock_);
+        ::close(all);
+    }
+    void update(std::vector<pollfd> waited, int due_ms) {
+        waited.push_back({clock_, POLLIN, 0});
+        for (const pollfd& p : polled_) epoll_ctl(all, EPOLL_CTL_DEL, p.fd, nullptr);  // fails when it was closed
+        for (const pollfd& p : waited) {
+            epoll_event event{uint32_t(p.events), {}};
+            epoll_ctl(all, EPOLL_CTL_ADD, p.fd, &event);
+        }
+        polled_ = std::move(waited);
+        itimerspec due{};
+        due.it_value.tv_sec = std::max(due_ms, 0) / 1000;
+        due.it_value.tv_nsec = due_ms < 0 ? 0 : due_ms % 1000 * 1'000'000 + 1;
+        timerfd_settime(clock_, 0, &due, nullptr);
+    }
+    const int all;
+
+private:
+    const int clock_;
+    std::vector<pollfd> polled_;
+};
+
+thread_local std::unique_ptr<combined_descriptor> combined;  // once somebody has asked for it
+
 }  // namespace
 
 int64_t clock_ms() {
@@ -84,6 +119,7 @@ struct dispatch::state {
         for (dispatch* child : children) child->state_->each(visit);
     }
 
+    std::vector<pollfd> descriptors() const;
     void run_posted();
     void run_timers();
     void run_loop();
@@ -237,6 +273,7 @@ bool dispatch::pump() {
     state_->purge_entities();
     state_->run_timers();
     for (size_t i = 0; i < state_->children.size(); ++i) handle<dispatch>(state_->children[i])->pump();
+    if (combined && this == of_thread) wait(0);
     return has_ready_work();
 }
 
@@ -257,18 +294,39 @@ int dispatch::next_due_ms() const {
         uv_update_time(s.loop);  // it stands since the loop's last run
         if (int timeout = uv_backend_timeout(s.loop); timeout >= 0) soonest = std::min<int64_t>(soonest, timeout);
     });
+    for (wake_source* source : this == of_thread ? sources : std::vector<wake_source*>()) {
+        if (int due = source->next_due_ms(); due >= 0) soonest = std::min<int64_t>(soonest, due);
+    }
     return soonest == INT32_MAX ? -1 : int(soonest);
 }
 
 void dispatch::wait(int milliseconds) {
     int due = next_due_ms();
     if (due >= 0 && (milliseconds < 0 || due < milliseconds)) milliseconds = due;
-    std::vector<pollfd> waited{{state_->event->descriptor, POLLIN, 0}};
-    state_->each([&](const state& s) {
-        if (s.loop) waited.push_back({uv_backend_fd(s.loop), POLLIN, 0});
-    });
-    for (uv_loop_t* loop : closing.all()) waited.push_back({uv_backend_fd(loop), POLLIN, 0});
+    std::vector<pollfd> waited = state_->descriptors();
+    if (this == of_thread) {
+        for (wake_source* source : sources) source->add_descriptors(waited);
+        if (combined) combined->update(waited, due);
+    }
     poll(waited.data(), waited.size(), milliseconds);
+}
+
+void add_wake_source(wake_source& source) { sources.push_back(&source); }
+void remove_wake_source(wake_source& source) { std::erase(sources, &source); }
+
+int get_poll_descriptor() {
+    if (!combined) combined = std::make_unique<combined_descriptor>();
+    dispatch::current()->wait(0);  // which puts into it all that there is
+    return combined->all;
+}
+
+std::vector<pollfd> dispatch::state::descriptors() const {
+    std::vector<pollfd> all{{event->descriptor, POLLIN, 0}};
+    each([&all](const state& s) {
+        if (s.loop) all.push_back({uv_backend_fd(s.loop), POLLIN, 0});
+    });
+    for (uv_loop_t* loop : closing.all()) all.push_back({uv_backend_fd(loop), POLLIN, 0});
+    return all;
 }
 
 void dispatch::close() {
@@ -317,6 +375,7 @@ timer_def_t* dispatch::start_timer(int milliseconds, int id1, int id2, int id3, 
     timer->period = milliseconds;
     timer->due = clock_ms() + milliseconds;
     timer->dead = false;
+    if (combined) wake();
     return timer;
 }
 

@@ -1,0 +1,41 @@
+// What the windowing layer knows, for its own files.
+#pragma once
+
+#include "foundation/dispatch.h"
+#include "platform/wing/keys.h"
+#include "platform/wing/wing.h"
+
+#include <array>
+
+namespace wing {
+
+struct input_state {
+    std::array<bool, keys::count> keys{};
+    std::array<bool, 8> buttons{};
+    int modifiers = 0;
+
+    bool any_button() const { return buttons != std::array<bool, 8>{}; }
+};
+
+struct library_state {
+    static library_state& instance();
+
+    std::shared_ptr<platform_table> platform;  // a pump keeps it when somebody ends the layer
+    std::vector<tool::handle<window>> windows;  // as they were opened
+    tool::array<tool::handle<monitor>> monitors;
+    std::function<void(monitor&, bool)> on_monitor;
+    input_state input;
+    // The owner hears of the focus at once, and of the activation after the pump: the focus may only be passing
+    // through.
+    tool::weak_handle<window> focused, active;
+    bool focus_changed = false;
+    tool::handle<tool::async::dispatch> dispatch;  // of the thread that opens the windows
+};
+
+// Finds out which monitors have come and gone.
+void refresh_monitors();
+void send_activations();
+void start_event_loop();
+void stop_event_loop();
+
+}  // namespace wing

@@ -1,0 +1,47 @@
+// What each platform does in its own way. There is one of it, from the first window on.
+#pragma once
+
+#include "platform/wing/window.h"
+
+#include <poll.h>
+#include <memory>
+#include <vector>
+
+namespace wing {
+
+enum class platform_id { any = 0, windows, macos, wayland, x11, gtk, null };
+
+class platform_table {
+public:
+    virtual ~platform_table() = default;
+    virtual platform_id id() const = 0;
+
+    // Null, with an error, when there can be no such window.
+    virtual tool::handle<window> open_window(const window_hints&, window* owner) = 0;
+    // Fills a host's window with one of ours.
+    virtual tool::handle<window> adopt_window(native_id) { return nullptr; }
+    virtual bool can_be_transparent() const { return true; }
+
+    virtual tool::handle<cursor> create_cursor(const picture&, gool::point /*hot_spot*/) { return new cursor; }
+    virtual tool::handle<cursor> create_standard_cursor(cursor_shape) { return new cursor; }
+
+    // The list as it is now; empty when there are none.
+    virtual tool::array<tool::handle<monitor>> find_monitors() { return {}; }
+
+    // What a key writes without modifiers; empty for none.
+    virtual tool::string key_name(int scan_code) const = 0;
+    virtual int scan_code(int key) const = 0;  // -1 for none
+
+    // Hands over what has arrived, without waiting.
+    virtual void pump() {}
+    // What ends the sleep of the thread, and how long it may last: 0 while something waits to be handed over, -1 for as
+    // long as nothing comes.
+    virtual void add_descriptors(std::vector<pollfd>&) {}
+    virtual int next_due_ms() { return -1; }
+};
+
+std::unique_ptr<platform_table> create_null_platform();
+// Null without a display.
+std::unique_ptr<platform_table> create_x11_platform();
+
+}  // namespace wing

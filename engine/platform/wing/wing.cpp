@@ -1,0 +1,130 @@
+#include "platform/wing/wing.h"
+
+#include "foundation/debug_output.h"
+#include "foundation/dispatch.h"
+#include "platform/wing/library_state.h"
+
+namespace wing {
+
+// Takes windows into the layer's list and out of it.
+class window_registry {
+public:
+    static tool::handle<window> add(tool::handle<window> w, window_controller& c) {
+        if (!w) return nullptr;
+        library_state::instance().windows.push_back(w);
+        w->controller_object_ = &c.controller_object();
+        w->controller_ = &c;
+        c.attach_window(*w);
+        return w;
+    }
+
+    static void remove(window& w) {
+        tool::handle<window> keep(&w);
+        tool::handle<tool::resource> object = std::exchange(w.controller_object_, nullptr);
+        if (window_controller* c = std::exchange(w.controller_, nullptr)) c->detach_window();
+        w.hide();
+        w.close_native();
+        std::erase(library_state::instance().windows, keep);
+    }
+};
+
+library_state& library_state::instance() {
+    static auto& state = *new library_state;  // never destroyed: windows may outlive the program's own objects
+    return state;
+}
+
+bool init(platform_id wanted) {
+    library_state& library = library_state::instance();
+    if (library.platform) return true;
+    if (wanted != platform_id::any && wanted != platform_id::x11 && wanted != platform_id::null) {
+        report_error(error_code::platform_unavailable, "The requested platform is not supported");
+        return false;
+    }
+    library.dispatch = tool::async::dispatch::current();
+    if (wanted != platform_id::null) library.platform = create_x11_platform();
+    if (!library.platform && wanted != platform_id::x11) {
+        if (wanted == platform_id::any)
+            html::debug_printf(html::debug_subsystem::markup, html::debug_severity::info,
+                               "There is no display: windows open, but nobody sees them\n");
+        library.platform = create_null_platform();
+    }
+    if (!library.platform) return false;
+    start_event_loop();
+    refresh_monitors();
+    return true;
+}
+
+void terminate() {
+    library_state& library = library_state::instance();
+    if (!library.platform) return;
+    library.on_monitor = nullptr;
+    while (!library.windows.empty()) destroy_window(*library.windows.back());
+    for (const tool::handle<monitor>& m : library.monitors) m->restore_gamma();
+    stop_event_loop();
+    library = {};
+}
+
+platform_id platform() {
+    const auto& table = library_state::instance().platform;
+    return table ? table->id() : platform_id::any;
+}
+
+platform_table* get_platform_table() { return library_state::instance().platform.get(); }
+
+tool::handle<window> open_window(const window_hints& hints, window_controller& controller, window* owner) {
+    if (!check_context_settings(hints.context) || !init()) return nullptr;
+    window_hints exact = hints;
+    if (exact.size.width <= 0) exact.size.width = 10;
+    if (exact.size.height <= 0) exact.size.height = 10;
+    tool::handle<window> w = window_registry::add(get_platform_table()->open_window(exact, owner), controller);
+    if (!w || hints.state <= window_state::hidden) return w;
+    if (hints.state == window_state::maximized) w->maximize();
+    w->show(hints.focused);
+    return w;
+}
+
+tool::handle<window> adopt_window(native_id id, window_controller& controller) {
+    return init() ? window_registry::add(get_platform_table()->adopt_window(id), controller) : nullptr;
+}
+
+void destroy_window(window& w) { window_registry::remove(w); }
+
+window* window_from_native(native_id id) {
+    for (const tool::handle<window>& w : all_windows()) {
+        if (w->native() == id || w->drawable() == id) return w.get();
+    }
+    return nullptr;
+}
+
+const std::vector<tool::handle<window>>& all_windows() { return library_state::instance().windows; }
+
+bool is_key_down(int key) {
+    if (!get_platform_table()) return report_error(error_code::not_initialized), false;
+    if (key < keys::space || key >= keys::count) {
+        report_error(error_code::invalid_enum, "Invalid key %i", key);
+        return false;
+    }
+    return library_state::instance().input.keys[size_t(key)];
+}
+
+bool is_button_down(mouse_button button) {
+    const auto& buttons = library_state::instance().input.buttons;
+    return size_t(button) < buttons.size() && buttons[size_t(button)];
+}
+
+int held_modifiers() { return library_state::instance().input.modifiers; }
+
+double get_time() { return double(tool::async::clock_ms()) / 1000; }
+
+tool::handle<cursor> create_cursor(const picture& p, gool::point hot_spot) {
+    if (!init()) return nullptr;
+    if (p.size.width > 0 && p.size.height > 0) return get_platform_table()->create_cursor(p, hot_spot);
+    report_error(error_code::invalid_value, "Invalid image dimensions for cursor");
+    return nullptr;
+}
+
+tool::handle<cursor> create_standard_cursor(cursor_shape shape) {
+    return init() ? get_platform_table()->create_standard_cursor(shape) : nullptr;
+}
+
+}  // namespace wing

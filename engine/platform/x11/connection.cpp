@@ -1,0 +1,129 @@
+#include "platform/x11/connection.h"
+
+#include "platform/wing/wing.h"
+
+#include <cstdio>
+
+namespace x11 {
+namespace {
+
+connection* open_connection;
+
+XErrorHandler host_handler;
+
+// The handler is the process's. What happens on connections of the host is the host's.
+int on_error(Display* display, XErrorEvent* error) {
+    if (!open_connection || display != open_connection->display) return host_handler ? host_handler(display, error) : 0;
+#ifndef NDEBUG
+    char text[100];
+    x().XGetErrorText(display, error->error_code, text, sizeof text);
+    std::fprintf(stderr, "X11: request %d.%d: %s\n", error->request_code, error->minor_code, text);
+#endif
+    return 0;
+}
+
+void on_lost(Display*, void* self) { static_cast<connection*>(self)->is_lost = true; }
+
+}  // namespace
+
+std::unique_ptr<connection> connection::open() {
+    if (!x().are_there) return nullptr;
+    Display* display = x().XOpenDisplay(nullptr);
+    return std::unique_ptr<connection>(display ? new connection(display) : nullptr);
+}
+
+connection* connection::current() { return open_connection; }
+
+connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
+    open_connection = this;
+    host_handler = x().XSetErrorHandler(on_error);
+    x().XSetIOErrorExitHandler(display, on_lost, this);
+
+#define FENLOW_ATOM_NAME(name) #name,
+#define FENLOW_UNDERSCORED_NAME(name) "_" #name,
+    static const char* const names[] = {FENLOW_ATOMS(FENLOW_ATOM_NAME)
+                                            FENLOW_UNDERSCORED_ATOMS(FENLOW_UNDERSCORED_NAME)};
+    static_assert(sizeof atoms == std::size(names) * sizeof(Atom));
+    x().XInternAtoms(display, const_cast<char**>(names), int(std::size(names)), false, reinterpret_cast<Atom*>(&atoms));
+
+    int ignored, major = 2, minor = 4;
+    if (x().XQueryExtension(display, "XInputExtension", &xinput_opcode, &ignored, &ignored))
+        x().XIQueryVersion(display, &major, &minor);
+    has_gestures = major > 2 || minor >= 4;
+    x().XRRQueryExtension(display, &randr_events, &ignored);
+    x().XFixesQueryExtension(display, &fixes_events, &ignored);
+    x().XkbQueryExtension(display, &ignored, &xkb_events, &ignored, nullptr, nullptr);
+}
+
+connection::~connection() {
+    if (!is_lost) x().XCloseDisplay(display);
+    // Somebody may have put a handler above ours; then it stays, and passes on.
+    if (XErrorHandler above = x().XSetErrorHandler(host_handler); above != on_error) x().XSetErrorHandler(above);
+    open_connection = nullptr;
+}
+
+std::vector<unsigned long> connection::get_property(Window w, Atom name, Atom type) const {
+    Atom actual = none;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    x().XGetWindowProperty(display, w, name, 0, 1 << 16, false, type, &actual, &format, &count, &left, &data);
+    std::vector<unsigned long> items;
+    if (data && actual == type && format == 32) {
+        const auto* first = reinterpret_cast<unsigned long*>(data);
+        items.assign(first, first + count);
+    }
+    if (data) x().XFree(data);
+    return items;
+}
+
+tool::string connection::get_text_property(Window w, Atom name, Atom type) const {
+    Atom actual = none;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    x().XGetWindowProperty(display, w, name, 0, 1 << 20, false, type, &actual, &format, &count, &left, &data);
+    tool::string text;
+    if (data && actual == type && format == 8) text.assign({reinterpret_cast<char*>(data), count});
+    if (data) x().XFree(data);
+    return text;
+}
+
+void connection::set_property(Window w, Atom name, Atom type, tool::slice<unsigned long> items) const {
+    x().XChangeProperty(display, w, name, type, 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(items.data()), int(items.size()));
+}
+
+void connection::set_property(Window w, Atom name, Atom type, std::initializer_list<unsigned long> items) const {
+    set_property(w, name, type, tool::slice<unsigned long>(items.begin(), items.size()));
+}
+
+void connection::set_text_property(Window w, Atom name, tool::chars utf8) const {
+    x().XChangeProperty(display, w, name, atoms.UTF8_STRING, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(utf8.data()), int(utf8.size()));
+}
+
+void connection::ask_manager(Window w, Atom message, std::initializer_list<long> data) const {
+    XEvent e{};
+    e.xclient.type = ClientMessage;
+    e.xclient.window = w;
+    e.xclient.message_type = message;
+    e.xclient.format = 32;
+    std::copy(data.begin(), data.end(), e.xclient.data.l);
+    x().XSendEvent(display, root, false, SubstructureNotifyMask | SubstructureRedirectMask, &e);
+}
+
+void connection::touch() {
+    if (!pumps_ && !std::exchange(touched_, true)) wing::wake();
+}
+
+void connection::add_listener(std::function<bool(XEvent&)> listener) { listeners_.push_back(std::move(listener)); }
+
+bool connection::offer_to_listeners(XEvent& e) {
+    for (const auto& listener : std::vector(listeners_)) {
+        if (listener(e)) return true;
+    }
+    return false;
+}
+
+}  // namespace x11

@@ -1,0 +1,59 @@
+#include "platform/x11/focus.h"
+
+#include "foundation/dispatch.h"
+#include "platform/x11/platform.h"
+
+namespace x11 {
+
+void focus::ask(window& w) {
+    asked_ = &w;
+    due_ = tool::async::clock_ms() + 500;
+}
+
+void focus::on_event(window& w, const XIFocusInEvent& e) {
+    // Within our window, or because the pointer is in it: the keys still reach us.
+    if (e.detail >= NotifyPointer || e.detail == NotifyInferior) return;
+    if (e.mode == NotifyGrab || e.mode == NotifyUngrab) return on_grab(w, e);
+    if (e.evtype == XI_FocusIn)
+        holder_ = &w;
+    else if (holder_ == &w)
+        holder_ = nullptr;
+    if (asked_.get() && holder_ != asked_.get()) return;
+    follow_server();
+}
+
+void focus::follow_server() {
+    asked_ = nullptr;
+    due_ = 0;
+    if (tool::handle<window> w = holder_.lock()) {
+        wing::handle_native_event(*w, wing::native::focus_changed{true});
+        return;
+    }
+    for (window* w : std::vector(platform_.windows)) {
+        if (w->is_focused()) return void(wing::handle_native_event(*w, wing::native::focus_changed{false}));
+    }
+}
+
+void focus::check_answer(int64_t now) {
+    if (due_ && now >= due_) follow_server();
+}
+
+// The window manager takes the keyboard while it moves or sizes a window, and while the user chooses another one. What
+// is released meanwhile, nobody tells.
+void focus::on_grab(window& w, const XIFocusInEvent& e) {
+    if (e.evtype == XI_FocusOut) {
+        const bool button_down = e.buttons.mask_len > 0 && (e.buttons.mask[0] & 0x0E);
+        if (!button_down || !w.is_focused()) return;
+        moving_ = &w;
+        wing::handle_native_event(w, wing::native::move_size_loop{true, true});
+        return;
+    }
+    platform_.keyboard.release_lost_keys(w);
+    platform_.pointer.release_lost_buttons(w, e.buttons);
+    if (tool::handle<window> moved = moving_.lock()) {
+        moving_ = nullptr;
+        wing::handle_native_event(*moved, wing::native::move_size_loop{true, false});
+    }
+}
+
+}  // namespace x11

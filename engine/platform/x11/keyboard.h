@@ -1,0 +1,43 @@
+// Keys of the user's layout: what they are called, and what they write.
+#pragma once
+
+#include "platform/wing/window.h"
+#include "platform/x11/connection.h"
+
+namespace x11 {
+
+// A key that went down or up, with the modifiers and the layout that it met.
+struct key_stroke {
+    int scan_code = 0;
+    unsigned modifiers = 0;  // as in core events, without the layout
+    unsigned group = 0;
+    bool down = false;
+};
+
+class keyboard {
+public:
+    explicit keyboard(connection&);
+
+    // Digits have their code by place, other keys by the character of the layout. Where that has no code, as in
+    // Cyrillic, it is that of the place on a US keyboard: shortcuts work everywhere.
+    int key_of(const key_stroke&) const;
+    KeySym symbol_of(const key_stroke&) const;
+    tool::string name(int scan_code) const;
+    int scan_code(int key) const;
+
+    void deliver(wing::window&, const key_stroke&);
+    // For the keys that the layer still believes to be down.
+    void release_lost_keys(wing::window&);
+    void on_layout_event(XkbEvent&);
+
+private:
+    void write(wing::window&, const key_stroke&);
+
+    connection& connection_;
+    xkb_compose_state* compose_ = nullptr;  // for dead keys; null when the locale has no table
+};
+
+// Tells the layer which modifiers are held, when it hasn't seen them go down.
+void follow_modifiers(unsigned core_modifiers);
+
+}  // namespace x11

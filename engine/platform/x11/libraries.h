@@ -1,0 +1,61 @@
+// The libraries of X11. Programs that never open a window neither load nor need them.
+#pragma once
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xcursor/Xcursor.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XInput2.h>
+#include <X11/extensions/Xfixes.h>
+#include <X11/extensions/Xrandr.h>
+#include <X11/extensions/shape.h>
+#include <xkbcommon/xkbcommon-compose.h>
+#include <xkbcommon/xkbcommon.h>
+
+// Names that are ours as well.
+#undef None
+#undef Status
+#undef Bool
+#undef Success
+
+namespace x11 {
+
+inline constexpr XID none = 0;
+
+// Called as `x().XFlush(display)`.
+struct libraries {
+    // clang-format off
+#define FENLOW_X11_FUNCTIONS(F) \
+    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XFreePixmap) F(XCreatePixmapCursor) F(XCreateBitmapFromData) F(XResizeWindow) F(XXorRegion) F(XPolygonRegion) F(XDestroyRegion) F(XCreateRegion) F(XConfigureWindow) \
+    F(XCreateColormap) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyWindow) \
+    F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XGrabPointer) F(XUngrabPointer) F(XGetAtomName) \
+    F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) F(XGetWindowAttributes) \
+    F(XGetWindowProperty) F(XIconifyWindow) F(XInternAtom) F(XInternAtoms) F(XMapWindow) F(XMatchVisualInfo) \
+    F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPutBackEvent) F(XQueryExtension) F(XQueryKeymap) \
+    F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XSelectInput) F(XSendEvent) F(XSetClassHint) \
+    F(XSetErrorHandler) F(XSetIOErrorExitHandler) F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) \
+    F(XSetWMNormalHints) F(XStoreName) F(XSync) F(XTranslateCoordinates) F(XUndefineCursor) F(XUnmapWindow) \
+    F(XWarpPointer) F(XWithdrawWindow) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension) \
+    F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XIFreeDeviceInfo) \
+    F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice) F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) \
+    F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo) F(XRRFreeScreenResources) \
+    F(XRRAllocGamma) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo) \
+    F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma) \
+    F(XFixesQueryExtension) F(XFixesCreateRegion) F(XFixesDestroyRegion) F(XFixesSetWindowShapeRegion) \
+    F(XFixesSelectSelectionInput) F(XShapeCombineMask) F(XShapeCombineRegion) F(XcursorImageCreate) \
+    F(XcursorImageDestroy) F(XcursorImageLoadCursor) F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) \
+    F(xkb_compose_state_get_status) F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) \
+    F(xkb_compose_state_reset) F(xkb_compose_table_new_from_locale) F(xkb_context_new) \
+    F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
+// clang-format on
+#define FENLOW_X11_MEMBER(name) decltype(&::name) name;
+    FENLOW_X11_FUNCTIONS(FENLOW_X11_MEMBER)
+#undef FENLOW_X11_MEMBER
+
+    bool are_there;  // all of them
+};
+
+const libraries& x();
+
+}  // namespace x11

@@ -1,0 +1,108 @@
+#include "platform/x11/monitors.h"
+
+#include <cstring>
+
+namespace x11 {
+
+tool::array<tool::handle<wing::monitor>> monitor_list::read() {
+    int count = 0;
+    XRRMonitorInfo* all = x().XRRGetMonitors(connection_.display, connection_.root, true, &count);
+    const gool::rect free_area = read_work_area();
+    const float scale = read_scale();
+    std::vector<tool::handle<monitor>> found;
+    for (int i = 0; i < count; ++i) {
+        const XRRMonitorInfo& info = all[i];
+        tool::handle<monitor> m;
+        for (const tool::handle<monitor>& k : known_) {
+            if (k->id == info.name) m = k;
+        }
+        if (!m) {
+            m = new monitor(connection_, info.name);
+            char* name = x().XGetAtomName(connection_.display, info.name);
+            m->name = name;
+            x().XFree(name);
+        }
+        m->rectangle = gool::rect::at({info.x, info.y}, {info.width, info.height});
+        m->work_area = m->rectangle.intersect(free_area);
+        if (m->work_area.is_empty()) m->work_area = m->rectangle;
+        m->millimeters = {info.mwidth, info.mheight};
+        m->content_scale = {scale, scale};
+        if (info.noutput) m->read_modes(info.outputs[0]);
+        found.insert(info.primary ? found.begin() : found.end(), m);
+    }
+    if (all) x().XRRFreeMonitors(all);
+    known_ = found;
+    tool::array<tool::handle<wing::monitor>> list;
+    for (const tool::handle<monitor>& m : found) list.push(m);
+    return list;
+}
+
+// One rectangle for each virtual desktop.
+gool::rect monitor_list::read_work_area() const {
+    const auto areas = connection_.get_property(connection_.root, connection_.atoms.NET_WORKAREA, XA_CARDINAL);
+    const auto desktop = connection_.get_property(connection_.root, connection_.atoms.NET_CURRENT_DESKTOP, XA_CARDINAL);
+    const size_t at = desktop.empty() ? 0 : desktop[0] * 4;
+    if (at + 4 > areas.size()) return {0, 0, 1 << 16, 1 << 16};
+    return gool::rect::at({int(areas[at]), int(areas[at + 1])}, {int(areas[at + 2]), int(areas[at + 3])});
+}
+
+// As the desktop's settings have it: what monitors tell of their size is often wrong.
+float monitor_list::read_scale() const {
+    const tool::string resources =
+        connection_.get_text_property(connection_.root, connection_.atoms.RESOURCE_MANAGER, XA_STRING);
+    const char* dpi = std::strstr(resources.c_str(), "Xft.dpi:");
+    const double value = dpi ? std::atof(dpi + std::strlen("Xft.dpi:")) : 0;
+    return value > 0 ? float(value / 96) : 1;
+}
+
+void monitor::read_modes(RROutput output) {
+    Display* display = connection_.display;
+    XRRScreenResources* resources = x().XRRGetScreenResourcesCurrent(display, connection_.root);
+    XRROutputInfo* info = resources ? x().XRRGetOutputInfo(display, resources, output) : nullptr;
+    XRRCrtcInfo* crtc = info && info->crtc ? x().XRRGetCrtcInfo(display, resources, info->crtc) : nullptr;
+    crtc_ = info ? info->crtc : none;
+    const wing::video_mode colors = wing::split_bits(DefaultDepth(display, DefaultScreen(display)));
+    tool::array<wing::video_mode> found;
+    for (int i = 0; resources && i < resources->nmode; ++i) {
+        const XRRModeInfo& m = resources->modes[i];
+        wing::video_mode mode = colors;
+        mode.width = int(m.width);
+        mode.height = int(m.height);
+        const double pixels = double(m.hTotal) * m.vTotal;
+        mode.refresh_rate = pixels > 0 ? int(double(m.dotClock) / pixels + 0.5) : 0;
+        if (crtc && crtc->mode == m.id) current_mode = mode;
+        const RRMode* last = info ? info->modes + info->nmode : nullptr;
+        if (info && std::find(info->modes, const_cast<RRMode*>(last), m.id) != last && !found.contains(mode))
+            found.push(mode);
+    }
+    std::sort(found.begin(), found.end());
+    modes = found;
+    if (crtc) x().XRRFreeCrtcInfo(crtc);
+    if (info) x().XRRFreeOutputInfo(info);
+    if (resources) x().XRRFreeScreenResources(resources);
+}
+
+wing::gamma_ramp monitor::get_gamma_ramp() const {
+    wing::gamma_ramp ramp;
+    XRRCrtcGamma* gamma = crtc_ ? x().XRRGetCrtcGamma(connection_.display, crtc_) : nullptr;
+    if (!gamma) return ramp;
+    const size_t size = size_t(gamma->size);
+    ramp.red.push_range({gamma->red, size});
+    ramp.green.push_range({gamma->green, size});
+    ramp.blue.push_range({gamma->blue, size});
+    x().XRRFreeGamma(gamma);
+    return ramp;
+}
+
+bool monitor::apply_gamma_ramp(const wing::gamma_ramp& ramp) {
+    XRRCrtcGamma* gamma = crtc_ ? x().XRRAllocGamma(ramp.red.size()) : nullptr;
+    if (!gamma) return false;
+    std::copy(ramp.red.begin(), ramp.red.end(), gamma->red);
+    std::copy(ramp.green.begin(), ramp.green.end(), gamma->green);
+    std::copy(ramp.blue.begin(), ramp.blue.end(), gamma->blue);
+    x().XRRSetCrtcGamma(connection_.display, crtc_, gamma);
+    x().XRRFreeGamma(gamma);
+    return true;
+}
+
+}  // namespace x11

@@ -1,0 +1,290 @@
+#include "platform/x11/platform.h"
+
+#include "foundation/dispatch.h"
+#include "platform/wing/library_state.h"
+
+namespace x11 {
+
+platform::platform(std::unique_ptr<connection> c)
+    : server(std::move(c)),
+      keyboard(*server),
+      pointer(server.get()),
+      focus(*this),
+      frame_drag(*this),
+      monitors_(*server) {
+    x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
+    x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
+    x().XFixesSelectSelectionInput(server->display, server->root, server->atoms.NET_WM_CM_S0,
+                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
+                                       XFixesSelectionClientCloseNotifyMask);
+    has_compositor = x().XGetSelectionOwner(server->display, server->atoms.NET_WM_CM_S0) != none;
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    XISetMask(bits, XI_HierarchyChanged);
+    XIEventMask mask{XIAllDevices, sizeof bits, bits};
+    x().XISelectEvents(server->display, server->root, &mask, 1);
+    pointer.read_devices();
+    look_for_manager();
+}
+
+platform::~platform() = default;
+
+// ---- Windows
+
+tool::handle<wing::window> platform::open_window(const wing::window_hints& hints, wing::window* owner) {
+    return new window(*this, hints, owner);
+}
+
+tool::handle<wing::window> platform::adopt_window(wing::native_id host) {
+    tool::handle<window> w = new window(*this, Window(host));
+    if (w->id()) return w;
+    wing::report_error(wing::error_code::platform_error, "X11: There is no window 0x%lx", (unsigned long)host);
+    return nullptr;
+}
+
+window* platform::find_window(Window id) const {
+    for (window* w : windows) {
+        if (w->id() == id) return w;
+    }
+    return nullptr;
+}
+
+void platform::forget_window(window& w) { std::erase(windows, &w); }
+
+// ---- Cursors
+
+tool::handle<wing::cursor> platform::create_cursor(const wing::picture& p, gool::point hot_spot) {
+    XcursorImage* image = x().XcursorImageCreate(p.size.width, p.size.height);
+    if (!image) return nullptr;
+    image->xhot = XcursorDim(hot_spot.x);
+    image->yhot = XcursorDim(hot_spot.y);
+    for (int i = 0; i < p.size.width * p.size.height; ++i) {
+        const uint8_t* from = p.pixels.data() + i * 4;
+        auto premultiplied = [from](int channel) { return uint32_t(from[channel] * from[3] + 127) / 255; };
+        image->pixels[i] = uint32_t(from[3]) << 24 | premultiplied(0) << 16 | premultiplied(1) << 8 | premultiplied(2);
+    }
+    const Cursor id = x().XcursorImageLoadCursor(server->display, image);
+    x().XcursorImageDestroy(image);
+    return new cursor(id);
+}
+
+tool::handle<wing::cursor> platform::create_standard_cursor(wing::cursor_shape shape) {
+    // As cursor themes call them, and as old ones do.
+    static constexpr const char* names[][2] = {{"default", "left_ptr"},
+                                               {"text", "xterm"},
+                                               {"crosshair", "cross"},
+                                               {"pointer", "hand2"},
+                                               {"ew-resize", "sb_h_double_arrow"},
+                                               {"ns-resize", "sb_v_double_arrow"},
+                                               {"nwse-resize", "bd_double_arrow"},
+                                               {"nesw-resize", "fd_double_arrow"},
+                                               {"all-scroll", "fleur"},
+                                               {"not-allowed", "crossed_circle"},
+                                               {"pointer", "hand2"}};
+    if (size_t(shape) >= std::size(names)) {
+        wing::report_error(wing::error_code::cursor_unavailable);
+        return nullptr;
+    }
+    Cursor id = none;
+    for (const char* name : names[size_t(shape)]) {
+        if (!id) id = x().XcursorLibraryLoadCursor(server->display, name);
+    }
+    return new cursor(id);
+}
+
+Cursor platform::blank_cursor() {
+    if (!blank_) {
+        const wing::picture nothing{{1, 1}, {0, 0, 0, 0}};
+        blank_ = create_cursor(nothing, {});
+    }
+    return static_cast<cursor&>(*blank_).id;
+}
+
+// ---- The desktop
+
+tool::array<tool::handle<wing::monitor>> platform::find_monitors() { return monitors_.read(); }
+
+void platform::look_for_manager() {
+    const auto& a = server->atoms;
+    auto check = server->get_property(server->root, a.NET_SUPPORTING_WM_CHECK, XA_WINDOW);
+    // A dead one leaves its mark behind: only a living window names itself.
+    has_manager = !check.empty() && server->get_property(check[0], a.NET_SUPPORTING_WM_CHECK, XA_WINDOW) == check;
+    supported_ =
+        has_manager ? server->get_property(server->root, a.NET_SUPPORTED, XA_ATOM) : std::vector<unsigned long>();
+}
+
+bool platform::manager_supports(Atom what) const {
+    return std::find(supported_.begin(), supported_.end(), what) != supported_.end();
+}
+
+void platform::desktop_changed() {
+    const gool::sizef before = wing::get_primary_monitor().content_scale;
+    wing::refresh_monitors();
+    const gool::sizef scale = wing::get_primary_monitor().content_scale;
+    for (window* w : std::vector(windows)) {
+        tool::handle<window> keep(w);
+        if (scale != before) wing::handle_native_event(*w, wing::native::scale_changed{scale.width, scale.height});
+        wing::handle_native_event(*w, wing::native::settings_changed{});
+    }
+}
+
+void platform::handle_root_property(Atom name) {
+    const auto& a = server->atoms;
+    if (name == a.NET_SUPPORTING_WM_CHECK || name == a.NET_SUPPORTED) look_for_manager();
+    if (name == a.RESOURCE_MANAGER || name == a.NET_WORKAREA || name == a.NET_CURRENT_DESKTOP) desktop_is_old_ = true;
+}
+
+// ---- Events
+
+void platform::add_descriptors(std::vector<pollfd>& list) {
+    if (server->is_lost) return;
+    x().XFlush(server->display);
+    list.push_back({ConnectionNumber(server->display), POLLIN, 0});
+}
+
+int platform::next_due_ms() {
+    if (server->is_lost) return windows.empty() ? -1 : 0;
+    if (x().XEventsQueued(server->display, QueuedAlready)) return 0;
+    int64_t soonest = focus.answer_due();
+    for (const window* w : windows) {
+        if (w->answer_due() && (!soonest || w->answer_due() < soonest)) soonest = w->answer_due();
+    }
+    return soonest ? int(std::max<int64_t>(0, soonest - tool::async::clock_ms())) : -1;
+}
+
+void platform::pump() {
+    server->begin_pump();
+    // What comes while these are handled waits for the next round, so that painting gets its turn.
+    for (int waiting = x().XEventsQueued(server->display, QueuedAfterFlush); waiting > 0 && !server->is_lost;
+         --waiting) {
+        XEvent e;
+        x().XNextEvent(server->display, &e);
+        handle(e);
+        if (!wing::get_platform_table()) return;
+    }
+    pointer.flush();
+    const int64_t now = tool::async::clock_ms();
+    focus.check_answer(now);
+    for (window* w : std::vector(windows)) {
+        tool::handle<window> keep(w);
+        if (server->is_lost) {
+            wing::handle_native_event(*w, wing::native::destroyed{});
+            continue;
+        }
+        w->check_place();
+        w->check_answer(now);
+    }
+    if (std::exchange(desktop_is_old_, false)) desktop_changed();
+    server->end_pump();
+}
+
+void platform::handle(XEvent& e) {
+    if (e.type == GenericEvent && e.xcookie.extension == server->xinput_opcode) {
+        if (x().XGetEventData(server->display, &e.xcookie)) handle_input(e.xcookie);
+        x().XFreeEventData(server->display, &e.xcookie);
+        return;
+    }
+    if (e.type == server->xkb_events) return keyboard.on_layout_event(reinterpret_cast<XkbEvent&>(e));
+    if (e.type == server->randr_events + RRScreenChangeNotify || e.type == server->randr_events + RRNotify) {
+        desktop_is_old_ = true;
+        return;
+    }
+    if (e.type == server->fixes_events + XFixesSelectionNotify &&
+        reinterpret_cast<XFixesSelectionNotifyEvent&>(e).selection == server->atoms.NET_WM_CM_S0) {
+        has_compositor = reinterpret_cast<XFixesSelectionNotifyEvent&>(e).owner != none;
+        desktop_is_old_ = true;
+        return;
+    }
+    if (e.xany.window == server->root) {
+        if (e.type == ConfigureNotify) desktop_is_old_ = true;
+        if (e.type == PropertyNotify) handle_root_property(e.xproperty.atom);
+    }
+    tool::handle<window> w = find_window(e.xany.window);
+    if (!w || !handle(*w, e)) server->offer_to_listeners(e);
+    if (w || e.type != ConfigureNotify) return;
+    for (window* hosted : std::vector(windows)) {
+        if (hosted->host() == e.xany.window) hosted->on_host_configure(e.xconfigure);
+    }
+}
+
+// False for events that this layer doesn't know.
+bool platform::handle(window& w, XEvent& e) {
+    const auto& a = server->atoms;
+    switch (e.type) {
+        case ConfigureNotify: w.on_configure(e.xconfigure); return true;
+        case ReparentNotify: w.on_reparent(e.xreparent.parent); return true;
+        case MapNotify:
+        case UnmapNotify: w.on_mapping(e.type == MapNotify); return true;
+        case DestroyNotify:
+            w.on_destroyed();
+            wing::handle_native_event(w, wing::native::destroyed{});
+            return true;
+        case Expose: {
+            const XExposeEvent& area = e.xexpose;
+            wing::handle_native_event(
+                w, wing::native::exposed{gool::rect::at({area.x, area.y}, {area.width, area.height})});
+            return true;
+        }
+        case PropertyNotify: w.on_property(e.xproperty.atom); return false;
+        case ClientMessage:
+            if (e.xclient.message_type != a.WM_PROTOCOLS) return false;
+            if (Atom(e.xclient.data.l[0]) == a.WM_DELETE_WINDOW)
+                wing::handle_native_event(w, wing::native::close_requested{});
+            if (Atom(e.xclient.data.l[0]) == a.NET_WM_PING) {
+                e.xclient.window = server->root;
+                x().XSendEvent(server->display, server->root, false, SubstructureNotifyMask | SubstructureRedirectMask,
+                               &e);
+            }
+            return true;
+        default: return false;
+    }
+}
+
+void platform::handle_input(XGenericEventCookie& cookie) {
+    switch (cookie.evtype) {
+        case XI_HierarchyChanged: return pointer.read_devices();
+        case XI_RawMotion:
+            if (tool::handle<wing::window> w = wing::library_state::instance().focused.lock())
+                pointer.on_raw_motion(*w, *static_cast<XIRawEvent*>(cookie.data));
+            return;
+        default: break;
+    }
+    // All others begin alike, up to their window.
+    auto& e = *static_cast<XIDeviceEvent*>(cookie.data);
+    tool::handle<window> w = find_window(e.event);
+    if (!w) return;
+    if (e.time) server->last_time = e.time;
+    switch (cookie.evtype) {
+        case XI_KeyPress:
+        case XI_KeyRelease:
+            pointer.flush();
+            keyboard.deliver(
+                *w, {e.detail, unsigned(e.mods.effective), unsigned(e.group.effective), cookie.evtype == XI_KeyPress});
+            return;
+        case XI_Motion:
+            if (!frame_drag.on_motion(*w, e)) pointer.on_motion(*w, e);
+            return;
+        case XI_ButtonPress:
+        case XI_ButtonRelease:
+            if (cookie.evtype == XI_ButtonPress && w->host()) w->focus();  // nobody else gives it the keyboard
+            if (!frame_drag.on_button(*w, e)) pointer.on_button(*w, e);
+            return;
+        case XI_Enter:
+        case XI_Leave: return pointer.on_crossing(*w, *static_cast<XIEnterEvent*>(cookie.data));
+        case XI_FocusIn:
+        case XI_FocusOut: pointer.flush(); return focus.on_event(*w, *static_cast<XIFocusInEvent*>(cookie.data));
+        case XI_TouchBegin:
+        case XI_TouchUpdate:
+        case XI_TouchEnd: return pointer.on_touch(*w, e);
+        case XI_GesturePinchBegin:
+        case XI_GesturePinchUpdate:
+        case XI_GesturePinchEnd: return pointer.on_pinch(*w, *static_cast<XIGesturePinchEvent*>(cookie.data));
+        default: return;
+    }
+}
+
+}  // namespace x11
+
+std::unique_ptr<wing::platform_table> wing::create_x11_platform() {
+    auto server = x11::connection::open();
+    return server ? std::make_unique<x11::platform>(std::move(server)) : nullptr;
+}

@@ -1,0 +1,59 @@
+// The desktop of the X server, for the windowing layer.
+#pragma once
+
+#include "platform/wing/platform_table.h"
+#include "platform/x11/focus.h"
+#include "platform/x11/frame_drag.h"
+#include "platform/x11/keyboard.h"
+#include "platform/x11/monitors.h"
+#include "platform/x11/pointer.h"
+#include "platform/x11/windows.h"
+
+namespace x11 {
+
+class platform final : public wing::platform_table {
+public:
+    explicit platform(std::unique_ptr<connection>);
+    ~platform() override;
+
+    wing::platform_id id() const override { return wing::platform_id::x11; }
+    tool::handle<wing::window> open_window(const wing::window_hints&, wing::window* owner) override;
+    tool::handle<wing::window> adopt_window(wing::native_id) override;
+    bool can_be_transparent() const override { return has_compositor; }
+    tool::handle<wing::cursor> create_cursor(const wing::picture&, gool::point hot_spot) override;
+    tool::handle<wing::cursor> create_standard_cursor(wing::cursor_shape) override;
+    tool::array<tool::handle<wing::monitor>> find_monitors() override;
+    tool::string key_name(int scan_code) const override { return keyboard.name(scan_code); }
+    int scan_code(int key) const override { return keyboard.scan_code(key); }
+    void pump() override;
+    void add_descriptors(std::vector<pollfd>&) override;
+    int next_due_ms() override;
+
+    Cursor blank_cursor();
+    window* find_window(Window) const;  // by its own id
+    void forget_window(window&);
+    bool manager_supports(Atom) const;
+
+    const std::unique_ptr<connection> server;
+    std::vector<window*> windows;
+    x11::keyboard keyboard;
+    x11::pointer pointer;
+    x11::focus focus;
+    x11::frame_drag frame_drag;
+    bool has_manager = false, has_compositor = false;
+
+private:
+    void handle(XEvent&);
+    bool handle(window&, XEvent&);
+    void handle_input(XGenericEventCookie&);
+    void handle_root_property(Atom);
+    void look_for_manager();
+    void desktop_changed();
+
+    std::vector<unsigned long> supported_;  // by the window manager
+    monitor_list monitors_;
+    bool desktop_is_old_ = false;  // what the layer knows of it
+    tool::handle<wing::cursor> blank_;
+};
+
+}  // namespace x11

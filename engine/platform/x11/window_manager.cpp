@@ -1,0 +1,220 @@
+// What windows and the window manager say to each other. Without one, the windows see to everything themselves.
+#include "foundation/dispatch.h"
+#include "platform/x11/platform.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace x11 {
+namespace {
+
+constexpr int answer_time = 500;  // ms that the desktop gets for what it is asked
+
+}  // namespace
+
+bool window::is_managed() const { return platform_.has_manager && !host_ && kind() != wing::window_kind::popup; }
+
+void window::introduce() {
+    const auto& a = connection_.atoms;
+    apply_title();
+    XClassHint program{program_invocation_short_name, program_invocation_short_name};
+    x().XSetClassHint(server(), id_, &program);
+    connection_.set_property(id_, a.WM_PROTOCOLS, XA_ATOM, {a.WM_DELETE_WINDOW, a.NET_WM_PING});
+    connection_.set_property(id_, a.NET_WM_PID, XA_CARDINAL, {(unsigned long)getpid()});
+    Atom type = a.NET_WM_WINDOW_TYPE_NORMAL;
+    if (kind() == wing::window_kind::popup) type = a.NET_WM_WINDOW_TYPE_POPUP_MENU;
+    if (kind() == wing::window_kind::dialog) type = a.NET_WM_WINDOW_TYPE_DIALOG;
+    if (kind() == wing::window_kind::tool) type = a.NET_WM_WINDOW_TYPE_UTILITY;
+    connection_.set_property(id_, a.NET_WM_WINDOW_TYPE, XA_ATOM, {type});
+    if (owner()) connection_.set_property(id_, XA_WM_TRANSIENT_FOR, XA_WINDOW, {owner()->drawable()});
+    XWMHints hints{.flags = InputHint, .input = !attributes_.no_activate};
+    x().XSetWMHints(server(), id_, &hints);
+    set_size_hints(client_, attributes_.resizable);
+    set_decorations(attributes_.decorated && !attributes_.custom_frame);
+}
+
+// Places are those of the client area, whatever frame lies around it.
+void window::set_size_hints(const gool::rect& client, bool resizable) {
+    XSizeHints hints{};
+    hints.flags = PWinGravity | PMinSize;
+    hints.win_gravity = StaticGravity;
+    if (has_position_) hints.flags |= USPosition | PPosition;
+    hints.x = client.left;
+    hints.y = client.top;
+    hints.min_width = std::max(smallest_.width, 1);
+    hints.min_height = std::max(smallest_.height, 1);
+    if (largest_.width >= 0 || largest_.height >= 0) {
+        constexpr int any = 32767;
+        hints.flags |= PMaxSize;
+        hints.max_width = largest_.width >= 0 ? largest_.width : any;
+        hints.max_height = largest_.height >= 0 ? largest_.height : any;
+    }
+    if (!resizable) {
+        hints.flags |= PMaxSize;
+        hints.min_width = hints.max_width = client.width();
+        hints.min_height = hints.max_height = client.height();
+    }
+    if (ratio_numerator_ > 0 && ratio_denominator_ > 0) {
+        hints.flags |= PAspect;
+        hints.min_aspect.x = hints.max_aspect.x = ratio_numerator_;
+        hints.min_aspect.y = hints.max_aspect.y = ratio_denominator_;
+    }
+    x().XSetWMNormalHints(server(), id_, &hints);
+}
+
+void window::apply_size_limits() { set_size_hints(client_, attributes_.resizable); }
+
+void window::set_decorations(bool on) {
+    constexpr unsigned long decorations_count = 2;
+    const Atom name = connection_.atoms.MOTIF_WM_HINTS;
+    connection_.set_property(id_, name, name, {decorations_count, 0, on, 0, 0});
+    knows_frame_ = false;
+}
+
+void window::apply_attributes(const wing::window_attributes& wanted) {
+    set_size_hints(client_, wanted.resizable);
+    set_decorations(wanted.decorated && !wanted.custom_frame);
+    if (wanted.floating != attributes_.floating) switch_state(wanted.floating, connection_.atoms.NET_WM_STATE_ABOVE);
+    // Without an input shape, clicks go to what lies below.
+    XserverRegion nothing = wanted.mouse_passthrough ? x().XFixesCreateRegion(server(), nullptr, 0) : none;
+    x().XFixesSetWindowShapeRegion(server(), id_, ShapeInput, 0, 0, nothing);
+    if (nothing) x().XFixesDestroyRegion(server(), nothing);
+    XWMHints hints{.flags = InputHint, .input = !wanted.no_activate};
+    x().XSetWMHints(server(), id_, &hints);
+}
+
+// ---- State
+
+void window::apply_state(const wing::native::state_changed& wanted) {
+    if (!id_) return;
+    const bool was_full_screen = std::exchange(is_full_screen_, bool(monitor_));
+    Display* display = server();
+    if (!is_managed()) {
+        const bool seen = wanted.visible && !wanted.minimized;
+        if (seen != is_mapped_) (seen ? x().XMapWindow : x().XUnmapWindow)(display, id_);
+        if (seen && is_full_screen_) x().XRaiseWindow(display, id_);
+        is_mapped_ = seen;
+        return;
+    }
+    answer_due_ = tool::async::clock_ms() + answer_time;
+    if (!wanted.visible) {
+        x().XWithdrawWindow(display, id_, DefaultScreen(display));
+        return;
+    }
+    // It fills the monitor on which it lies.
+    if (monitor_ && !was_full_screen && !monitor_->rectangle.contains(client_.origin())) {
+        XWindowChanges place{.x = monitor_->rectangle.left, .y = monitor_->rectangle.top};
+        x().XConfigureWindow(display, id_, CWX | CWY, &place);
+    }
+    if (!visible_) {
+        set_initial_state(wanted);
+        x().XMapWindow(display, id_);
+        return;
+    }
+    const auto& a = connection_.atoms;
+    if (wanted.maximized != maximized_)
+        switch_state(wanted.maximized, a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ);
+    if (is_full_screen_ != was_full_screen) switch_state(is_full_screen_, a.NET_WM_STATE_FULLSCREEN);
+    if (wanted.minimized == minimized_) return;
+    if (wanted.minimized)
+        x().XIconifyWindow(display, id_, DefaultScreen(display));
+    else
+        x().XMapWindow(display, id_);
+}
+
+// Before it is mapped, a window writes its state itself.
+void window::set_initial_state(const wing::native::state_changed& wanted) {
+    const auto& a = connection_.atoms;
+    std::vector<unsigned long> states;
+    if (wanted.maximized) states = {a.NET_WM_STATE_MAXIMIZED_VERT, a.NET_WM_STATE_MAXIMIZED_HORZ};
+    if (is_full_screen_) states.push_back(a.NET_WM_STATE_FULLSCREEN);
+    if (attributes_.floating) states.push_back(a.NET_WM_STATE_ABOVE);
+    if (kind() == wing::window_kind::dialog && owner()) states.push_back(a.NET_WM_STATE_MODAL);
+    connection_.set_property(id_, a.NET_WM_STATE, XA_ATOM, {states.data(), states.size()});
+    XWMHints hints{.flags = InputHint | StateHint,
+                   .input = !attributes_.no_activate,
+                   .initial_state = wanted.minimized ? IconicState : NormalState};
+    x().XSetWMHints(server(), id_, &hints);
+    if (takes_focus_)
+        x().XDeleteProperty(server(), id_, a.NET_WM_USER_TIME);
+    else
+        connection_.set_property(id_, a.NET_WM_USER_TIME, XA_CARDINAL, {0});  // a time that asks for no focus
+}
+
+void window::switch_state(bool on, Atom first, Atom second) {
+    constexpr long by_program = 1;
+    connection_.ask_manager(id_, connection_.atoms.NET_WM_STATE, {on, long(first), long(second), by_program});
+    connection_.touch();
+}
+
+void window::on_property(Atom name) {
+    const auto& a = connection_.atoms;
+    if (name == a.NET_FRAME_EXTENTS) knows_frame_ = false;
+    if (name == a.NET_WM_STATE || name == a.WM_STATE) read_state();
+}
+
+// While an answer is awaited, only the one that grants the request counts: others were on their way before it.
+void window::read_state() {
+    if (!visible_ || !is_managed()) return;
+    const auto& a = connection_.atoms;
+    const std::vector<unsigned long> states = connection_.get_property(id_, a.NET_WM_STATE, XA_ATOM);
+    auto has = [&states](Atom s) { return std::find(states.begin(), states.end(), s) != states.end(); };
+    wing::native::state_changed now{true, has(a.NET_WM_STATE_HIDDEN), has(a.NET_WM_STATE_MAXIMIZED_VERT)};
+    if (!platform_.manager_supports(a.NET_WM_STATE_HIDDEN)) {
+        const std::vector<unsigned long> state = connection_.get_property(id_, a.WM_STATE, a.WM_STATE);
+        now.minimized = !state.empty() && state[0] == IconicState;
+    }
+    const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN);
+    const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
+    if (granted) answer_due_ = 0;
+    if (granted || answer_due_) return;
+    is_full_screen_ = full_screen;
+    monitor_ = full_screen ? &nearest_monitor() : nullptr;
+    wing::handle_native_event(*this, now);
+}
+
+void window::check_answer(int64_t now) {
+    if (!answer_due_ || now < answer_due_) return;
+    answer_due_ = 0;
+    read_state();
+}
+
+void window::apply_focus() {
+    platform_.focus.ask(*this);
+    if (is_managed()) {
+        constexpr long by_program = 1;
+        connection_.ask_manager(id_, connection_.atoms.NET_ACTIVE_WINDOW, {by_program, long(connection_.last_time), 0});
+        connection_.touch();
+        return;
+    }
+    if (!host_) x().XRaiseWindow(server(), id_);
+    x().XSetInputFocus(server(), id_, RevertToParent, CurrentTime);
+}
+
+void window::request_attention(attention wanted) {
+    switch_state(wanted != attention::none, connection_.atoms.NET_WM_STATE_DEMANDS_ATTENTION);
+}
+
+// ---- The frame
+
+gool::insets window::frame_insets() const {
+    if (!is_managed() || !attributes_.decorated || attributes_.custom_frame || monitor_) return {};
+    if (knows_frame_) return frame_;
+    const auto& a = connection_.atoms;
+    auto extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
+    if (extents.size() != 4 && platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS)) {
+        connection_.ask_manager(id_, a.NET_REQUEST_FRAME_EXTENTS, {});
+        // It answers within a millisecond, or never.
+        const int64_t patience = tool::async::clock_ms() + 100;
+        while (extents.size() != 4 && tool::async::clock_ms() < patience) {
+            usleep(300);
+            extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
+        }
+    }
+    knows_frame_ = true;
+    if (extents.size() == 4) frame_ = {int(extents[0]), int(extents[2]), int(extents[1]), int(extents[3])};
+    return frame_;
+}
+
+}  // namespace x11

@@ -1,0 +1,191 @@
+#include "platform/x11/windows.h"
+
+#include "platform/x11/platform.h"
+
+#include <vector>
+
+namespace x11 {
+namespace {
+
+// With alpha, when a window wants it and the server has it.
+pixel_format choose_format(Display* display, bool transparent) {
+    const int screen = DefaultScreen(display);
+    XVisualInfo found;
+    if (transparent && x().XMatchVisualInfo(display, screen, 32, TrueColor, &found))
+        return {found.visual, 32, x().XCreateColormap(display, DefaultRootWindow(display), found.visual, AllocNone)};
+    return {DefaultVisual(display, screen), DefaultDepth(display, screen), none};
+}
+
+}  // namespace
+
+cursor::~cursor() {
+    if (connection* c = connection::current()) x().XFreeCursor(c->display, id);
+}
+
+window::window(platform& p, const wing::window_hints& hints, wing::window* owner)
+    : resource_x(hints, owner),
+      platform_(p),
+      connection_(*p.server),
+      format_(choose_format(connection_.display, hints.transparent)),
+      has_position_(hints.position.has_value()) {
+    gool::size size = hints.size;
+    if (hints.scale_to_monitor) {
+        const gool::sizef scale = nearest_monitor().content_scale;
+        size = {int(float(size.width) * scale.width), int(float(size.height) * scale.height)};
+    }
+    const gool::point free = wing::get_primary_monitor().work_area.origin() + gool::point{17, 17};
+    client_ = normal_client_ = gool::rect::at(hints.position.value_or(free), size);
+    create(connection_.root, client_);
+    introduce();
+    if (attributes_.mouse_passthrough) apply_attributes(attributes_);
+}
+
+window::window(platform& p, Window host)
+    : resource_x(wing::window_hints{.attributes = {.decorated = false}}, nullptr),
+      platform_(p),
+      connection_(*p.server),
+      format_(choose_format(connection_.display, false)),
+      host_(host) {
+    XWindowAttributes its{};
+    if (!x().XGetWindowAttributes(connection_.display, host, &its)) return;
+    x().XSelectInput(connection_.display, host, StructureNotifyMask);
+    client_ = gool::rect::at({}, {its.width, its.height});
+    create(host, client_);
+    x().XMapWindow(server(), id_);
+    visible_ = true;
+    client_ = gool::rect::at(find_place(), client_.size());
+}
+
+window::~window() {
+    if (format_.colormap && connection::current()) x().XFreeColormap(connection_.display, format_.colormap);
+}
+
+Display* window::server() const {
+    connection_.touch();
+    return connection_.display;
+}
+
+void window::create(Window parent, const gool::rect& place) {
+    XSetWindowAttributes wanted{};
+    wanted.background_pixmap = none;  // else the server would erase what we have painted
+    wanted.border_pixel = 0;
+    wanted.bit_gravity = NorthWestGravity;
+    wanted.override_redirect = kind() == wing::window_kind::popup;
+    wanted.colormap = format_.colormap;
+    wanted.event_mask = StructureNotifyMask | ExposureMask | PropertyChangeMask;
+    id_ = x().XCreateWindow(server(), parent, place.left, place.top, unsigned(place.width()), unsigned(place.height()),
+                            0, format_.depth, InputOutput, format_.visual,
+                            CWBackPixmap | CWBorderPixel | CWBitGravity | CWOverrideRedirect | CWEventMask |
+                                (format_.colormap ? CWColormap : 0),
+                            &wanted);
+    select_input();
+    platform_.windows.push_back(this);
+}
+
+void window::select_input() {
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    for (int event : {XI_KeyPress, XI_KeyRelease, XI_ButtonPress, XI_ButtonRelease, XI_Motion, XI_Enter, XI_Leave,
+                      XI_FocusIn, XI_FocusOut, XI_TouchBegin, XI_TouchUpdate, XI_TouchEnd})
+        XISetMask(bits, event);
+    if (connection_.has_gestures) {
+        for (int event : {XI_GesturePinchBegin, XI_GesturePinchUpdate, XI_GesturePinchEnd}) XISetMask(bits, event);
+    }
+    XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
+    x().XISelectEvents(server(), id_, &mask, 1);
+}
+
+void window::close_native() {
+    platform_.forget_window(*this);
+    if (id_) x().XDestroyWindow(server(), id_);
+    id_ = none;
+}
+
+bool window::is_transparent() const { return format_.depth == 32 && platform_.has_compositor; }
+
+// ---- Place
+
+void window::apply_place(const gool::rect& client) {
+    has_position_ = has_position_ || client.origin() != client_.origin();
+    // The window manager knows where maximised windows lie.
+    if (is_managed() && (maximized_ || monitor_) && visible_) return;
+    set_size_hints(client, attributes_.resizable);
+    XWindowChanges wanted{.x = client.left, .y = client.top, .width = client.width(), .height = client.height()};
+    place_serial_ = NextRequest(server());
+    x().XConfigureWindow(server(), id_, CWX | CWY | CWWidth | CWHeight, &wanted);
+}
+
+void window::on_configure(const XConfigureEvent& e) {
+    if (e.serial < place_serial_ || host_) return;
+    tool::handle<window> keep(this);
+    // Inside a frame, the place counts from the frame's corner, unless the window manager has written the event.
+    needs_place_ = is_framed_ && !e.send_event;
+    if (!needs_place_) wing::handle_native_event(*this, wing::native::moved{{e.x, e.y}});
+    wing::handle_native_event(*this, wing::native::resized{{e.width, e.height}});
+}
+
+void window::on_host_configure(const XConfigureEvent& e) {
+    tool::handle<window> keep(this);
+    x().XResizeWindow(server(), id_, unsigned(e.width), unsigned(e.height));
+    wing::handle_native_event(*this, wing::native::resized{{e.width, e.height}});
+    needs_place_ = true;
+}
+
+gool::point window::find_place() const {
+    gool::point place = position();
+    Window child;
+    x().XTranslateCoordinates(connection_.display, id_, connection_.root, 0, 0, &place.x, &place.y, &child);
+    return place;
+}
+
+void window::check_place() {
+    if (std::exchange(needs_place_, false)) wing::handle_native_event(*this, wing::native::moved{find_place()});
+}
+
+void window::on_mapping(bool mapped) {
+    is_mapped_ = mapped;
+    if (!is_managed() && mapped != visible_ && !minimized_)
+        wing::handle_native_event(*this, wing::native::state_changed{mapped, false, maximized_});
+}
+
+// ---- Looks
+
+void window::apply_title() {
+    connection_.set_text_property(id_, connection_.atoms.NET_WM_NAME, title_);
+    x().XStoreName(server(), id_, title_.c_str());
+}
+
+void window::apply_icon(const tool::array<wing::picture>& sizes) {
+    std::vector<unsigned long> data;
+    for (const wing::picture& p : sizes) {
+        data.push_back(unsigned(p.size.width));
+        data.push_back(unsigned(p.size.height));
+        for (int i = 0; i + 3 < p.pixels.size(); i += 4)
+            data.push_back(unsigned(p.pixels[i + 3]) << 24 | unsigned(p.pixels[i]) << 16 |
+                           unsigned(p.pixels[i + 1]) << 8 | p.pixels[i + 2]);
+    }
+    if (data.empty())
+        x().XDeleteProperty(server(), id_, connection_.atoms.NET_WM_ICON);
+    else
+        connection_.set_property(id_, connection_.atoms.NET_WM_ICON, XA_CARDINAL, {data.data(), data.size()});
+}
+
+void window::apply_opacity() {
+    connection_.set_property(id_, connection_.atoms.NET_WM_WINDOW_OPACITY, XA_CARDINAL,
+                             {(unsigned long)(double(opacity_) * 0xFFFFFFFF)});
+    connection_.touch();
+}
+
+void window::apply_cursor() {
+    if (!id_) return;
+    show_cursor(nullptr);
+    platform_.pointer.hold(id_, active_cursor_mode(), size(), raw_motion_);
+}
+
+void window::show_cursor(wing::cursor* other) {
+    const bool hidden = cursor_mode_ == wing::cursor_mode::hidden || cursor_mode_ == wing::cursor_mode::disabled;
+    const auto* wanted = static_cast<const cursor*>(other ? other : cursor_.get());
+    const Cursor id = hidden ? platform_.blank_cursor() : wanted ? wanted->id : none;
+    if (id != std::exchange(shown_cursor_, id)) x().XDefineCursor(server(), id_, id);
+}
+
+}  // namespace x11
