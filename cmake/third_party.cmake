@@ -1,6 +1,6 @@
 # The libraries that the engine stands on. `setup/setup` installs and builds them, and says where they are.
 
-foreach(source QUICKJS MINIAUDIO WEB_SHEETS WEB_MODULES SKIA)
+foreach(source QUICKJS MINIAUDIO GAMEPADS WEB_SHEETS WEB_MODULES SKIA)
   if(NOT IS_DIRECTORY "${${source}}")
     message(FATAL_ERROR "${source} isn't set to a folder. Call ./run or ./test, or pass what setup/setup prints.")
   endif()
@@ -14,6 +14,7 @@ pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(LIBUV REQUIRED IMPORTED_TARGET libuv)
 pkg_check_modules(MINIZIP REQUIRED IMPORTED_TARGET minizip)
 pkg_check_modules(HUNSPELL REQUIRED IMPORTED_TARGET hunspell)
+pkg_check_modules(EVDEV REQUIRED libevdev)  # headers only: it is loaded when somebody asks for controllers
 pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
 pkg_check_modules(JPEG REQUIRED IMPORTED_TARGET libjpeg)
 pkg_check_modules(WEBP REQUIRED IMPORTED_TARGET libwebp libwebpdemux libwebpmux)

@@ -1,6 +1,7 @@
 // The order of one round: what the user and the desktop did, posted work and timers, updates, painting.
 #include "foundation/dispatch.h"
 #include "foundation/wake_source.h"
+#include "platform/gamepad/joystick.h"
 #include "platform/wing/library_state.h"
 
 namespace wing {
@@ -79,6 +80,7 @@ void pump(int64_t deadline) {
     if (left > 0) dispatch->wait(int(std::min<int64_t>(left, INT32_MAX)));
     const std::shared_ptr<platform_table> platform = library_state::instance().platform;
     platform->pump();
+    read_joysticks();
     dispatch->pump();
     if (!get_platform_table()) return;
     send_activations();

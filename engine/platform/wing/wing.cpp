@@ -2,6 +2,7 @@
 
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
+#include "platform/gamepad/joystick.h"
 #include "platform/wing/library_state.h"
 
 namespace wing {
@@ -60,6 +61,7 @@ void terminate() {
     library.on_monitor = nullptr;
     while (!library.windows.empty()) destroy_window(*library.windows.back());
     for (const tool::handle<monitor>& m : library.monitors) m->restore_gamma();
+    stop_joysticks();
     stop_event_loop();
     library = {};
 }
