@@ -34,9 +34,10 @@ private:
     }
 
     int number() {
-        if (*at_ == '*') return ++at_, int(next().integer_);
+        constexpr int most = 4096;
+        if (*at_ == '*') return ++at_, int(std::clamp<int64_t>(next().integer_, -most, most));
         int n = 0;
-        for (; uchar::is_digit(char32_t(*at_)); ++at_) n = std::min(n * 10 + (*at_ - '0'), 4096);
+        for (; uchar::is_digit(char32_t(*at_)); ++at_) n = std::min(n * 10 + (*at_ - '0'), most);
         return n;
     }
 
@@ -73,12 +74,13 @@ private:
             case 'i': integer(next(), l, true, 10, false); break;
             case 'u': integer(next(), l, false, 10, false); break;
             case 'o': integer(next(), l, false, 8, false); break;
+            case 'b': integer(next(), l, false, 2, false); break;
             case 'p':
             case 'x': integer(next(), l, false, 16, false); break;
             case 'X': integer(next(), l, false, 16, true); break;
-            case 'f':
+            case 'f': real(next(), l, false); break;
             case 'e':
-            case 'E': real(next(), l, false); break;
+            case 'E': real(next(), l, false, conversion); break;
             case 'g':
             case 'G': real(next(), l, true); break;
             default: break;
@@ -135,14 +137,14 @@ private:
             magnitude = 0 - magnitude;
         else if (!is_signed && a.bits_ < 64)
             magnitude &= (uint64_t(1) << a.bits_) - 1;
-        char digits[24];
+        char digits[64];
         char* end = std::to_chars(digits, std::end(digits), magnitude, base).ptr;
         if (upper) std::transform(digits, end, digits, [](char c) { return char(uchar::to_upper(char32_t(c))); });
         padded(is_signed ? sign(negative, l) : "", {digits, size_t(end - digits)},
                std::max(0, l.precision - int(end - digits)), l);
     }
 
-    void real(const format_argument& a, const layout& l, bool short_form) {
+    void real(const format_argument& a, const layout& l, bool short_form, char exponent = 0) {
         double n = a.kind_ == format_argument::kind::integer ? double(a.integer_) : a.real_;
         if (std::isnan(n)) {
             out_ += "#NAN";
@@ -150,7 +152,9 @@ private:
         }
         char digits[400];
         int precision = l.precision < 0 ? 6 : std::min(l.precision, 16);
-        char* end = std::to_chars(digits, std::end(digits), std::abs(n), std::chars_format::fixed, precision).ptr;
+        const auto form = exponent ? std::chars_format::scientific : std::chars_format::fixed;
+        char* end = std::to_chars(digits, std::end(digits), std::abs(n), form, precision).ptr;
+        if (exponent) std::replace(digits, end, 'e', exponent);
         if (short_form && precision > 0 && std::isfinite(n)) {
             while (end[-1] == '0') --end;
             if (end[-1] == '.') --end;

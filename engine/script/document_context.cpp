@@ -9,8 +9,8 @@
 #include "script/object_proxy.h"
 #include "script/script_runtime.h"
 #include "script/script_startup.h"
+#include "script/script_view.h"
 #include "script/value_conversion.h"
-#include "view/view.h"
 
 #include <stdexcept>
 
@@ -45,6 +45,7 @@ context::context(html::document* page)
       ScriptContext(),
       document_(page),
       is_bootstrap_(!page),
+      thread_loop_(tool::async::dispatch::current()),
       parts_(new parts_of_page(*this)) {
     if (!engine()) throw std::runtime_error("cannot create context");
     ScriptContext::ended = ended;
@@ -53,10 +54,22 @@ context::context(html::document* page)
 
 context::~context() = default;
 
+static JSValue take_startup_data(const xcontext& c) {
+    auto* v = tool::as<xview>(c.view());
+    const tool::array<tool::byte> bytes = v ? std::exchange(v->startup_data, {}) : tool::array<tool::byte>();
+    if (!bytes.is_empty()) {
+        const JSValue data = JS_ReadObject(c, bytes.begin(), size_t(bytes.size()), JS_READ_OBJ_REFERENCE);
+        if (!JS_IsException(data)) return data;
+        JS_FreeValue(c, JS_GetException(c));
+    }
+    return JS_NewObject(c);
+}
+
 void context::populate() {
     declare_classes(*this);
-    // What the host has set comes last: it may replace anything.
     const hvalue global(JS_GetGlobalObject(engine()));
+    if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
+    // What the host has set comes last: it may replace anything.
     for (const auto& variable : runtime().variables) {
         const hatom name(JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
         if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
@@ -78,6 +91,10 @@ const uint16_t* context::find_entity(JSContext* c, const char* name) {
 html::view* context::view() const {
     html::document* page = document();
     return page ? page->view() : nullptr;
+}
+
+tool::async::dispatch* context::dispatch() const {
+    return is_bootstrap_ ? thread_loop_.get() : document() ? document()->dispatch() : nullptr;
 }
 
 bool context::is_sandboxed() const {

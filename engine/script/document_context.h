@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/document.h"
+#include "foundation/dispatch.h"
 #include "foundation/linked_list.h"
 #include "script/script_calls.h"
 
@@ -27,6 +28,8 @@ public:
 
     html::document* document() const override { return document_.get(); }
     html::view* view() const override;
+    // The page's event loop, or that of the thread.
+    tool::async::dispatch* dispatch() const override;
     bool is_bootstrap() const { return is_bootstrap_; }
     bool is_sandboxed() const;
 
@@ -62,6 +65,7 @@ private:
 
     const tool::weak_handle<html::document> document_;
     const bool is_bootstrap_;
+    const tool::handle<tool::async::dispatch> thread_loop_;
     bool is_closed_ = false;
     int64_t last_id_ = 0;
     tool::l2elem<object_proxy> proxies_;

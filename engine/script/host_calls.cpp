@@ -2,14 +2,25 @@
 
 #include "script/document_context.h"
 #include "script/value_conversion.h"
+#include "view/view.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace qjs {
 
 namespace {
 
 constexpr char file_name[] = "<eval>";
+
+// What the scripts lead to is said to the page's own listeners.
+struct current_scopes {
+    explicit current_scopes(const context& c) : script(c.view()) {
+        if (html::view* v = c.view()) current.emplace(*v);
+    }
+    const script_call_scope script;
+    std::optional<html::current_view_scope> current;
+};
 
 bool is_path(std::string_view name) {
     auto is_name_character = [](char c) { return c == '.' || c == '_' || c == '$' || std::isalnum(uint8_t(c)); };
@@ -57,7 +68,7 @@ bool call_function(html::document& page, const tool::string& name, tool::slice<t
                    tool::value* answer) {
     const tool::handle<context> c = context::of(page);
     if (!c) return false;
-    script_call_scope scope(c->view());
+    const current_scopes scopes(*c);
     const hvalue function = find_function(*c, name);
     if (function.is_empty()) return false;
     answer_with(*c, answer, [&] {
@@ -71,7 +82,7 @@ bool call_function(html::document& page, const tool::string& name, tool::slice<t
 bool eval_text(html::document& page, const tool::string& text, tool::value* answer) {
     const tool::handle<context> c = context::of(page);
     if (!c) return false;
-    script_call_scope scope(c->view());
+    const current_scopes scopes(*c);
     answer_with(*c, answer, [&] { return c->eval(text, file_name); });
     return true;
 }

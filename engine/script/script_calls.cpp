@@ -24,6 +24,7 @@ qjs::runtime& xcontext::runtime() const { return qjs::runtime::of(engine_); }
 qjs::context& xcontext::page() const { return qjs::context::of(engine_); }
 html::document* xcontext::document() const { return page().document(); }
 html::view* xcontext::view() const { return page().view(); }
+tool::async::dispatch* xcontext::dispatch() const { return page().dispatch(); }
 
 // ---- Calls
 

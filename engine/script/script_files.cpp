@@ -6,6 +6,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "script/context_parts.h"
+#include "script/module_loading.h"
 #include "script/script_startup.h"
 #include "view/view.h"
 
@@ -72,7 +73,10 @@ bool load_script(const xcontext& c, tool::chars relative) {
         page.parts().files.forget(url);
         throw om::type_error("script file not found");
     }
-    return eval_in_page(c, script_text(*load), url, page.is_bootstrap());
+    const tool::string text = script_text(*load);
+    // A program is a module, and done when that is.
+    if (page.is_bootstrap()) return reported(c, [&] { eval_module(c, text, url); });
+    return eval_in_page(c, text, url, false);
 }
 
 }  // namespace qjs

@@ -37,7 +37,7 @@ void wait_for(html::view&, const html::request&);
 // In UTF-8, whatever the file was written in.
 tool::string script_text(const html::request&);
 
-// Runs it as a classic script. False when it has run before, and when it fails, which is reported; throws
+// Runs it, in a page as a classic script. False when it has run before, and when it fails, which is reported; throws
 // om::type_error when it can't be loaded.
 bool load_script(const xcontext&, tool::chars url);
 

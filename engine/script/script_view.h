@@ -14,6 +14,9 @@ public:
     explicit xview(html::application* = nullptr);
     std::string_view class_name() const override { return "qjs.xview"; }
 
+    // What the next page finds as `data`, as JS_WriteObject has written it; by default an empty object.
+    tool::array<tool::byte> startup_data;
+
     // Runs it when the outermost call into scripts has ended; once, however often it is asked for meanwhile.
     void defer(tool::handle<tool::functor>);
 

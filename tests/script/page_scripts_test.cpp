@@ -110,7 +110,7 @@ TEST(PageScripts, PrintFormattedTexts) {
     } rows[] = {
         {"printf('%5.2f|%S', 3.14159, '<a&b>')", " 3.14|&lt;a&amp;b&gt;"},
         {"printf('%d%%|%*d|%-5d|%ld|%d|abc%', 5, 4, 7, 2 ** 40)", "5%|   7|%-5d|1099511627776|0|abc"},
-        {"printf('%v|%10v|%q', {a: 1}, 1)", "{\"a\":1}|1|%q"},
+        {"printf('%v|%10v|%q|%b|%.2E', {a: 1}, 1, 5, 1234)", "{\"a\":1}|1|%q|101|1.23E+03"},
         {"printf('%*d', 1e9, 1).length", "4096"},
         {"try { printf('%f', Symbol()) } catch (e) { e.message }", "number expected"},
         {"scanf('%d,%s', '12,ab cd').join('|')", "12|ab"},

@@ -4,6 +4,8 @@
 #include "foundation/dispatch.h"
 #include "foundation/native_function.h"
 #include "script/document_context.h"
+#include "script/scalar_conversion.h"
+#include "script/style_conversion.h"
 #include "script/value_conversion.h"
 
 #include <gtest/gtest.h>
@@ -57,6 +59,18 @@ TEST_F(ScriptRuntime, CarriesValuesBothWays) {
     EXPECT_EQ(value_of("new Date(1e12)").get_int64(), value::parse(u"2001-09-09T01:46:40Z").get_int64());
     EXPECT_EQ(value_of("2 ** 40").type(), value::kind::real);
     EXPECT_EQ(value_of("1n << 40n"), value(int64_t(1) << 40));
+}
+
+TEST_F(ScriptRuntime, GivesBoxesAsScriptsWantThem) {
+    const struct {
+        const char16_t *form, *gives;
+    } rows[] = {{u"xywh", u"10,2,6,3"}, {u"dimension", u"6,3"}, {u"width", u"6"}, {u"", u"10,2,4,5"}};
+    for (const auto& row : rows)
+        EXPECT_EQ(to_wstring(c, hvalue(rect_to_js(c, {10, 2, 4, 5}, row.form, true)).get()), row.gives);
+    EXPECT_EQ(to_color(c, eval("'#f00'").get()), html::color_v(gool::color(255, 0, 0)));
+    EXPECT_FALSE(to_color(c, eval("({})").get()).is_defined());
+    EXPECT_EQ(to_length(c, eval("'1.5em'").get()).to_string(), u"1.5em");
+    EXPECT_EQ(to_length(c, eval("7").get()).to_string(), u"7px");
 }
 
 TEST_F(ScriptRuntime, CallsNativeFunctions) {
