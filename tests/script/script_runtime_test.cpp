@@ -53,6 +53,7 @@ TEST_F(ScriptRuntime, CarriesValuesBothWays) {
         set("x", row.given);
         EXPECT_EQ(value_of(row.test).to_string(), value::make_utf8(row.text).get_string()) << row.test;
     }
+    map.set_item("self", value());  // or nothing ever frees it
     EXPECT_TRUE(value_of("Object.assign(['a'], {tag: 'url'})") == value(u"a", value::url));
     EXPECT_EQ(value_of("Object.assign([1, 2, 3], {tag: 'rgb'})").to_string(), u"rgb(1,2,3)");
     EXPECT_TRUE(value_of("var l = Object.assign([1], {tag: 'f'}); l.push(l, l); l").is_function_call(u"f"));
