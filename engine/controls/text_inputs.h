@@ -12,6 +12,7 @@ public:
 
     // The first text in the element is what the field shows.
     bool attached(view&, element&) override;
+    bool is_focusable(element&) override { return true; }
     void on_attribute_change(view&, element&, int attribute) override;
     bool intrinsic_width(view&, element&, int&) override;
     bool intrinsic_height(view&, element&, int&) override;
@@ -33,6 +34,7 @@ class textarea_ctl final : public ctl {
 public:
     tool::string name() const override { return "textarea"; }
     int control_type() const override { return 11; }
+    bool is_focusable(element&) override { return true; }
     bool intrinsic_width(view&, element&, int&) override;
     bool intrinsic_height(view&, element&, int&) override;
 };

@@ -176,7 +176,6 @@ bool document::handle_event(html::view& view, event& e) {
                    exec_command(view, *notice.target, *notice.source(), command, {});
         }
         case behavior_code::focus_request: view.set_focus(notice.target.get(), 0); return true;
-        case behavior_code::scroll_request: view.bring_into_view(*notice.target); return true;
         default: return false;
     }
 }

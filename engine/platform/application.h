@@ -83,6 +83,8 @@ public:
     virtual gool::size frame_size(const view& v) const { return client_size(v); }
     virtual gool::rect monitor_work_area(const view& v) const { return gool::rect::at({}, client_size(v)); }
     virtual float scale_factor(const view&) const { return 1; }
+    // Where the mouse is in the view by now; hosts without a window tell it with the next event.
+    virtual std::optional<gool::point> cursor_position(const view&) const { return {}; }
     virtual gool::size pixels_per_inch(const view&) const;  // where it is shown, unless somebody has told the view
 
 protected:

@@ -51,6 +51,7 @@ public:
     // The metric of a length keyword (see style/length.h), in pixels; 10 for those it doesn't know.
     virtual int system_metric(int length_keyword) const = 0;
     virtual bool uses_light_theme() const = 0;
+    virtual int double_click_ms() const { return 500; }  // within which presses belong together
 
     virtual system_font default_font() const = 0;
     virtual tool::ustring user_language() const = 0;  // as in "en-US"
@@ -87,7 +88,10 @@ public:
     tool::ustring folder_path(folder) const override;
     bool open(const tool::string& address) override { return opened = address, true; }
 
+    int double_click_ms() const override { return click_ms; }
+
     double now_ms = 0;
+    int click_ms = 500;
     tool::string opened;  // the last address
 };
 

@@ -92,6 +92,7 @@ void element::on_style_changed(html::view& v, html::document& page) {
 
     change_level level = is_first ? change_level::none : style_change_level(*now, *before);
     if (!is_first) request_style_update(v, *this, *now, *before, level);
+    if (!is_first && now->cursor != before->cursor) v.recheck_mouse();
     start_animations(v, *this, page, now, before, level);
     v.style_changed(*this, *before);
     any_behavior(level == change_level::none ? nullptr : behaviors(), [&](ctl& c) {

@@ -2,6 +2,7 @@
 #include "foundation/dispatch.h"
 #include "style/restyle_scope.h"
 #include "view/events/delivery.h"
+#include "view/input/element_defaults.h"
 #include "view/view.h"
 
 namespace html {
@@ -12,16 +13,26 @@ bool handle_behavior_event(view& v, element& e, event_behavior& what) {
     bool is_target = what.target == &e && !what.is_sinking();
     // Who shows "empty" differently looks at the new content.
     if (is_target && what.code() == behavior_code::change) restyle_scope::states_changed(v, e, element_state::empty);
-    bool handled = offer_to_behaviors(v, e, what);
+    if (is_target && what.code() == behavior_code::popup_close_request && e.stored_state().has(element_state::popup))
+        return v.close_popup(e), true;
+    const bool is_handled = offer_to_behaviors(v, e, what);
     if (is_target && what.code() == behavior_code::popup_dismissed) e.clear_state(&v, element_state::owns_popup);
-    return handled;
+    if (is_handled || what.is_sinking() || what.code() != behavior_code::pressed_beside_popups) return is_handled;
+    v.close_popups_in(*what.target);
+    return true;
 }
 
 }  // namespace
 
 bool element::handle_event(html::view& v, event& e) {
-    if (e.group() == event_group::behavior) return handle_behavior_event(v, *this, static_cast<event_behavior&>(e));
-    return offer_to_behaviors(v, *this, e);
+    switch (e.group()) {
+        case event_group::mouse: return handle_mouse(v, *this, static_cast<event_mouse&>(e));
+        case event_group::key: return handle_key(v, *this, static_cast<event_key&>(e));
+        case event_group::focus: return handle_focus(v, *this, static_cast<event_focus&>(e));
+        case event_group::behavior: return handle_behavior_event(v, *this, static_cast<event_behavior&>(e));
+        case event_group::exchange: return handle_exchange(v, *this, e);
+        default: return offer_to_behaviors(v, *this, e);
+    }
 }
 
 void element::notify_subtree(html::view& v, event_behavior& notice) {

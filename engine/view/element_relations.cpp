@@ -1,13 +1,10 @@
 // The elements that a view remembers: who has the focus, who is under the mouse, who owns a popup.
 #include "dom/element_extras.h"
+#include "view/events/event_way.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
 namespace html {
-
-element* view::focus_element() const { return parts_->focus.get(); }
-element* view::hover_element() const { return parts_->hover.get(); }
-element* view::capture_element() const { return parts_->capture.get(); }
 
 void view::clear_current_in(element& parent) {
     tool::array<tool::handle<element>> current;
@@ -17,37 +14,12 @@ void view::clear_current_in(element& parent) {
     for (const tool::handle<element>& child : current) child->clear_state(this, element_state::current);
 }
 
-void view::forget_element(element& e) {
-    for (tool::weak_handle<element>* remembered : {&parts_->focus, &parts_->hover, &parts_->capture}) {
-        if (*remembered == &e) remembered->reset();
-    }
-}
+void view::forget_element(element& e) { element_leaving(e, false); }
 
 // Also what lies inside it.
 void view::element_leaving(element& e, bool) {
-    for (tool::weak_handle<element>* remembered : {&parts_->focus, &parts_->hover, &parts_->capture}) {
-        element* held = remembered->get();
-        if (held && held->is_descendant_of(e, true)) remembered->reset();
-    }
-}
-
-// The nearest element that takes the focus gets it; the old one hears of it first.
-void view::set_focus(element* wanted, int cause) {
-    constexpr int lost = 0, gained = 1, by_key = 2;
-    tool::handle<element> to(wanted), from(focus_element());
-    while (to && !to->is_focusable(*this)) to = to->layout_parent();
-    if (to == from) return;
-    tool::handle<view> keep(this);
-    parts_->focus = to;
-    if (from) {
-        from->clear_focus_state(*this);
-        event_focus out(from, to, lost, cause);
-        dispatch_event(out);
-    }
-    if (!to || focus_element() != to.get()) return;  // a handler has moved it on
-    to->set_focus_state(*this, cause >= by_key);
-    event_focus in(to, from, gained, cause);
-    dispatch_event(in);
+    parts_->mouse.element_leaving(e);
+    parts_->focus.element_leaving(e);
 }
 
 // ---- Popups
@@ -79,6 +51,26 @@ void view::close_popup(element& e) {
     if (!owner) return;
     event_behavior dismissed(&e, owner, behavior_code::popup_dismissed);
     send_event(dismissed);
+}
+
+// The latest first, which the others may have opened.
+void view::close_popups_in(element& e) {
+    const tool::handle<element> keep(&e);
+    const tool::array<shown_popup> shown(parts_->popups);
+    for (int i = shown.size(); i-- > 0;) {
+        const tool::handle<element> popup = shown[i].element.lock();
+        if (popup && popup != &e && popup->stored_state().has(element_state::popup) && is_inside_in_view(*popup, e))
+            close_popup(*popup);
+    }
+}
+
+// In the window that was pressed, all popups opened from there close, unless somebody knows better.
+void view::close_popups_beside(element& pressed) {
+    if (parts_->popups.is_empty()) return;
+    tool::handle<element> top(&pressed);
+    while (!top->is_shown_as_popup() && top->layout_parent()) top = top->layout_parent();
+    event_behavior notice(top, top, behavior_code::pressed_beside_popups);
+    send_event(notice);
 }
 
 void view::close_popups() {

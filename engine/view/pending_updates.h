@@ -34,6 +34,7 @@ struct pending_updates {
     tool::array<tool::handle<element>> transitions;  // which wait for the sizes that they lead between
     tool::dictionary<int, content_change> content;   // by the element's uid
     gool::rect dirty_area;
+    bool recheck_mouse = false;
     tool::array<late_request> after_layout;  // what came up during it
 };
 

@@ -156,7 +156,9 @@ view_update_guard::view_update_guard(view& v, commit when) : view_(&v), scope_(v
 
 view_update_guard::~view_update_guard() {
     const bool is_outermost = !--view_->parts_->open_guards;
-    if (commit_ == commit::always || (commit_ == commit::if_outermost && is_outermost)) view_->flush_updates();
+    if (commit_ == commit::never || (commit_ == commit::if_outermost && !is_outermost)) return;
+    view_->flush_updates();
+    if (is_outermost && std::exchange(view_->parts_->updates.recheck_mouse, false)) view_->mouse().refresh(true);
 }
 
 // ---- The steps of an update
@@ -207,7 +209,11 @@ void view::run_posted_work() {
         if (work.is_empty()) return;
         for (const tool::handle<request>& r : work.arrived) request_completed(*r);
         for (const tool::handle<event_behavior>& e : work.events) {
-            if (!is_closing()) send_event(*e);
+            if (is_closing()) break;
+            if (!e->is_for_target_only)
+                send_event(*e);
+            else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))
+                set_focus(e->target.get());
         }
         for (const tool::handle<tool::functor>& call : work.calls) {
             if (!is_closing()) call->invoke();

@@ -14,7 +14,7 @@ thread_local view* current_view;
 
 }  // namespace
 
-view::view(html::application* application) : parts_(std::make_unique<parts>(application)) { init_media_vars(); }
+view::view(html::application* application) : parts_(std::make_unique<parts>(*this, application)) { init_media_vars(); }
 view::~view() = default;
 
 void view::finalize() { close(); }

@@ -16,10 +16,14 @@ class graphics;
 namespace html {
 
 class application;
+class gesture_input;
+class keyboard_input;
 enum class markup_place;  // dom/markup.h; 0 is the element's content
+class mouse_input;
 class posted_work;
 class selection_ctx;
 class shadow_cache;
+class view_focus;
 
 // What a new view is to be and to show.
 struct window_params {
@@ -72,7 +76,7 @@ public:
     // Timers of the view itself. Starting one again gives it its new period.
     void start_timer(int milliseconds, int id);
     void stop_timer(int id);
-    virtual bool on_timer(int /*id*/) { return false; }  // whether it goes on
+    virtual bool on_timer(int id);  // whether it goes on
 
     // ---- view/posted_work.cpp. From any thread.
     void post_event(const event_behavior&, bool unique = false);
@@ -87,6 +91,43 @@ public:
     bool send_event(event&);
     bool dispatch_event(event&);  // sinks from the root to the target, and bubbles back
     element* get_enabled_event_target(element*) const;
+    // The scripts of an element hear of an event before its behaviors do, and may take it. They are asked only for
+    // groups that somebody listens to.
+    virtual bool offer_to_script(element&, event&) { return false; }
+    unsigned script_groups = 0;  // bits of event_group
+
+    // ---- view/input/, view/focus/. What windows, hosts and popups report; each answers whether somebody has handled
+    // it.
+    virtual bool on_mouse(int mouse_code, unsigned buttons, unsigned modifiers, gool::point);
+    virtual bool on_key(int command, int key, unsigned modifiers, int platform_key = -1);
+    virtual bool on_activate(bool active);  // false without a document
+    // While the user drags this edge of a window with a frame of its own. Answers whether the rectangle has changed.
+    virtual bool adjust_sizing_rectangle(gool::anchor, gool::rect&) { return false; }
+    mouse_input& mouse() const;
+    keyboard_input& keyboard() const;
+    gesture_input& gestures() const;
+    view_focus& focus() const;
+    element* hit_test(gool::point, int mode = 0) const;  // with mode 1 none that is disabled
+    // The nearest element around it that takes the focus, for a focus_cause. Null takes the focus away.
+    virtual void set_focus(element*, int cause = 0, bool forced = false);
+    element* focus_element() const;
+    element* hover_element() const;
+    // Until a button is released, it gets the mouse events outside of it as well; with strict, also those of its
+    // content.
+    virtual void set_capture(element*, bool strict = false);
+    void release_capture(const element&);  // if it has the mouse
+    element* capture_element() const;
+    void set_modal_root(element*);  // keeps all input to this element; null ends it
+    element* modal_root() const;
+    // A view that isn't enabled gets neither mouse nor keys.
+    virtual void set_enabled(bool);
+    virtual bool is_enabled() const;
+    virtual void set_cursor(tool::handle<gool::cursor>);
+    tool::handle<gool::cursor> cursor() const;
+    void recheck_mouse();  // with the next update: what lies below it may be, or look, another
+    // For windows and hosts: whether the focused element takes text, and whether it wants an input method.
+    virtual void text_input_changed(element* /*focus*/, bool /*takes_text*/) {}
+    virtual void use_input_method(bool /*on*/) {}
 
     // ---- view/document_loading.cpp. False, with the old document in place, when there is nothing to show, or the
     // old one refuses to go.
@@ -112,17 +153,16 @@ public:
     void clear_current_in(element& parent);  // before another of its children becomes the current one
     void forget_element(element&);
     void element_leaving(element&, bool force);
-    void set_focus(element*, int cause);
-    element* focus_element() const;
-    element* hover_element() const;
-    element* capture_element() const;
     void close_popup(element&);
-    void close_popups();  // the tooltips, before another popup shows
+    void close_popups();             // the tooltips, before another popup shows
+    void close_popups_in(element&);  // and those that were opened from inside it
+    void close_popups_beside(element& pressed);
     element* get_popup_owner(const element&) const;
     bool has_popup_of(const element&) const;
     gool::point popup_position(const element&) const;
     bool scroll_to(element&, gool::point, bool smooth);
     void bring_into_view(element&);
+    void request_into_view(element&);  // with the next update
 
     // ---- view/styles_and_media.cpp
     tool::handle<const style> root_style();          // the parent of styles without one

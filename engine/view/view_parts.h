@@ -7,6 +7,10 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
+#include "view/focus/focus.h"
+#include "view/input/gestures.h"
+#include "view/input/keyboard.h"
+#include "view/input/mouse.h"
 #include "view/pending_updates.h"
 #include "view/posted_work.h"
 #include "view/view.h"
@@ -26,7 +30,8 @@ struct view_timers final : tool::async::timer_cb {
 };
 
 struct view::parts {
-    explicit parts(html::application* a) : application(a ? a : &html::application::instance()) {}
+    parts(view& v, html::application* a)
+        : application(a ? a : &html::application::instance()), mouse(v), keyboard(v), gestures(v), focus(v) {}
 
     tool::handle<html::application> application;
     tool::weak_handle<view> parent;
@@ -47,7 +52,12 @@ struct view::parts {
     bool committing = false, laying_out = false;  // now, whatever becomes of the page
     int open_guards = 0;
     view_animations animations;
-    tool::weak_handle<element> focus, hover, capture;
+    mouse_input mouse;
+    keyboard_input keyboard;
+    gesture_input gestures;
+    view_focus focus;
+    bool enabled = true;
+    tool::handle<gool::cursor> cursor;
     tool::array<shown_popup> popups;
     tool::handle<ctl> behaviors;  // of the window itself
     gool::graphics* current_graphics = nullptr;

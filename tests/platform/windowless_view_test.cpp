@@ -1,4 +1,5 @@
 // Pages that a host shows on a surface of its own.
+#include "api/fenlow_events.h"
 #include "dom/document.h"
 #include "platform/application.h"
 #include "platform/windowless/records.h"
@@ -80,6 +81,49 @@ TEST(WindowlessView, IsDrivenByRecords) {
     const int32_t unknown = 77;
     EXPECT_EQ(host.send(unknown), 0);
     EXPECT_EQ(api::dispatch_proc_x(&wider, &alone), 0) << "nobody's handle";
+}
+
+// The button of a web form: under the mouse it fades into a darker blue, and pressed it is darker still.
+TEST(WindowlessView, TakesMouseKeysAndFocus) {
+    hosted_view host;
+    const std::string page = "<link rel=stylesheet href='file://" WEB_SHEETS
+                             "/dist/css/bootstrap.css'><body style='margin:0'>"
+                             "<button class='btn btn-primary' style='border-radius:0'>Send</button>";
+    ASSERT_TRUE(host->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "file:///page"));
+    constexpr int on_button_x = 4, on_button_y = 20;
+    int64_t now = 0;
+    auto color_after = [&](int ms) {
+        host->set_frame_time(now += ms);
+        host.send(fenlow_view_heartbeat{FENLOW_VIEW_HEARTBEAT});
+        host.render(everything);
+        return host.pixels[on_button_y * width + on_button_x];
+    };
+    auto mouse = [&](unsigned event, unsigned buttons = 0) {
+        host.send(fenlow_view_mouse{FENLOW_VIEW_MOUSE, event, buttons, 0, on_button_x, on_button_y});
+    };
+    constexpr int fade_ms = 200, half_way_ms = 75;
+    EXPECT_EQ(color_after(0), 0xFF0D6EFDu);
+    const std::vector<uint32_t> untouched = host.pixels;
+    mouse(FENLOW_MOUSE_MOVE);
+    const uint32_t fading = color_after(half_way_ms);
+    EXPECT_TRUE(fading < 0xFF0D6EFDu && fading > 0xFF0B5ED7u) << std::hex << fading;
+    EXPECT_EQ(color_after(fade_ms), 0xFF0B5ED7u);
+    mouse(FENLOW_MOUSE_DOWN, 1);
+    color_after(fade_ms);
+    EXPECT_EQ(color_after(fade_ms), 0xFF0A58CAu);
+    mouse(FENLOW_MOUSE_UP, 1);
+    mouse(FENLOW_MOUSE_LEAVE);
+    host.send(fenlow_view_focus{FENLOW_VIEW_FOCUS, 0});
+    color_after(fade_ms);
+    color_after(fade_ms);
+    EXPECT_EQ(host.pixels, untouched);
+
+    // Tab finds the button, which the window remembers.
+    host.send(fenlow_view_focus{FENLOW_VIEW_FOCUS, 1});
+    EXPECT_TRUE(host->focus_element());
+    constexpr uint32_t tab = 258;
+    host.send(fenlow_view_key{FENLOW_VIEW_KEY, FENLOW_KEY_DOWN, tab, 0});
+    EXPECT_EQ(host->focus_element()->tag, tag::button);
 }
 
 size_t open_descriptors() { return size_t(std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {})); }

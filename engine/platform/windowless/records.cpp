@@ -37,6 +37,13 @@ int32_t render(windowless_view& v, const fenlow_view_render& r) {
     return e.view() == &v && v.render_element(e);
 }
 
+// Only a platform has popups with windows of their own: here, the focus has gone for good.
+int32_t focus(windowless_view& v, bool has_focus) {
+    const bool is_done = v.on_activate(has_focus);
+    if (!has_focus) v.update();
+    return is_done;
+}
+
 }  // namespace
 
 int32_t dispatch_proc_x(void* handle, const void* record) {
@@ -62,6 +69,15 @@ int32_t dispatch_proc_x(void* handle, const void* record) {
             return 1;
         }
         case FENLOW_VIEW_HEARTBEAT: v->update(); return 1;
+        case FENLOW_VIEW_MOUSE: {
+            const auto& r = *static_cast<const fenlow_view_mouse*>(record);
+            return v->on_mouse(int(r.event), r.buttons, r.modifiers, {r.x, r.y});
+        }
+        case FENLOW_VIEW_KEY: {
+            const auto& r = *static_cast<const fenlow_view_key*>(record);
+            return v->on_key(int(r.event), int(r.key), r.modifiers);
+        }
+        case FENLOW_VIEW_FOCUS: return focus(*v, static_cast<const fenlow_view_focus*>(record)->has_focus);
         default: return 0;
     }
 }

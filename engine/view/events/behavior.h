@@ -13,7 +13,7 @@ class selection_ctx;
 // One handler for each group of events; each answers whether it has handled the event.
 class event_handler {
 public:
-    virtual bool handle_gesture(view&, element&, event&) { return false; }
+    virtual bool handle_gesture(view&, element&, event_gesture&) { return false; }
     virtual bool handle_exchange(view&, element&, event&) { return false; }
     virtual bool handle_behavior_event(view&, element&, event_behavior&) { return false; }
     virtual bool handle_scroll(view&, element&, event_scroll&) { return false; }
@@ -87,7 +87,17 @@ public:
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }
     virtual bool is_focusable(element&) { return false; }
+    virtual bool get_cursor(view&, element&, tool::handle<gool::cursor>&) { return false; }  // over the style's
     virtual selection_ctx* as_selection() { return nullptr; }
+
+    // Of fields that are typed in. With the focus, they take every key that writes, and what an input method composes.
+    virtual bool accepts_text_input(view&, element&) { return false; }
+    virtual bool get_caret_rect(view&, element&, gool::rect&) { return false; }  // in the element's coordinates
+    virtual tool::ustring text_before_caret(view&, element&, int /*most*/) { return {}; }
+    virtual tool::ustring text_after_caret(view&, element&, int /*most*/) { return {}; }
+    virtual tool::ustring selected_text(view&, element&) { return {}; }
+    virtual bool delete_around_caret(view&, element&, int /*before*/, int /*after*/) { return false; }
+    virtual bool set_selection_range(view&, element&, int /*start*/, int /*end*/) { return false; }
 
     // Sizes where the style leaves them open.
     virtual bool intrinsic_width(view&, element&, int&) { return false; }
@@ -109,7 +119,8 @@ public:
     bool has_left = false;  // its chain; whoever is on the way past it goes on from here all the same
 };
 
-// Asks the behaviors of a chain in order, until one answers true. Any of them may leave meanwhile, and isn't asked then.
+// Asks the behaviors of a chain in order, until one answers true. Any of them may leave meanwhile, and isn't asked
+// then.
 template <class Ask>
 bool any_behavior(ctl* first, Ask&& ask) {
     for (tool::handle<ctl> c = first; c; c = c->next) {

@@ -76,6 +76,9 @@ bool event_behavior::equals(const event_behavior& other) const {
            data == other.data && custom_name == other.custom_name;
 }
 
+event_gesture::event_gesture(const gesture_sample& sample, int device, gool::point at)
+    : resource_x(nullptr, sample.code), sample(sample), device(device), local(at), in_view(at) {}
+
 event_command::event_command(tool::handle<element> target, tool::handle<element> source, int code)
     : resource_x(std::move(target), code), from(std::move(source)) {}
 

@@ -21,6 +21,52 @@ struct event_group {
     };
 };
 
+// What happens to the mouse. The window reports the first ones; the view makes the others of them.
+struct mouse_code {
+    enum : int {
+        enter = 0,
+        leave = 1,
+        move = 2,
+        up = 3,
+        down = 4,
+        double_click = 5,
+        wheel = 6,
+        tick = 7,  // while a button is held
+        idle = 8,  // the mouse rests
+        drag_enter = 10,
+        drag_leave = 11,
+        single_click = 14,
+        triple_click = 15,
+        out = 252,
+        over = 253,
+        drag_request = 254,
+        click = 255,
+        frame_hit_test = 4094,  // whether the place belongs to the window's frame: its data says to which part
+        refresh = 4095          // the page has changed below the mouse, or somebody wants another cursor
+    };
+};
+
+// The bits that tell of the keys held down.
+struct key_modifier {
+    enum : unsigned { shift = 0x3, ctrl = 0xC0, left_alt = 0x100, right_alt = 0x200, meta = 0xC00 };
+};
+
+struct focus_code {
+    enum : int {
+        out = 0,  // along the elements that it leaves
+        in = 1,   // along those that it enters
+        got = 2,
+        lost = 3,
+        request = 4,    // to the element that is to have it. Who handles it may name another target, or prevent it
+        navigation = 5  // to the element that a key leads to. Who handles it keeps the focus where it is
+    };
+};
+
+// Why the focus moves.
+struct focus_cause {
+    enum : int { code = 0, mouse = 1, next_key = 2, previous_key = 3, access_key = 4 };
+};
+
 // Codes of behavior events that the engine itself sends; view/events/event_table.cpp has all names.
 struct behavior_code {
     enum : int {
@@ -45,10 +91,12 @@ struct behavior_code {
         focus_request = 34,
         navigate = 127,  // its data: {url, target}
         hyperlink_click = 128,
-        scroll_request = 146,
+        access_key = 146,
         document_complete = 152,
+        popup_close_request = 158,
         animation = 160,
         transition = 161,
+        pressed_beside_popups = 185,  // inside the target: what has been opened from there closes
         document_created = 192,
         document_close_request = 193,
         document_close = 194,
@@ -126,14 +174,15 @@ public:
     gool::point wheel_deltas() const;  // in 1/120 of a notch
 
     gool::point local, in_view;
-    unsigned buttons = 0;
-    tool::handle<gool::cursor> cursor;
+    unsigned buttons = 0;                // of the wheel: both deltas, the horizontal one in the high half
+    tool::handle<gool::cursor> cursor;   // shown when the event has made its way
+    tool::handle<element> icon_element;  // whose foreground image lies under the mouse
     int drag_mode = 0;
 };
 
 class event_key final : public tool::resource_x<event_key, event> {
 public:
-    enum : int { down = 0, up = 1, character = 2 };
+    enum : int { down = 0, up = 1, character = 2, composition_update = 3, composition_end = 4, composition_start = 5 };
     event_key(tool::handle<element> target, int code, int key, unsigned modifiers);
     std::string_view class_name() const override { return "html.event_key"; }
     tool::handle<event> clone() const override { return new event_key(*this); }
@@ -141,7 +190,7 @@ public:
 
     int key_code = 0;
     int platform_key_code = -1;
-    int composition_cursor = gool::unset_int;
+    int composition_cursor = gool::unset_int;  // unset while the method shows none
     tool::ustring composition_text;
 };
 
@@ -156,6 +205,8 @@ public:
 
     tool::handle<element> other;
     int cause = 0;
+    bool forced = false;      // though the element may have had it
+    bool takes_text = false;  // set by who wants the input method
 };
 
 class event_scroll final : public tool::resource_x<event_scroll, event> {
@@ -190,6 +241,35 @@ public:
     int cause = 0;
     tool::ustring custom_name;  // of the code "named"
     int bubbles_override = -1;
+    bool is_for_target_only = false;  // posted as a "change", it only gives the target the focus
+};
+
+struct gesture_code {
+    enum : int { start = 0, end = 1, press = 2, pan = 3, swipe = 4, pinch = 5 };
+};
+
+// What a touchpad or a touch screen reports, in device-independent pixels.
+struct gesture_sample {
+    int code = 0;
+    int time_ms = 0;
+    gool::pointf pan;
+    gool::pointf velocity;  // per second; none: the view finds it out
+    float zoom = 0, rotation = 0;
+};
+
+class event_gesture final : public tool::resource_x<event_gesture, event> {
+public:
+    event_gesture(const gesture_sample&, int device, gool::point);
+    std::string_view class_name() const override { return "html.event_gesture"; }
+    tool::handle<event> clone() const override { return new event_gesture(*this); }
+    unsigned group() const override { return event_group::gesture; }
+    gool::point position() const override { return local; }
+    gool::point view_position() const override { return in_view; }
+
+    gesture_sample sample;
+    int device = 0;
+    gool::point local, in_view;
+    int axes = 0;  // what scrolls with it: 1 across, 2 down
 };
 
 class event_command final : public tool::resource_x<event_command, event> {

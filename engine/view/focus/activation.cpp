@@ -1,0 +1,49 @@
+// The window gets and loses the keys, and its page with it.
+#include "dom/document.h"
+#include "view/focus/focus.h"
+#include "view/view.h"
+
+namespace html {
+
+void view_focus::on_activate(bool active) {
+    const tool::handle<document> page = view_.root();
+    if (!page) return;
+    view_update_guard guard(view_);
+    is_active_ = active;
+    if (!active) {
+        page->clear_state(&view_, element_state::owns_focus);
+        view_.post([this] { release(); });  // later: the keys may only go to a popup and back
+        return;
+    }
+    page->set_state(&view_, element_state::owns_focus);
+    tool::handle<element> to = last_.lock();
+    if (to && !to->is_connected()) to = nullptr;
+    if (!to) to = page->select_first(u"[autofocus]");
+    if (!to && view_.kind() == window_kind::dialog) to = page->select_first(u"[role='default-button']");
+    if (to)
+        view_.set_focus(to.get(), focus_cause::code);
+    else
+        move(focus_step::first);
+    tell_window(focus_code::in, to.get());
+}
+
+void view_focus::release() {
+    const tool::handle<element> now = now_.lock();
+    if (is_active_ || !now || !now->stored_state().has(element_state::focus)) return;
+    tell_window(focus_code::out, last());
+    view_.set_focus(nullptr, focus_cause::code);
+}
+
+// Only the behaviors of the window itself.
+void view_focus::tell_window(int code, element* other) {
+    if (!get() || !view_.root()) return;
+    event_focus e(get(), other, code, focus_cause::code);
+    e.forced = true;
+    any_behavior(view_.window_behaviors(), [&](ctl& c) {
+        if (c.subscription & event_group::focus && c.handle_focus(view_, *view_.root(), e))
+            e.code_word |= event::handled;
+        return false;
+    });
+}
+
+}  // namespace html

@@ -1,0 +1,122 @@
+#include "view/focus/focus.h"
+
+#include "dom/document.h"
+#include "dom/element_walker.h"
+#include "view/events/event_way.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// Labels name the field that they are for by a selector or its id; "at" says how far around them it is looked for.
+element* follow_for(element& e) {
+    if (!e.has_attribute(attr::for_)) return &e;
+    const tool::ustring &wanted = e.get_attribute(attr::for_), &at = e.get_attribute(attr::at);
+    element* scope = at.is_empty() ? e.get_document() : e.closest(at);
+    element* found = !scope ? nullptr : wanted.is_empty() ? scope : scope->select_first(wanted);
+    if (!found && scope) found = scope->find_by_id(wanted);
+    return found ? found : &e;
+}
+
+bool takes_text_input(view& v, element* e) {
+    return e && !e->is_disabled() && any_behavior(e->behaviors(), [&](ctl& c) { return c.accepts_text_input(v, *e); });
+}
+
+}  // namespace
+
+element* view_focus::find_focusable(element* e) const {
+    while (e && !e->is_focusable(view_)) e = event_parent(*e);
+    return e;
+}
+
+// False when somebody refuses it.
+bool view_focus::ask(tool::handle<element>& wanted, element* from, int cause, bool forced) {
+    event_focus request(wanted, from, focus_code::request, cause);
+    request.forced = forced;
+    if (view_.dispatch_event(request)) {
+        if (request.is_default_prevented()) return false;
+        was_redirected = true;
+        wanted = request.target;
+    }
+    element* meant = wanted ? follow_for(*wanted) : nullptr;
+    if (meant == wanted) return true;
+    was_redirected = true;
+    wanted = meant;
+    return true;
+}
+
+// False when a handler keeps the focus, or has moved it itself.
+bool view_focus::leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced) {
+    event_focus out(from, to, focus_code::out, cause);
+    out.forced = forced;
+    event_way way(view_, from.get());
+    way.sink(out, common);
+    way.bubble(out, common);
+    return !out.is_default_prevented() && get() == from;
+}
+
+void view_focus::set(element* wanted, int cause, bool forced) {
+    if (wanted && wanted == get() && wanted->stored_state().has(element_state::focus)) return;
+    if (wanted && (!wanted->is_connected() || wanted->view() != &view_)) return;
+    const tool::handle<view> keep(&view_);
+    tool::handle<element> to(wanted);
+    view_.flush_updates();  // who is visible now
+    if (get() && (!get()->is_connected() || get()->view() != &view_)) now_.reset();
+    const tool::handle<element> from = now_.lock();
+
+    if (to && !ask(to, from.get(), cause, forced)) return;
+    const bool is_wanted = bool(to);
+    if (to && !to->is_document()) to = find_focusable(to.get());
+    if (to && to == from && !forced && !to->stored_state().has(element_state::focus)) {
+        to->set_focus_state(view_, false);
+        return;
+    }
+    if (is_wanted && !to) {
+        if (from) return;
+        to = view_.root();
+    }
+    const tool::handle<element> common = common_event_parent(to.get(), from.get());
+    if (from && !leave(from, to.get(), common.get(), cause, forced)) return;
+
+    now_ = to;
+    const bool took_text = takes_text_input(view_, from.get());
+    takes_text_ = takes_text_input(view_, to.get());
+    if (from) close_popups_of(*from);
+    bool wants_method = false;
+    auto tell = [&](const tool::handle<element>& whom, element* other, int code) {
+        event_focus e(whom, other, code, cause);
+        e.forced = forced;
+        if (code == focus_code::in) {
+            event_way way(view_, whom.get());
+            way.sink(e, common.get());
+            way.bubble(e, common.get());
+        } else {
+            view_.dispatch_event(e);
+        }
+        if (code != focus_code::lost) wants_method = e.takes_text && !e.is_default_prevented();
+    };
+    if (to) {
+        tell(to, from.get(), focus_code::in);
+        const bool is_new = std::exchange(last_, to) != to;
+        if (is_new && !to->is_document() && !to->stored_state().has(element_state::popup)) view_.request_into_view(*to);
+    }
+    if (from) {
+        tell(from, to.get(), focus_code::lost);
+        if (now_.lock() != from || to == from) from->clear_focus_state(view_);
+    }
+    if (to && now_.lock() == to) tell(to, from.get(), focus_code::got);
+    if (took_text != takes_text_) view_.text_input_changed(to.get(), takes_text_);
+    view_.use_input_method(wants_method);
+}
+
+// What was opened from an element closes when the focus leaves it for good.
+void view_focus::close_popups_of(element& from) {
+    if (!get() || !is_inside_in_view(*get(), from)) view_.close_popups_in(from);
+}
+
+void view_focus::element_leaving(element& e) {
+    if (get() && is_inside_in_view(*get(), e)) now_.reset();
+}
+
+}  // namespace html

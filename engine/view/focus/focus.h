@@ -1,0 +1,50 @@
+// Which element of a view gets the keys, and how that changes.
+#pragma once
+
+#include "view/events/event_records.h"
+
+namespace html {
+
+// Where a key leads the focus.
+struct focus_step {
+    enum : int { next = 0, previous = 1, first = 8, last = 9 };
+};
+
+// A part of its view. The element is remembered when the window loses the focus, and gets it back with the window.
+class view_focus {
+public:
+    explicit view_focus(view& v) : view_(v) {}
+
+    element* get() const { return now_.get(); }
+    element* last() const { return last_.get(); }
+
+    // The nearest element around the wanted one that takes the focus gets it. Handlers may refuse, or name another;
+    // null takes the focus away. With `forced`, everybody hears of it though nothing changes.
+    void set(element* wanted, int cause, bool forced = false);
+    // Answers whether it has moved.
+    bool move(int step);
+    // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
+    // where that ends.
+    element* find_next(int step, const element* from, bool& wrapped) const;
+
+    void on_activate(bool active);
+    bool takes_text() const { return takes_text_; }
+    void element_leaving(element&);
+
+    // Since this was cleared, a request has ended at another element than the one it named.
+    bool was_redirected = false;
+
+private:
+    element* find_focusable(element*) const;
+    bool ask(tool::handle<element>& wanted, element* from, int cause, bool forced);
+    bool leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced);
+    void close_popups_of(element& from);
+    void release();
+    void tell_window(int code, element* other);
+
+    view& view_;
+    tool::weak_handle<element> now_, last_;
+    bool takes_text_ = false, is_active_ = false;
+};
+
+}  // namespace html

@@ -1,0 +1,76 @@
+// Where the tab key leads.
+#include "dom/document.h"
+#include "dom/element_walker.h"
+#include "view/focus/focus.h"
+#include "view/view.h"
+
+#include <algorithm>
+
+namespace html {
+
+namespace {
+
+struct tab_stop {
+    tool::handle<element> at;
+    int index;
+    size_t place;  // in the document
+};
+
+std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
+    std::vector<tab_stop> stops;
+    element_walker walk(scope);
+    while (element* e = walk.next()) {
+        if (!e->is_visible(v) || e->derived_state(element_state::none).has(element_state::disabled)) {
+            walk.skip_content();
+            continue;
+        }
+        const int index = e->tab_index();
+        if (gool::is_set(index) && index >= 0 && e->is_focusable(v))
+            stops.push_back({e, index ? index : INT_MAX, stops.size()});
+    }
+    std::sort(stops.begin(), stops.end(), [](const tab_stop& a, const tab_stop& b) {
+        return a.index != b.index ? a.index < b.index : a.place < b.place;
+    });
+    if (stops.empty()) stops.push_back({&scope, 0, 0});
+    return stops;
+}
+
+}  // namespace
+
+element* view_focus::find_next(int step, const element* from, bool& wrapped) const {
+    wrapped = false;
+    element* scope = view_.modal_root() ? view_.modal_root() : view_.root();
+    if (!scope) return nullptr;
+    const std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
+    if (!from) from = get() ? get() : last();
+    const size_t count = stops.size();
+    const auto found = std::find_if(stops.begin(), stops.end(), [&](const tab_stop& s) { return s.at == from; });
+    const size_t at = size_t(found - stops.begin());
+    switch (step) {
+        case focus_step::next: wrapped = at + 1 == count; return stops[at + 1 >= count ? 0 : at + 1].at.get();
+        case focus_step::previous:
+            wrapped = at == 0;
+            return stops[at == 0 ? count - 1 : std::min(at, count) - 1].at.get();
+        case 2:
+        case focus_step::first: return stops.front().at.get();
+        case 3:
+        case focus_step::last: return stops.back().at.get();
+        default: return nullptr;
+    }
+}
+
+bool view_focus::move(int step) {
+    const tool::handle<view> keep(&view_);
+    view_.flush_updates();
+    bool wrapped;
+    const tool::handle<element> from = now_.lock(), to = find_next(step, nullptr, wrapped);
+    if (!to) return false;
+    constexpr int has_wrapped = 0x8000;
+    event_focus navigation(to, from, focus_code::navigation, step | (wrapped ? has_wrapped : 0));
+    if (view_.dispatch_event(navigation) || to == from) return false;
+    const bool is_back = step == focus_step::previous || step == 3, is_forth = step == focus_step::next || step == 2;
+    view_.set_focus(to.get(), is_back ? focus_cause::previous_key : is_forth ? focus_cause::next_key : 0, true);
+    return true;
+}
+
+}  // namespace html

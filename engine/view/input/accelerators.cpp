@@ -1,0 +1,76 @@
+// What keys do that no element has taken.
+#include "dom/document.h"
+#include "dom/element_walker.h"
+#include "foundation/text_convert.h"
+#include "view/focus/focus.h"
+#include "view/input/access_keys.h"
+#include "view/input/key_codes.h"
+#include "view/input/keyboard.h"
+#include "view/view.h"
+
+namespace html {
+
+tool::ustring access_key_string(unsigned modifiers, int key) {
+    const std::string_view name = short_key_name(key_name(key));
+    if (name.empty() || key == key::menu || modifiers == key_modifier::shift) return {};
+    tool::ustring all = modifiers & key_modifier::ctrl ? u"^" : modifiers & key_modifier::left_alt ? u"" : u"!";
+    if (modifiers & key_modifier::shift) all += u'_';
+    return all += tool::widen_ascii(name);
+}
+
+namespace {
+
+// The first that can be pressed, below whoever has the view to itself.
+template <class Test>
+tool::handle<element> find_to_press(view& v, Test&& test) {
+    element* top = v.modal_root() ? v.modal_root() : v.root();
+    return top ? find_below(*top, [&](element& e) { return test(e) && !e.is_disabled() && e.is_visible_up_to(v); })
+               : nullptr;
+}
+
+bool press(view& v, element& e) {
+    constexpr int click = 0;
+    method_call call;
+    call.id = click;
+    return e.call_behavior_method(v, call);
+}
+
+// Keys that write belong to the field that is typed in.
+bool is_typed(const view& v, int key, unsigned modifiers) {
+    const bool writes = key < key::escape || (key >= key::numpad_0 && key <= key::numpad_add);
+    return writes && v.focus().takes_text() && !(modifiers & (key_modifier::ctrl | key_modifier::left_alt));
+}
+
+bool press_access_key(view& v, int key, unsigned modifiers) {
+    const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
+    const tool::ustring wanted = access_key_string(modifiers, key);
+    if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return false;
+    const tool::handle<element> e = find_to_press(v, [&](const element& one) {
+        return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice());
+    });
+    if (!e) return false;
+    event_behavior call(e, e, behavior_code::access_key);
+    if (v.send_event(call) || press(v, *e)) return true;
+    v.set_focus(e.get(), focus_cause::access_key);
+    if (v.focus_element() != e) v.request_into_view(*e);
+    return true;
+}
+
+}  // namespace
+
+bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
+    if (key == key::tab) {
+        if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return false;
+        return view_.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
+    }
+    const bool is_enter = key == key::enter || key == key::numpad_enter;
+    if (is_enter || key == key::escape) {
+        const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
+        const tool::handle<element> button =
+            find_to_press(view_, [&](const element& e) { return e.get_attribute(attr::role) == role; });
+        if (button) return press(view_, *button);
+    }
+    return press_access_key(view_, key, modifiers);
+}
+
+}  // namespace html

@@ -1,0 +1,38 @@
+// How many clicks in a row an element has got.
+#include "platform/system_services.h"
+#include "view/input/mouse.h"
+#include "view/input/timers.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+constexpr int largest_click = 5;  // dips between the presses, and from a press to its release
+
+}  // namespace
+
+// A press elsewhere, or of another button, ends the row before it begins its own.
+void mouse_input::count_press(element* e, unsigned buttons) {
+    if (clicks_ && (buttons != click_buttons_ || has_moved(pressed_at_, position_, largest_click))) tell_clicks();
+    clicked_ = e;
+    click_buttons_ = buttons;
+    if (clicks_++) return;
+    is_click_time_over_ = false;
+    view_.start_timer(platform::system().double_click_ms(), input_timer::clicks);
+}
+
+void mouse_input::tell_clicks() {
+    const int count = std::exchange(clicks_, 0);
+    is_click_time_over_ = false;
+    view_.stop_timer(input_timer::clicks);
+    const tool::handle<element> clicked = std::exchange(clicked_, {}).lock();
+    if (!clicked || has_moved(pressed_at_, released_at_, largest_click)) return;
+    constexpr int codes[] = {0, mouse_code::single_click, mouse_code::double_click, mouse_code::triple_click};
+    if (count < 1 || count >= int(std::size(codes))) return;
+    view_update_guard guard(view_);
+    event_mouse e(clicked, codes[count], pressed_at_, click_buttons_, event::last_modifiers);
+    view_.dispatch_event(e);
+}
+
+}  // namespace html

@@ -1,0 +1,11 @@
+// The keys that edit: each stands for a command, which whoever holds the text carries out.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace html {
+
+// "edit:copy" for Ctrl+C; null for keys that aren't for editing.
+const char16_t* find_edit_command(int key, unsigned modifiers);
+
+}  // namespace html

@@ -1,0 +1,111 @@
+#include "view/input/element_defaults.h"
+
+#include "dom/document_events.h"
+#include "layout/layout_record.h"
+#include "style/computed_style.h"
+#include "view/events/behavior.h"
+#include "view/events/delivery.h"
+#include "view/input/edit_commands.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+void change_state(view& v, element& e, uint64_t bits, bool on) {
+    // One by one: a bit that is there already would keep the others from being set.
+    for (uint64_t bit :
+         {element_state::hover, element_state::active, element_state::pressed, element_state::drag_over}) {
+        if (!(bits & bit) || e.stored_state().has(bit) == on) continue;
+        on ? e.set_state(&v, bit) : e.clear_state(&v, bit);
+    }
+}
+
+bool is_on_icon(const element& e, gool::point at) {
+    return e.has_box() && e.layout().foreground_image_box.contains(at);
+}
+
+void choose_cursor(view& v, element& e, event_mouse& m) {
+    const style& s = e.used_style(v);
+    m.cursor = s.cursor ? s.cursor : gool::cursor::stock(0);
+    m.icon_element = nullptr;
+    if (s.interaction->foreground_image_cursor && is_on_icon(e, e.view_to_local(v, m.in_view))) {
+        m.cursor = s.interaction->foreground_image_cursor;
+        m.icon_element = &e;
+    }
+    any_behavior(e.behaviors(), [&](ctl& c) { return c.get_cursor(v, e, m.cursor); });
+}
+
+}  // namespace
+
+bool handle_mouse(view& v, element& e, event_mouse& m) {
+    constexpr unsigned main_button = 1;
+    using state = element_state;
+    const int code = m.code();
+    const bool is_main = m.buttons & main_button;
+    if (m.is_sinking()) {
+        if (code == mouse_code::refresh || (code != mouse_code::wheel && code < mouse_code::out))
+            choose_cursor(v, e, m);
+        return offer_to_behaviors(v, e, m);
+    }
+    switch (code) {
+        case mouse_code::enter: change_state(v, e, state::hover, true); break;
+        case mouse_code::leave: change_state(v, e, state::hover | state::active | state::pressed, false); break;
+        case mouse_code::drag_enter:
+        case mouse_code::drag_leave:
+            if (m.target == &e) change_state(v, e, state::drag_over, code == mouse_code::drag_enter);
+            break;
+        case mouse_code::down:
+            if (!is_main) break;
+            change_state(v, e, m.is_handled() ? state::pressed : state::active | state::pressed, true);
+            if (m.is_handled() || !e.stored_state().has(state::popup)) break;
+            v.close_popups_in(e);
+            return false;
+        case mouse_code::up: {
+            if (!is_main) break;
+            change_state(v, e, state::active, false);
+            const bool is_handled = offer_to_behaviors(v, e, m);
+            change_state(v, e, state::pressed, false);
+            return is_handled;
+        }
+        default: break;
+    }
+    return offer_to_behaviors(v, e, m);
+}
+
+bool handle_key(view& v, element& e, event_key& k) {
+    if (offer_to_behaviors(v, e, k)) return true;
+    if (k.code_word != event_key::down || k.target != &e) return false;
+    const char16_t* command = find_edit_command(k.key_code, k.key_modifiers);
+    return command && exec_command(v, e, e, command, {});
+}
+
+bool handle_focus(view& v, element& e, event_focus& f) {
+    const bool has_focus = v.focus_element() == &e;
+    if (!f.is_sinking()) {
+        switch (f.code()) {
+            case focus_code::out: e.clear_state(&v, element_state::owns_focus); break;
+            case focus_code::in: e.set_state(&v, element_state::owns_focus); break;
+            case focus_code::got:
+                if (has_focus)
+                    e.set_focus_state(v, f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key);
+                break;
+            case focus_code::lost:
+                if (has_focus) e.clear_focus_state(v);
+                break;
+            default: break;
+        }
+    }
+    return offer_to_behaviors(v, e, f);
+}
+
+// Who accepts what is dragged over it shows that.
+bool handle_exchange(view& v, element& e, event& x) {
+    constexpr int enter = 0, leave = 1, cancel = 6;
+    if (x.code() == leave || x.code() == cancel) change_state(v, e, element_state::drag_over, false);
+    const bool is_accepted = offer_to_behaviors(v, e, x);
+    if (x.code() == enter && is_accepted) change_state(v, e, element_state::drag_over, true);
+    return is_accepted;
+}
+
+}  // namespace html

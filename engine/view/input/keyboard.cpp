@@ -1,0 +1,62 @@
+#include "view/input/keyboard.h"
+
+#include "dom/document.h"
+#include "dom/element_walker.h"
+#include "view/focus/focus.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+// Below an element, only through those that take the focus.
+element* find_current(view& v, const element& top) {
+    element_walker walk(top);
+    while (element* e = walk.next()) {
+        if (!e->is_focusable(v))
+            walk.skip_content();
+        else if (e->stored_state().has(element_state::current))
+            return e;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+// In a list, the current item gets the keys.
+element* keyboard_input::find_target(element* e) const {
+    while (e && !e->is_focusable(view_)) e = e->parent();
+    constexpr int most_levels = 32;
+    for (int level = 0; e && level < most_levels; ++level) {
+        element* current = find_current(view_, *e);
+        if (!current) break;
+        e = current;
+    }
+    return e;
+}
+
+bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key) {
+    const tool::handle<view> keep(&view_);
+    event::last_modifiers = modifiers;
+    const bool is_alt = modifiers & key_modifier::left_alt;
+    if (command == event_key::down && is_alt) is_alt_key_handled_ = false;
+    constexpr int first_character = 32;
+    const tool::handle<document> page = view_.root();
+    if (!page || !view_.is_enabled() || (command == event_key::character && key < first_character)) return false;
+
+    view_update_guard guard(view_, view_update_guard::commit::always);
+    tool::handle<element> focus = view_.focus_element();
+    if (!focus) focus = page;
+    element* target = view_.get_enabled_event_target(find_target(focus.get()));
+    event_key e(target ? target : focus.get(), command, key, modifiers);
+    e.platform_key_code = platform_key;
+    if (first_listener && first_listener(e)) return true;
+
+    bool is_handled = view_.dispatch_event(e) || e.is_default_prevented();
+    if (!is_handled && command == event_key::down) is_handled = press_accelerator(key, modifiers);
+    if (!is_alt) return is_handled;
+    if (command == event_key::down) is_alt_key_handled_ = is_handled;
+    return is_handled || (command == event_key::character && is_alt_key_handled_);
+}
+
+}  // namespace html

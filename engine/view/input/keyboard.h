@@ -1,0 +1,35 @@
+// The keys of one view, and the text that an input method makes of them.
+#pragma once
+
+#include "view/events/event_records.h"
+
+#include <functional>
+#include <optional>
+
+namespace html {
+
+// A part of its view.
+class keyboard_input {
+public:
+    explicit keyboard_input(view& v) : view_(v) {}
+
+    // A press, a release or a character, by the commands of event_key. What no element takes, presses the buttons and
+    // access keys of the page, or moves the focus.
+    bool take(int command, int key, unsigned modifiers, int platform_key = -1);
+
+    // Offered every key before the page hears of it; takes it by true.
+    std::function<bool(const event_key&)> first_listener;
+
+    // ---- composition.cpp. The text so far with its cursor (unset: none), or the text that has come of it.
+    bool compose(int event_code, const tool::ustring& text = {}, int cursor = gool::unset_int);
+    std::optional<gool::rect> caret_rect() const;  // of the focused field, in the view
+
+private:
+    element* find_target(element*) const;
+    bool press_accelerator(int key, unsigned modifiers);  // accelerators.cpp
+
+    view& view_;
+    bool is_alt_key_handled_ = false;  // the character that comes with it is swallowed
+};
+
+}  // namespace html

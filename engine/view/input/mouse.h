@@ -1,0 +1,82 @@
+// The mouse in one view: who lies under it, who is pressed, who holds it.
+#pragma once
+
+#include "view/events/event_records.h"
+
+#include <optional>
+
+namespace html {
+
+// With it, fractions of a notch wait until they make a whole one. For all views of the process; hosts may turn it off.
+inline bool wheel_turns_by_notches = true;
+
+// A part of its view. Elements are remembered weakly: whoever is gone counts as nobody.
+class mouse_input {
+public:
+    explicit mouse_input(view& v) : view_(v) {}
+
+    // What the window or the host reports, by its mouse_code. For the wheel, the buttons are its deltas.
+    bool take(int kind, unsigned buttons, unsigned modifiers, gool::point);
+    bool on_timer(int id);  // of the view; whether it goes on
+
+    element* hover() const { return hover_.get(); }
+    gool::point position() const { return position_; }
+    bool is_inside() const { return is_inside_; }
+    bool is_pressed() const { return held_buttons_; }
+
+    // Until a button is released, the element gets what lies outside of it, too. With strict, it gets everything
+    // itself.
+    void set_capture(element*, bool strict = false);
+    element* capture() const { return capture_.get(); }
+    // Keeps the mouse, and all other input, to one element and what lies in it.
+    void set_modal_root(element*);
+    element* modal_root() const { return modal_root_.get(); }
+
+    // The page has changed below the mouse. Unless it is forced, only when the mouse hasn't just moved.
+    void refresh(bool forced);
+    void post_refresh(bool forced);
+    void follow();  // where the window knows the pointer to be by now
+    void leave_view();
+
+    // As that for the mouse at its place; without a capture, the element that it hovers over.
+    tool::handle<element> find_gesture_target();
+
+    void element_leaving(element&);  // with all that it holds
+
+private:
+    struct aim {
+        tool::handle<element> target;
+        bool is_strict = false;  // nobody is hovered over meanwhile
+    };
+    aim find_target();
+    bool process(int kind, unsigned buttons, unsigned modifiers);
+    bool deliver(event_mouse&, element* to);
+    bool deliver_move(event_mouse&);
+    bool deliver_press(event_mouse&, element* to);
+    bool deliver_release(event_mouse&);
+    bool deliver_wheel(event_mouse&);
+    bool is_on_frame(const event_mouse&);
+    bool has_moved(gool::point from, gool::point to, int dips) const;  // by that, or more
+
+    void change_hover(element* to, const event_mouse&);  // hover.cpp
+    // clicks.cpp: one, two or three, known when there was time for another and the button is up
+    void count_press(element*, unsigned buttons);
+    void tell_clicks();
+
+    view& view_;
+    gool::point position_, pressed_at_, released_at_;
+    bool is_inside_ = false, is_refresh_posted_ = false;
+    unsigned held_buttons_ = 0;
+    int last_kind_ = 0;
+    tool::weak_handle<element> hover_, pressed_, capture_, modal_root_;
+    bool is_strict_ = false;
+    bool may_drag_ = false;  // since the press, nobody was asked yet
+    gool::point wheel_rest_;
+
+    int clicks_ = 0;
+    bool is_click_time_over_ = false;
+    unsigned click_buttons_ = 0;
+    tool::weak_handle<element> clicked_;
+};
+
+}  // namespace html

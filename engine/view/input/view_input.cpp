@@ -1,0 +1,87 @@
+// The parts of a view that take its input, as the rest of the engine calls them.
+#include "dom/document.h"
+#include "view/input/timers.h"
+#include "view/view.h"
+#include "view/view_parts.h"
+
+namespace html {
+
+mouse_input& view::mouse() const { return parts_->mouse; }
+keyboard_input& view::keyboard() const { return parts_->keyboard; }
+gesture_input& view::gestures() const { return parts_->gestures; }
+view_focus& view::focus() const { return parts_->focus; }
+
+bool view::on_mouse(int mouse_code, unsigned buttons, unsigned modifiers, gool::point at) {
+    return mouse().take(mouse_code, buttons, modifiers, at);
+}
+
+bool view::on_key(int command, int key, unsigned modifiers, int platform_key) {
+    return keyboard().take(command, key, modifiers, platform_key);
+}
+
+bool view::on_timer(int id) {
+    const tool::handle<view> keep(this);
+    if (id != input_timer::gesture_hold) return mouse().on_timer(id);
+    gestures().hold();
+    return false;
+}
+
+// ---- Focus
+
+bool view::on_activate(bool active) {
+    focus().on_activate(active);
+    return root();
+}
+
+void view::set_focus(element* e, int cause, bool forced) { focus().set(e, cause, forced); }
+element* view::focus_element() const { return focus().get(); }
+
+void view::request_into_view(element& e) {
+    post([this, waiting = tool::weak_handle<element>(&e)] {
+        const tool::handle<element> still = waiting.lock();
+        if (still && still->view() == this) bring_into_view(*still);
+    });
+}
+
+void view::set_enabled(bool on) {
+    if (std::exchange(parts_->enabled, on) == on) return;
+    if (on && focus().last()) set_focus(focus().last(), focus_cause::code, true);
+}
+bool view::is_enabled() const { return parts_->enabled; }
+
+// ---- The mouse
+
+element* view::hover_element() const { return mouse().hover(); }
+element* view::capture_element() const { return mouse().capture(); }
+void view::set_capture(element* e, bool strict) { mouse().set_capture(e, strict); }
+void view::release_capture(const element& e) {
+    if (capture_element() == &e) set_capture(nullptr);
+}
+void view::set_modal_root(element* e) { mouse().set_modal_root(e); }
+element* view::modal_root() const { return mouse().modal_root(); }
+
+void view::set_cursor(tool::handle<gool::cursor> cursor) { parts_->cursor = std::move(cursor); }
+tool::handle<gool::cursor> view::cursor() const { return parts_->cursor; }
+
+void view::recheck_mouse() {
+    parts_->updates.recheck_mouse = true;
+    wake();
+}
+
+// Popups lie over the page, the latest on top. Who has captured the mouse is asked before everybody else.
+element* view::hit_test(gool::point at, int mode) const {
+    view& v = const_cast<view&>(*this);
+    auto ask = [&](element& e) { return e.element_at_point(v, e.view_to_local(v, at), mode); };
+    for (int i = parts_->popups.size(); i-- > 0;) {
+        const tool::handle<element> popup = parts_->popups[i].element.lock();
+        if (!popup || !popup->get_border_box(v, origin::view).contains(at)) continue;
+        if (element* found = ask(*popup)) return found;
+    }
+    if (const tool::handle<element> capture = capture_element()) {
+        element* found = ask(*capture);
+        return found ? found : capture.get();
+    }
+    return root() ? ask(*root()) : nullptr;
+}
+
+}  // namespace html

@@ -1,0 +1,84 @@
+// Which element has the keys, and how it gets and loses them.
+#include "view/focus/focus.h"
+#include "tests/view/input/input_page.h"
+#include "view/input/key_codes.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+constexpr unsigned shift = 0x1, ctrl = 0x40;
+
+TEST(Focus, FollowsTheTabOrder) {
+    tests::input_page page(
+        "<b id=1 tabindex=3>a</b><b id=2 tabindex=1>a</b><b id=3>a</b><div id=in><b id=4 tabindex=1>a</b>"
+        "<b id=5 tabindex=0>a</b></div><b tabindex=-1>a</b><b tabindex=0 disabled>a</b><b tabindex=0 "
+        "style='display:none'>");
+    page.listen(u"", u"[id='3']").takes_text = true;  // takes the focus by itself
+    auto walk = [&](int steps, unsigned modifiers = 0) {
+        std::string way;
+        for (int i = 0; i < steps; ++i) {
+            page.key(key::tab, modifiers);
+            way += tool::utf8::from_wchars(page.view->focus_element()->get_attribute(attr::id)).c_str();
+        }
+        return way;
+    };
+    EXPECT_EQ(walk(6), "241352");
+    EXPECT_EQ(walk(2, shift), "53");
+    EXPECT_FALSE(page.key(key::tab, ctrl));
+    EXPECT_EQ(walk(1, ctrl), "3");
+    page.view->set_modal_root(page.find(u"#in"));
+    EXPECT_EQ(walk(4), "5454") << "the first one had it already";
+}
+
+TEST(Focus, TellsThoseThatItLeavesAndEnters) {
+    tests::input_page page(
+        "<div id=out tabindex=0><b id=a tabindex=0>a</b><b id=b tabindex=0><i id=in>b</i></b></div>");
+    for (const char16_t* id : {u"#out", u"#a", u"#b"}) page.listen(u"focusin focusout focus blur", id);
+    view& v = *page.view;
+    element &a = *page.find(u"#a"), &b = *page.find(u"#b");
+    v.set_focus(&a);
+    page.heard();
+    v.set_focus(page.find(u"#in"), focus_cause::next_key);
+    EXPECT_EQ(page.heard(), "focusout#a focusin#b blur#a blur#out focus#b focus#out");
+    EXPECT_TRUE(b.has_state(element_state::tab_focus) && b.has_state(element_state::owns_focus));
+    EXPECT_FALSE(a.has_state(element_state::focus) || a.has_state(element_state::owns_focus));
+    v.set_focus(&b);
+    EXPECT_EQ(page.heard(), "") << "it has it";
+
+    // Who is left may refuse.
+    page.listen(u"focusout", u"#b").answer = [](event& e) { return e.code_word |= event::default_prevented, true; };
+    v.set_focus(&a);
+    EXPECT_EQ(v.focus_element(), &b);
+}
+
+TEST(Focus, IsPassedOnByLabels) {
+    tests::input_page page(
+        "<label id=l for=field style='display:block;height:20px'>Name</label><p id=field tabindex=0>x</p>");
+    page.click({5, 5});
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#field"));
+}
+
+TEST(Focus, ComesBackWithTheWindow) {
+    tests::input_page page("<p id=a tabindex=0>a</p><p id=b tabindex=0 autofocus>b</p>");
+    view& v = *page.view;
+    for (const char16_t* id : {u"#a", u"#b"}) page.listen(u"focus blur", id);
+    v.on_activate(true);
+    EXPECT_EQ(page.heard(), "focus#b");
+    v.set_focus(page.find(u"#a"));
+    page.heard();
+    v.on_activate(false);
+    v.on_activate(true);
+    v.update();
+    EXPECT_EQ(page.heard(), "") << "a popup had the keys for a moment";
+    v.on_activate(false);
+    v.update();
+    EXPECT_EQ(page.heard(), "blur#a");
+    EXPECT_FALSE(v.root()->has_state(element_state::owns_focus));
+    v.on_activate(true);
+    EXPECT_EQ(page.heard(), "focus#a");
+}
+
+}  // namespace
+}  // namespace html

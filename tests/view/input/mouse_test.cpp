@@ -1,0 +1,164 @@
+// Who hears of what the mouse does.
+#include "view/input/mouse.h"
+#include "tests/view/input/input_page.h"
+#include "view/input/timers.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+constexpr const char* two_boxes =
+    "<style>#out, #a, #b { display: block } #a, #b { height: 50px }</style>"
+    "<div id=out><div id=a>a</div><div id=b><span id=in>b</span></div></div>";
+constexpr gool::point in_a{5, 5}, in_b{5, 55};
+
+TEST(Mouse, ComesToElementsAndLeavesThem) {
+    tests::input_page page(two_boxes);
+    for (const char16_t* id : {u"#out", u"#a", u"#b", u"#in"}) page.listen(u"mouseenter mouseleave", id);
+    auto is_hovered = [&](const char16_t* id) { return page.find(id)->has_state(element_state::hover); };
+    page.mouse(mouse_code::move, in_a);
+    EXPECT_EQ(page.heard(), "mouseenter#a mouseenter#out");
+    page.mouse(mouse_code::move, in_b);
+    EXPECT_EQ(page.heard(), "mouseleave#a mouseenter#in mouseenter#b");
+    EXPECT_TRUE(is_hovered(u"#out") && is_hovered(u"#in") && !is_hovered(u"#a"));
+
+    // What held an element that has gone hears of the mouse leaving all the same.
+    page.find(u"#b")->remove(true, page.view.get());
+    page.mouse(mouse_code::leave, {});
+    EXPECT_EQ(page.heard(), "mouseleave#out");
+    EXPECT_FALSE(is_hovered(u"#out"));
+    EXPECT_FALSE(page.view->hover_element());
+}
+
+TEST(Mouse, ClicksWhatHoldsPressAndRelease) {
+    tests::input_page page(two_boxes);
+    page.listen(u"click mousedragrequest", u"#out");
+    page.listen(u"click", u"#a");
+    page.click(in_a);
+    EXPECT_EQ(page.heard(), "click#a click#out");
+    page.mouse(mouse_code::down, in_a, 1);
+    page.mouse(mouse_code::up, in_b, 1);
+    EXPECT_EQ(page.heard(), "click#out");
+    page.click(in_a, 2);
+    EXPECT_EQ(page.heard(), "");
+
+    page.mouse(mouse_code::down, in_a, 1);
+    page.mouse(mouse_code::move, in_a + gool::point{3, 0}, 1);
+    EXPECT_EQ(page.heard(), "");
+    page.mouse(mouse_code::move, in_a + gool::point{4, 0}, 1);
+    page.mouse(mouse_code::move, in_a + gool::point{9, 0}, 1);
+    EXPECT_EQ(page.heard(), "mousedragrequest#out") << "once for each press";
+}
+
+TEST(Mouse, CountsClicks) {
+    struct press {
+        gool::point at;
+        bool is_timed_out = false;  // before it
+    };
+    const struct {
+        const char* name;
+        std::vector<press> presses;
+        const char* heard;
+    } rows[] = {
+        {"one", {{in_a}}, "singleclick#a"},
+        {"two", {{in_a}, {in_a + gool::point{4, 0}}}, "dblclick#a"},
+        {"three", {{in_a}, {in_a}, {in_a}}, "tripleclick#a"},
+        {"four", {{in_a}, {in_a}, {in_a}, {in_a}}, ""},
+        {"apart", {{in_a}, {in_b}}, "singleclick#a singleclick#b"},
+        {"slow", {{in_a}, {in_a, true}}, "singleclick#a singleclick#a"},
+    };
+    for (const auto& row : rows) {
+        tests::input_page page(two_boxes);
+        for (const char16_t* id : {u"#a", u"#b"}) page.listen(u"singleclick dblclick tripleclick", id);
+        for (const press& p : row.presses) {
+            if (p.is_timed_out) page.view->on_timer(input_timer::clicks);
+            page.click(p.at);
+        }
+        page.view->on_timer(input_timer::clicks);
+        EXPECT_EQ(page.heard(), row.heard) << row.name;
+    }
+
+    // The second release ends it, however late it comes, and a double-click is no press.
+    tests::input_page page(two_boxes);
+    page.listen(u"dblclick", u"#a");
+    page.click(in_a);
+    page.mouse(mouse_code::down, in_a, 1);
+    page.view->on_timer(input_timer::clicks);
+    EXPECT_EQ(page.heard(), "");
+    page.mouse(mouse_code::up, in_a, 1);
+    EXPECT_EQ(page.heard(), "dblclick#a");
+    EXPECT_FALSE(page.find(u"#a")->has_state(element_state::active | element_state::pressed));
+}
+
+TEST(Mouse, TicksWhileAButtonIsHeld) {
+    tests::input_page page(two_boxes);
+    page.listen(u"mousetick", u"#a");
+    page.mouse(mouse_code::down, in_a, 1);
+    page.view->on_timer(input_timer::first_tick);
+    EXPECT_TRUE(page.view->on_timer(input_timer::next_tick));
+    EXPECT_EQ(page.heard(), "mousetick#a mousetick#a");
+    page.mouse(mouse_code::up, in_a, 1);
+    EXPECT_FALSE(page.view->on_timer(input_timer::next_tick));
+    EXPECT_EQ(page.heard(), "");
+}
+
+TEST(Mouse, TurnsTheWheelByNotches) {
+    tests::input_page page(two_boxes);
+    std::string notches;
+    page.listen(u"wheel", u"#a").answer = [&](event& e) {
+        const gool::point by = static_cast<event_mouse&>(e).wheel_deltas();
+        notches += tool::format("%d,%d ", by.x, by.y).c_str();
+        return true;
+    };
+    page.mouse(mouse_code::move, in_a);
+    auto turn = [&](int x, int y) { page.mouse(mouse_code::wheel, in_a, unsigned(x) << 16 | uint16_t(y)); };
+    for (int part : {30, 30, 30, 30, 240}) turn(0, part);
+    EXPECT_EQ(std::exchange(notches, {}), "0,120 0,120 0,120 ");
+    turn(0, 60), turn(0, -60), turn(0, -60), turn(120, -120);
+    EXPECT_EQ(notches, "0,-120 120,0 0,-120 ");
+}
+
+TEST(Mouse, IsHeldByWhoCapturesIt) {
+    tests::input_page page(two_boxes);
+    element &a = *page.find(u"#a"), &b = *page.find(u"#b");
+    for (const char16_t* id : {u"#out", u"#a", u"#b", u"#in"}) page.listen(u"mousemove", id);
+    page.mouse(mouse_code::down, in_a, 1);
+    page.view->set_capture(&b);
+    page.mouse(mouse_code::move, in_b, 1);
+    EXPECT_EQ(page.heard(), "mousemove#in mousemove#b mousemove#out");
+    page.mouse(mouse_code::move, in_a, 1);
+    EXPECT_EQ(page.heard(), "mousemove#b mousemove#out");
+    page.view->set_capture(&b, true);
+    page.mouse(mouse_code::move, in_b, 1);
+    EXPECT_EQ(page.heard(), "mousemove#b mousemove#out");
+    page.mouse(mouse_code::up, in_a, 1);
+    EXPECT_FALSE(page.view->capture_element());
+    EXPECT_EQ(page.view->hover_element(), &a);
+
+    page.view->set_modal_root(&b);
+    page.mouse(mouse_code::move, in_a);
+    EXPECT_EQ(page.heard(), "mousemove#b mousemove#out");
+    page.view->set_enabled(false);
+    page.mouse(mouse_code::move, in_b);
+    EXPECT_EQ(page.heard(), "");
+    EXPECT_FALSE(page.view->hover_element());
+}
+
+TEST(Mouse, ShowsTheCursorOfWhatItIsOver) {
+    tests::input_page page("<div id=a style='height:50px;cursor:pointer'></div><div id=b style='height:50px'></div>");
+    constexpr int arrow = 0, wait = 2, hand = 13;
+    auto cursor_at = [&](gool::point at) {
+        page.mouse(mouse_code::move, at);
+        return page.view->cursor()->kind;
+    };
+    EXPECT_EQ(cursor_at(in_a), hand);
+    EXPECT_EQ(cursor_at(in_b), arrow);
+    // The page changes below a mouse that stands still.
+    page.find(u"#b")->set_attribute(attr::style, u"height:50px;cursor:wait", page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.view->cursor()->kind, wait);
+}
+
+}  // namespace
+}  // namespace html
