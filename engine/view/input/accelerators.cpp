@@ -6,6 +6,7 @@
 #include "view/input/access_keys.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
 namespace html {
@@ -70,7 +71,7 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
             find_to_press(view_, [&](const element& e) { return e.get_attribute(attr::role) == role; });
         if (button) return press(view_, *button);
     }
-    return press_access_key(view_, key, modifiers);
+    return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);
 }
 
 }  // namespace html
