@@ -1,13 +1,15 @@
 // What the library says of itself.
 #include "api/api_table.h"
+#include "foundation/engine_version.h"
 
 #include <iterator>
 
 const char16_t* FenlowClassNameImp() { return u"fenlow-view"; }
 
 uint32_t FenlowVersionImp(uint32_t index) {
-    constexpr uint32_t parts[] = {6, 0, 4, 5, 1074};
-    return index < std::size(parts) ? parts[index] : 0;
+    constexpr auto& v = tool::engine_version;
+    constexpr int parts[] = {v[0], v[1], v[2], v[3], tool::engine_build};
+    return index < std::size(parts) ? uint32_t(parts[index]) : 0;
 }
 
 fenlow_bool FenlowGraphicsCapsImp(uint32_t* capabilities) {

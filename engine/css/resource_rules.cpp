@@ -1,5 +1,6 @@
 // @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
 #include "css/sheet_parser.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "net/request.h"
@@ -72,9 +73,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
-    tool::array<char16_t> text;
-    tool::utf8::decode(arrived.data_bytes(), text);
-    parse_style_sheet(bag, owner, source, text);
+    parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), arrived.encoding));
 }
 
 // ---- @include

@@ -152,7 +152,7 @@ bool element::data_arrived(html::view& v, request& r) {
     any_behavior(behaviors(), [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
     if (r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && !r.is_consumed()) {
         r.set_consumed();
-        v.set_element_html(*this, r.data_bytes(), r.get_final_url());
+        v.set_element_html(*this, r.data_bytes(), r.get_final_url(), {}, r.encoding);
     }
     tool::handle<element> above = layout_parent();
     return above && above->data_arrived(v, r);

@@ -1,13 +1,34 @@
 #include "net/request.h"
 
+#include "foundation/deflate.h"
 #include "foundation/dispatch.h"
 #include "foundation/url.h"
+#include "net/network_client.h"
 #include "view/posted_work.h"
 #include "view/view.h"
 
 namespace html {
 
-request::request(tool::string url, data_type type) : url(std::move(url)), type(type) {}
+namespace {
+
+constexpr int unreadable_answer = 520;
+
+// "text/html; charset=utf-8"
+void read_content_type(tool::chars header, tool::string& mime_type, tool::string& encoding) {
+    mime_type = tool::string(header.chop(';').trim()).to_lower();
+    while (!header.is_empty()) {
+        tool::chars value = header.chop(';').trim(), name = value.chop('=');
+        if (!name.trim().equals_ignore_case("charset")) continue;
+        value = value.trim();
+        encoding = value.starts_with("\"") ? value.skip(1).chop('"') : value;
+        return;
+    }
+}
+
+}  // namespace
+
+request::request(tool::string url, data_type type)
+    : url(std::move(url)), type(type), start_time(tool::async::clock_ms()) {}
 request::~request() = default;
 
 request::progress request::get_progress() const {
@@ -24,25 +45,88 @@ tool::string request::get_final_url() const {
 }
 
 // The first answer counts, whichever thread it comes from.
-void request::complete(int code, bool ok) {
+bool request::complete(int code, bool ok, server_answer* answer) {
     int expected = waiting;
-    if (!state_.compare_exchange_strong(expected, being_completed)) return;
+    if (!state_.compare_exchange_strong(expected, being_completed)) return false;
+    if (answer) {
+        data = std::move(answer->data);
+        response_headers = std::move(answer->headers);
+        expected_length = answer->expected_length;
+        redirect_count += answer->redirect_count;
+        if (answer->redirect_count) content_url = std::move(answer->url);
+        mime_type = encoding = {};
+        if (const tool::string* type = response_headers.find("Content-Type"))
+            read_content_type(*type, mime_type, encoding);
+    }
+    if (!decode_content()) {
+        code = unreadable_answer;
+        ok = false;
+    }
     status = code;
     ok_ = ok;
+    finish_time = tool::async::clock_ms();
     state_.store(completed, std::memory_order_release);
     if (loop)
         loop->wake();
     else if (queue_)
         queue_->post_arrived(this);
+    return true;
+}
+
+// False when the data is too long, and gone. What is damaged or cut short keeps what could be read of it.
+bool request::decode_content() {
+    const tool::string* coding = response_headers.find("Content-Encoding");
+    if (!coding) return true;
+    const bool is_gzip = coding->to_slice().equals_ignore_case("gzip");
+    if (!is_gzip && !coding->to_slice().equals_ignore_case("deflate")) return true;
+    tool::array<tool::byte> plain;
+    const auto header = is_gzip ? tool::zlib_header::gzip : tool::zlib_header::zlib;
+    if (!data.is_empty() && !zlib_stream_transform(tool::zlib_mode::inflate, data, header, plain)) {
+        if (size_t(plain.size()) > tool::max_expanded_size) return data.release(), false;
+        if (plain.is_empty()) return true;  // not encoded at all
+    }
+    data = std::move(plain);
+    response_headers.remove("Content-Encoding");
+    return true;
 }
 
 void request::succeeded(int code) { complete(code, code >= 200 && code <= 299); }
 void request::failed(int code) { complete(code, false); }
-void request::abort() {
-    if (!consumed_) complete(0, false);
+void request::found() { complete(0, true); }
+void request::answered(server_answer&& answer) {
+    complete(answer.status, answer.status >= 200 && answer.status <= 299, &answer);
+}
+void request::abort(int code) {
+    if (complete(code, false) && client_) client_->abort(*this);
 }
 
-void request::append_data(tool::bytes more) { data.push_range(more); }
+void request::append_data(tool::bytes more) {
+    data.push_range(more);
+    report_progress(data.size(), expected_length);
+}
+
+// At most one report is under way; it carries the numbers of its start.
+void request::report_progress(int64_t loaded, int64_t expected) {
+    if (!wants_progress_ || !queue_ || is_progress_posted_.exchange(true)) return;
+    queue_->post(new tool::function_functor([self = tool::handle<request>(this), loaded, expected] {
+                     self->notify_progress(loaded, std::max<int64_t>(expected, 0));
+                 }),
+                 false);
+}
+
+void request::notify_progress(int64_t loaded, int64_t expected) {
+    if (delivered_) return;
+    for (int i = progress_callbacks_.size(); i-- > 0;) {
+        const progress_callback call = progress_callbacks_[i];
+        call(*this, loaded, expected);
+    }
+    is_progress_posted_ = false;
+}
+
+void request::add_progress_callback(progress_callback call) {
+    progress_callbacks_.push(std::move(call));
+    wants_progress_ = true;
+}
 
 void request::add_callback(std::function<bool(request&)> call) { callbacks_.push(std::move(call)); }
 
@@ -56,7 +140,24 @@ bool request::invoke_callbacks() {
 }
 
 void request::attach_to_view(view& v) {
-    if (!queue_) queue_ = &v.posted();
+    if (queue_) return;
+    queue_ = &v.posted();
+    view_ = &v;
+}
+
+tool::handle<tool::async::dispatch> request::owner_dispatch() const {
+    if (loop) return loop;
+    view* v = view_.get();
+    return v ? &v->dispatch() : tool::async::dispatch::current();
+}
+
+void request::post_to_dispatch(std::function<void()> call) {
+    if (queue_ && !loop) queue_->post_to_dispatch(std::move(call));
+}
+
+void request::serve_by(tool::handle<network_client> client) {
+    client_ = client;
+    client->send(*this);
 }
 
 }  // namespace html

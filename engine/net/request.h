@@ -5,6 +5,7 @@
 #include "css/media_query.h"
 #include "dom/element.h"
 #include "foundation/dictionary.h"
+#include "net/headers.h"
 
 namespace tool::async {
 class dispatch;
@@ -12,12 +13,17 @@ class dispatch;
 
 namespace html {
 
+class network_client;
 class posted_work;
+struct server_answer;
 
 class request final : public tool::resource_x<request>, public tool::weakable {
 public:
     enum class data_type { html, image, style, cursor, script, data, font, media };
     enum class progress { pending, succeeded, failed };
+    struct parameter {
+        tool::ustring name, value;
+    };
 
     request(tool::string url, data_type);
     ~request() override;
@@ -26,36 +32,67 @@ public:
     tool::string url;
     const data_type type;
     tool::string method = "GET";
-    tool::dictionary<tool::string, tool::string> request_headers;
-    tool::weak_handle<element> initiator;    // on whose behalf; a document for the page's own
+    tool::array<parameter> parameters;  // of a form; names may repeat
+    header_list request_headers;
+    tool::weak_handle<element> initiator;    // who gets the answer; a document for the page's own
+    tool::weak_handle<element> cause;        // whom hosts see in its place, if somebody else made it ask
     tool::weak_handle<document> page;        // whose load it delays; the view knows it
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one
     tool::handle<media_query> condition;     // of the block that imports a sheet
     bool quiet = false;                      // no message when it fails
+    bool bypass_caches = false;
+    tool::string proxy_host;  // empty for the system's own
+    int proxy_port = 0;
 
     // What came back.
     tool::bytes data_bytes() const { return data; }
     tool::string get_final_url() const;
     progress get_progress() const;
-    tool::array<tool::byte> data;
-    tool::string content_url;  // after a redirect
-    tool::string mime_type, encoding;
-    tool::dictionary<tool::string, tool::string> response_headers;
-    int status = 0;
+    tool::array<tool::byte> data;  // before it is sent, what it sends
+    tool::string content_url;      // after a redirect
+    int redirect_count = 0;
+    tool::string mime_type, encoding;  // before it is sent, the type is that of what it sends
+    header_list response_headers;
+    int status = 0;  // from the network; also an error's code
+    int64_t expected_length = -1;
+    const int64_t start_time;  // by tool::async::clock_ms()
+    int64_t finish_time = 0;
     // Of a synchronous request: the loop that runs while its issuer waits. Connections for it live there.
     tool::handle<tool::async::dispatch> loop;
+    bool held_by_host = false;  // who completes it, at any time
 
     // From any thread. A status from 200 to 299 is a success.
     void succeeded(int status = 200);
     void failed(int status);
-    void abort();
+    void found();  // on this machine, where nobody gives a status
+    void answered(server_answer&&);
+    void abort(int status = 0);
     void append_data(tool::bytes);
+    void report_progress(int64_t loaded, int64_t expected);  // a negative one isn't known
+
     // Called once, the newest first, until one answers that it has consumed the response.
     void add_callback(std::function<bool(request&)>);
     bool invoke_callbacks();
+    // Called now and then while data arrives; the expected length is 0 when nobody knows it.
+    using progress_callback = std::function<void(request&, int64_t loaded, int64_t expected)>;
+    void add_progress_callback(progress_callback);
+
+    // ---- net/request_body.cpp
+    // GET has the fields of a form in its address, others in what they send, if there is nothing else to send.
+    bool sends_parameters_in_address() const;
+    tool::string encode_parameters() const;  // "name=value&name=value"
+    void prepare_headers();                  // and the data
+
+    // The first view counts.
     void attach_to_view(view&);
+    // The loop on which connections for it live, on the thread of its view.
+    tool::handle<tool::async::dispatch> owner_dispatch() const;
+    void post_to_dispatch(std::function<void()>);  // from any thread, unless somebody waits for the request
+    // Who serves it, and is told when it is aborted.
+    void serve_by(tool::handle<network_client>);
+
     // Who takes the data itself says so before it issues the request; then nobody else gets it.
     bool is_consumed() const { return consumed_; }
     void set_consumed() { consumed_ = true; }
@@ -65,12 +102,18 @@ public:
 private:
     enum : int { waiting, being_completed, completed };
 
-    void complete(int status, bool ok);
+    bool complete(int status, bool ok, server_answer* = nullptr);
+    bool decode_content();
+    void notify_progress(int64_t loaded, int64_t expected);
 
     std::atomic<int> state_{waiting};
+    std::atomic<bool> wants_progress_{false}, is_progress_posted_{false};
     bool ok_ = false, consumed_ = false, delivered_ = false;
     tool::array<std::function<bool(request&)>> callbacks_;
+    tool::array<progress_callback> progress_callbacks_;
+    tool::weak_handle<view> view_;
     tool::handle<posted_work> queue_;  // its view's
+    tool::handle<network_client> client_;
 };
 
 }  // namespace html

@@ -75,10 +75,11 @@ bool view::load_document(request& r) {
     return true;
 }
 
-bool view::set_element_html(element& e, tool::bytes markup, tool::chars base_url, markup_place place) {
+bool view::set_element_html(element& e, tool::bytes markup, tool::chars base_url, markup_place place,
+                            tool::chars encoding) {
     if (is_closing()) return false;
     current_view_scope scope(*this);
-    markup_source source{base_url.is_empty() ? e.base_url() : tool::string(base_url), {}};
+    markup_source source{base_url.is_empty() ? e.base_url() : tool::string(base_url), encoding};
     insert_markup(e, place, markup, source, *this);
     return true;
 }

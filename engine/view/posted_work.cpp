@@ -48,6 +48,13 @@ bool posted_work::call(tool::handle<tool::async::thread_call> work, bool never_l
     return tool::async::thread_calls::await(*work, never_late);
 }
 
+void posted_work::post_to_dispatch(std::function<void()> call) {
+    std::lock_guard guard(lock_);
+    if (!dispatch_) return;
+    dispatch_->post(std::move(call));
+    wake_thread();
+}
+
 // Under the lock.
 void posted_work::wake_thread() {
     if (other_)

@@ -24,6 +24,8 @@ public:
     // From another thread: waits until the work has run, as foundation/thread_calls.h tells. False when it hasn't.
     bool call(tool::handle<tool::async::thread_call>, bool never_late = false);
     void wake();
+    // What has nothing to do with the page, and goes on when it is replaced.
+    void post_to_dispatch(std::function<void()>);
     // From now on somebody else's queue is told of the work, which the call does: its view has no steps of its own.
     void wake_through(tool::handle<posted_work> other, tool::handle<tool::functor> step);
     void clear() { take(); }

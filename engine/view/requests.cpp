@@ -33,7 +33,7 @@ void wait_for(request& r) {
         r.loop->pump();
     }
     r.loop->close();
-    if (r.get_progress() == request::progress::pending) r.failed(408);
+    if (r.get_progress() == request::progress::pending) r.abort(408);
 }
 
 }  // namespace
@@ -66,12 +66,8 @@ bool view::start_request(tool::handle<request> r) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if ((is_picture && !is_inline) || (asked_by && !may_load(page.get(), *r)))
             r->failed(403);
-        else if (tool::bytes item; find_in_archives(r->url, item) || (page && page->find_in_archives(r->url, item))) {
-            r->data = tool::array<tool::byte>(item);
-            item.is_empty() ? r->failed(404) : r->succeeded();
-        } else {
+        else
             load_resource(*r);
-        }
     }
     if (r->get_progress() != request::progress::pending) return true;
     if (r->loop) return false;
@@ -80,6 +76,17 @@ bool view::start_request(tool::handle<request> r) {
     parts_->loading.remove_if([](const tool::weak_handle<request>& other) { return !other.get(); });
     parts_->loading.push(r);
     return false;
+}
+
+void view::load_resource(request& r) {
+    const document* page = r.page.get();
+    if (!page) page = root();
+    if (tool::bytes item; find_in_archives(r.url, item) || (page && page->find_in_archives(r.url, item))) {
+        r.data = tool::array<tool::byte>(item);
+        return item.is_empty() ? r.failed(404) : r.succeeded();
+    }
+    view* above = parent_view();
+    above ? above->load_resource(r) : html::load_resource(r);
 }
 
 void view::request_completed(request& r) {
@@ -96,9 +103,10 @@ void view::request_completed(request& r) {
         asked_by->clear_state(this,
                               element_state::busy | (r.data.is_empty() ? 0 : uint64_t(element_state::incomplete)));
     bool taken = r.invoke_callbacks() || r.is_consumed();
-    // A page that the view itself shows, or nobody, asks for the next page.
+    // A page that the view itself shows, or nobody, asks for the next page. Servers have pages for what they don't
+    // have.
     bool is_next_page = r.type == request::data_type::html && (!asked_by || asked_by == root());
-    if (!taken && is_next_page && ok)
+    if (!taken && is_next_page && (ok || !r.data.is_empty()))
         load_document(r);
     else if (!taken && asked_by && asked_by->view())
         asked_by->data_arrived(*this, r);

@@ -141,13 +141,15 @@ public:
     // its data is delivered; that of others comes with an update.
     bool issue_request(tool::handle<request>, bool synchronous = false);
     void request_completed(request&);
+    // From archives first, then as the parent view does it, or from wherever the address says.
+    virtual void load_resource(request&);
     // Addresses below this one are answered by the archive, here and in the views that have this one as parent.
     void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
     bool find_in_archives(tool::chars url, tool::bytes& data) const;
     // A page or a sheet may come as a zip archive: it is mounted, and the item that is meant becomes the response.
     void mount_archive_response(request&);
     // Into the element, around it or in its place; without an address, the markup belongs to the element's page.
-    bool set_element_html(element&, tool::bytes, tool::chars base_url, markup_place = {});
+    bool set_element_html(element&, tool::bytes, tool::chars base_url, markup_place = {}, tool::chars encoding = {});
 
     // ---- view/element_relations.cpp: the view forgets an element that leaves it
     void clear_current_in(element& parent);  // before another of its children becomes the current one

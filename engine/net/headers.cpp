@@ -1,0 +1,31 @@
+#include "net/headers.h"
+
+namespace html {
+
+int header_list::index_of(tool::chars name) const {
+    for (int i = 0; i < items_.size(); ++i) {
+        if (items_[i].name.to_slice().equals_ignore_case(name)) return i;
+    }
+    return -1;
+}
+
+const tool::string* header_list::find(tool::chars name) const {
+    const int index = index_of(name);
+    return index < 0 ? nullptr : &items_[index].value;
+}
+
+void header_list::set(tool::chars name, tool::string value) {
+    const int index = index_of(name);
+    if (index < 0)
+        items_.push({name, std::move(value)});
+    else
+        items_[index].value = std::move(value);
+}
+
+bool header_list::remove(tool::chars name) {
+    const int index = index_of(name);
+    if (index >= 0) items_.remove(index);
+    return index >= 0;
+}
+
+}  // namespace html
