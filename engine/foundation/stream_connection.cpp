@@ -55,6 +55,12 @@ bool pipe_connection::fail(int code) {
     return false;
 }
 
+void pipe_connection::end() {
+    if (!is_active()) return;
+    on_end();
+    close();
+}
+
 bool pipe_connection::open_socket() {
     socket_ = new socket{{}, this};
     int error = uv_tcp_init(get_loop(), &socket_->tcp);
@@ -134,7 +140,7 @@ void pipe_connection::connected(int status) {
         [](uv_stream_t* stream, ssize_t count, const uv_buf_t*) {
             handle<pipe_connection> c = socket::of(reinterpret_cast<uv_handle_t*>(stream)).owner;
             if (count == UV_EOF)
-                c->state_ == state::connected ? c->close() : void(c->fail(connecting_failed));
+                c->state_ == state::connected ? c->end() : void(c->fail(connecting_failed));
             else if (count < 0)
                 c->fail(int(count));
             else if (count > 0)
@@ -161,6 +167,7 @@ void pipe_connection::received(bytes data) {
         write_next();
     }
     if (!plain.is_empty() && is_active()) on_data(plain);
+    if (cipher_->has_ended()) end();
 }
 
 int pipe_connection::send(bytes data) {
@@ -169,6 +176,12 @@ int pipe_connection::send(bytes data) {
     pending_.emplace_back(data);
     write_next();
     return is_active() ? int(data.length()) : 0;
+}
+
+size_t pipe_connection::waiting_bytes() const {
+    size_t sum = 0;
+    for (const array<byte>& data : pending_) sum += size_t(data.size());
+    return sum;
 }
 
 void pipe_connection::write_next() {

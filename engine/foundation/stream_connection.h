@@ -21,7 +21,8 @@ public:
     // The handshake begins with a call without bytes.
     virtual bool receive(bytes wire, array<byte>& plain, array<byte>& to_peer) = 0;
     virtual bool send(bytes plain, array<byte>& to_peer) = 0;
-    virtual bool is_ready() const = 0;  // the handshake is done
+    virtual bool is_ready() const = 0;                // the handshake is done
+    virtual bool has_ended() const { return false; }  // the peer says no more, though it may still listen
 };
 
 // A client's stream of bytes over TCP. All of it happens on the thread that pumps its dispatch, which holds it until
@@ -45,6 +46,7 @@ public:
     bool is_active() const override { return state_ > state::idle && state_ < state::closing; }
     bool is_finished() const override { return state_ == state::idle || state_ == state::closed; }
     bool is_readable() const { return state_ == state::connected; }
+    size_t waiting_bytes() const;  // that nobody has begun to write
     bool is_writable() const { return state_ == state::connected || state_ == state::connecting; }
 
     std::string_view class_name() const override { return "tool.pipe_connection"; }
@@ -53,6 +55,7 @@ protected:
     virtual void on_connected() {}
     virtual void on_data(bytes) {}
     virtual void on_written() {}  // after each buffer that was sent
+    virtual void on_end() {}      // the peer has closed it
     virtual void on_closed() {}
     virtual void on_error(int) {}
 
@@ -68,6 +71,7 @@ private:
     void received(bytes);
     void write_next();
     bool write(array<byte>, bool is_buffer_of_sender);
+    void end();
     bool fail(int code);  // false
 
     state state_ = state::idle;

@@ -4,6 +4,9 @@
 #include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
+#include "net/http_client.h"
+#include "net/network_options.h"
+#include "net/system_client.h"
 #include "platform/application.h"
 
 #include <cerrno>
@@ -13,18 +16,29 @@ namespace html {
 
 namespace {
 
-tool::handle<network_client>& network() {
+tool::handle<network_client>& chosen_client() {
     static tool::handle<network_client> client;
     return client;
 }
 
+// The system's begins a thread: who needs none, has none.
+tool::handle<network_client> network() {
+    if (chosen_client()) return chosen_client();
+    static const tool::handle<network_client> own = new http_client;
+    if (get_network_options().uses_own_client) return own;
+    static const tool::handle<network_client> system = new system_client;
+    return system;
+}
+
 // Answers the system's error code, 0 for success.
 int read_file(const tool::string& path, tool::array<tool::byte>& out) {
-    return tool::read_file(path, [&](size_t size) -> tool::byte* {
-               if (size > INT_MAX / 2) return nullptr;
-               out.resize(int(size));
-               return out.data();
-           }).error;
+    return tool::read_file(path,
+                           [&](size_t size) -> tool::byte* {
+                               if (size > INT_MAX / 2) return nullptr;
+                               out.resize(int(size));
+                               return out.data();
+                           })
+        .error;
 }
 
 // "style.css?v=2" beside a local page may be a file of that name; mostly it is one without the tail.
@@ -54,28 +68,25 @@ void read_data_url(request& r) {
 
 }  // namespace
 
-void set_network_client(tool::handle<network_client> client) { network() = std::move(client); }
+void set_network_client(tool::handle<network_client> client) { chosen_client() = std::move(client); }
 
 void load_resource(request& r) {
     // These hold whole pictures, and have no parts to look at.
     if (tool::chars(r.url).sub_range(0, 5).equals_ignore_case("data:")) {
         read_data_url(r);
-        return r.succeeded();
+        return r.found();
     }
     tool::url from(r.get_final_url());
     if (from.scheme == "fenlow") {
         tool::bytes item = application::instance().get_builtin_resource(tool::utf8::to_wide_string(from.path));
         r.data = tool::array<tool::byte>(item);
-        return item.is_empty() ? r.failed(404) : r.succeeded();
+        return item.is_empty() ? r.failed(404) : r.found();
     }
-    if (from.is_remote()) {
-        tool::handle<network_client> client = network();
-        return client ? client->send(r) : r.failed(-1);
-    }
+    if (from.scheme == "http" || from.scheme == "https") return r.serve_by(network());
     if (from.scheme != "home" && !from.is_local_file()) return r.failed(404);
     if (from.scheme == "home") r.content_url = tool::url::path_to_file_url(tool::url::file_url_to_path(r.url));
     int error = read_local_file(r.get_final_url(), r.data);
-    return error ? r.failed(error) : r.succeeded();
+    return error ? r.failed(error) : r.found();
 }
 
 }  // namespace html

@@ -6,6 +6,8 @@
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
+#include "net/network_options.h"
+#include "net/request.h"
 #include "platform/application.h"
 #include "script/script_view.h"
 
@@ -36,9 +38,10 @@ int fail(const char* format, const char* what) {
 
 int show_usage() {
     std::fputs(
-        "usage: render_page INPUT [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
+        "usage: render_page FILE_OR_ADDRESS [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
         "  --size 1280x800  the view's size\n"
         "  --time MS        the moment that animations are drawn at\n"
+        "  --own-client     loads from servers by the engine's own client, not by the system's\n"
         "  --timings        prints how long each step takes, in milliseconds of warm processor time\n",
         stderr);
     for (const page_option* option : page_option::all())
@@ -58,6 +61,8 @@ bool read_arguments(int count, char** words, arguments& out) {
             ++i;
         } else if (word == "--timings") {
             out.timings = true;
+        } else if (word == "--own-client") {
+            html::change_network_options([](html::network_options& o) { o.uses_own_client = true; });
         } else if (word == "--size") {
             if (std::sscanf(value, "%dx%d", &out.size.width, &out.size.height) != 2) return false;
             ++i;
@@ -78,6 +83,17 @@ class stderr_output final : public html::debug_output {
         std::fputs(tool::utf8::from_wchars(text).c_str(), stderr);
     }
 };
+
+bool load(html::view& view, tool::chars input) {
+    const bool is_address = input.index_of("://") > 0;
+    const auto path = [&] {
+        return tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(input.view()).string()));
+    };
+    tool::handle<html::request> page = new html::request(
+        is_address ? tool::string(input) : tool::url::path_to_file_url(path()), html::request::data_type::html);
+    view.issue_request(page, true);
+    return view.root();
+}
 
 // Until everything that the page asks for has come, or doesn't come. Timers of its scripts get a second.
 void complete(html::view& view) {
@@ -149,9 +165,7 @@ int main(int count, char** words) {
     tool::handle<html::view> view = paper ? static_cast<html::view*>(paper.get()) : new qjs::xview;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     if (!paper) view->on_size(wanted.size);
-    if (!view->load_url(tool::url::path_to_file_url(
-            tool::utf8::to_wide_string(tool::chars(std::filesystem::absolute(wanted.input).string())))))
-        return fail("render_page: %s can't be read\n", wanted.input);
+    if (!load(*view, wanted.input)) return fail("render_page: %s can't be read\n", wanted.input);
     complete(*view);
     if (wanted.frame_time >= 0) {
         play_until(*view, wanted.frame_time, wanted.size);

@@ -32,16 +32,16 @@ TEST(Requests, AreAnsweredByTheirAddress) {
         std::string url, data;
         int status;
     } rows[] = {
-        {"data:text/plain,a%20b", "a b", 200},
-        {"data:text/plain;base64,YSBi", "a b", 200},
-        {"data:,", "", 200},
-        {"file://" + testing::TempDir() + "/a%20b.txt", "in a file", 200},
-        {"file://" + testing::TempDir() + "/a%20b.txt?v=2#top", "in a file", 200},
-        {"file://" + testing::TempDir() + "/empty.txt", "", 200},
+        {"data:text/plain,a%20b", "a b", 0},
+        {"data:text/plain;base64,YSBi", "a b", 0},
+        {"data:,", "", 0},
+        {"file://" + testing::TempDir() + "/a%20b.txt", "in a file", 0},
+        {"file://" + testing::TempDir() + "/a%20b.txt?v=2#top", "in a file", 0},
+        {"file://" + testing::TempDir() + "/empty.txt", "", 0},
         {"file://" + testing::TempDir() + "/none.txt", "", ENOENT},
         {"file://" + testing::TempDir(), "", EISDIR},
         {"nobody:knows", "", 404},
-        {"http://localhost/", "", -1},
+        {"ws://localhost/", "", 404},
     };
     for (const auto& row : rows) {
         int status = 0;
@@ -52,9 +52,10 @@ TEST(Requests, AreAnsweredByTheirAddress) {
 
 TEST(Requests, ComeFromArchives) {
     std::string path = testing::TempDir() + "book.zip";
-    std::vector<std::pair<tool::string, std::string>> items = {{"index.html", "<link rel=stylesheet href='a%20b.css'><body>x"},
-                                                               {"a b.css", "body { color: red }"},
-                                                               {"part/two.html", "<p id=two>"}};
+    std::vector<std::pair<tool::string, std::string>> items = {
+        {"index.html", "<link rel=stylesheet href='a%20b.css'><body>x"},
+        {"a b.css", "body { color: red }"},
+        {"part/two.html", "<p id=two>"}};
     tool::array<tool::byte> zip;
     ASSERT_TRUE(tool::zip_to_memory(
         [&, i = size_t(0)](tool::string& name, tool::array<tool::byte>& data, uint32_t&) mutable {
@@ -82,10 +83,11 @@ TEST(Requests, ComeFromArchives) {
 
     tool::handle<tool::cabinet> cabinet = new tool::cabinet;
     cabinet->load_zip(zip);
-    v->root()->mount_archive("http://host/book", cabinet);
-    EXPECT_EQ(load(*v, "http://host/book/a b.css", &status), items[1].second);
-    EXPECT_EQ(load(*v, "http://host/bookshop", &status), "");
-    EXPECT_EQ(status, -1);
+    v->root()->mount_archive("none://host/book", cabinet);
+    EXPECT_EQ(load(*v, "none://host/book/a b.css", &status), items[1].second);
+    EXPECT_EQ(status, 200);
+    EXPECT_EQ(load(*v, "none://host/bookshop", &status), "");
+    EXPECT_EQ(status, 404);
     v->close();
 }
 
@@ -153,8 +155,9 @@ TEST(Requests, ForSheetsDelayThePageUntilTheLastOneIsThere) {
     tool::handle<view> v = new view;
     tool::handle<client> network = new client;
     set_network_client(network);
-    ASSERT_TRUE(v->load_url("data:text/html,<link rel=stylesheet href=http://h/a.css>"
-                            "<link rel=stylesheet href=http://h/b.css><p>text"));
+    ASSERT_TRUE(
+        v->load_url("data:text/html,<link rel=stylesheet href=http://h/a.css>"
+                    "<link rel=stylesheet href=http://h/b.css><p>text"));
     const style& s = v->root()->select_first(u"p")->used_style(*v);
     EXPECT_EQ(s.color.to_color(), gool::color(255, 0, 0));
     EXPECT_EQ(s.width.number(), 20);
@@ -173,8 +176,9 @@ TEST(Requests, OfAnImageServeAllWhoShowIt) {
     tool::handle<view> v = new view;
     tool::handle<patient_client> client = new patient_client;
     set_network_client(client);
-    ASSERT_TRUE(v->load_url("data:text/html,<b style='background:url(http://h/a.png)'>x</b>"
-                            "<img src=http://h/a.png><p><img src=http://h/a.png></p>"));
+    ASSERT_TRUE(
+        v->load_url("data:text/html,<b style='background:url(http://h/a.png)'>x</b>"
+                    "<img src=http://h/a.png><p><img src=http://h/a.png></p>"));
     v->update();
     const tool::array<tool::handle<element>> images = v->root()->select_all(u"img");
     ASSERT_EQ(images.size(), 2);

@@ -1,0 +1,106 @@
+#include "net/http_question.h"
+
+#include "foundation/base64.h"
+#include "foundation/text_format.h"
+#include "net/network_client.h"
+#include "net/request.h"
+#include "net/user_agent.h"
+
+namespace html {
+
+namespace {
+
+constexpr int most_redirects = 5;
+
+bool is_line(tool::chars text) { return !text.contains('\r') && !text.contains('\n') && !text.contains('\0'); }
+
+constexpr bool is_visible(unsigned char c) { return c > ' ' && c != 0x7F; }
+bool is_word(tool::chars text) { return !text.is_empty() && std::all_of(text.begin(), text.end(), is_visible); }
+
+bool has_web_scheme(const tool::url& u) { return u.scheme == "http" || u.scheme == "https"; }
+
+}  // namespace
+
+http_question::http_question(request& r) : target(r.content_url.is_empty() ? r.url : r.content_url), method(r.method) {
+    r.prepare_headers();
+    headers = r.request_headers;
+    body = std::exchange(r.data, {});
+    if (!headers.find("User-Agent")) headers.set("User-Agent", tool::get_user_agent());
+    if (r.bypass_caches) {
+        headers.set("Cache-Control", "no-cache");
+        headers.set("Pragma", "no-cache");
+    }
+    if (!target.user.is_empty() && !headers.find("Authorization")) {
+        const tool::string pair = target.user + ":" + target.password;
+        const tool::bytes raw(reinterpret_cast<const tool::byte*>(pair.c_str()), size_t(pair.length()));
+        const tool::string encoded = tool::base64_encode(raw);
+        tool::string credentials = "Basic ";
+        tool::tokens<char> lines(encoded, "\r\n");
+        for (tool::chars line; lines.next(line);) credentials += line;
+        headers.set("Authorization", credentials);
+    }
+    if (r.parameters.is_empty() || !r.sends_parameters_in_address()) return;
+    if (!target.query.is_empty()) target.query += "&";
+    target.query += r.encode_parameters();
+    has_moved_ = true;
+}
+
+bool http_question::is_well_formed() const {
+    return has_web_scheme(target) && is_word(method) && is_word(target.host) && is_line(target.source) &&
+           std::all_of(headers.begin(), headers.end(), [](const header_list::item& h) {
+               return is_word(h.name) && !h.name.to_slice().contains(':') && is_line(h.value);
+           });
+}
+
+tool::string http_question::escape(tool::chars path) {
+    tool::string out;
+    for (unsigned char c : path) {
+        if (is_visible(c) && c < 0x80)
+            out += char(c);
+        else
+            out += tool::format("%%%02X", int(c));
+    }
+    return out;
+}
+
+tool::string http_question::path() const { return escape(target.path_and_query()); }
+tool::string http_question::address() const { return target.compose_origin() + path(); }
+
+bool http_question::follow(const server_answer& answer) {
+    const int status = answer.status;
+    const bool keeps_method = status == 307 || status == 308;
+    if (status != 301 && status != 302 && status != 303 && !keeps_method) return false;
+    const tool::string* location = answer.headers.find("Location");
+    if (!location || location->is_empty() || redirect_count_ == most_redirects) return false;
+    tool::url next(*location);
+    next.resolve(target);
+    if (!has_web_scheme(next) || !is_word(next.host)) return false;
+
+    // A form that was sent isn't sent again.
+    if (!keeps_method && method != "GET" && method != "HEAD") {
+        method = "GET";
+        body.clear();
+        headers.remove("Content-Type");
+        headers.remove("Content-Length");
+    }
+    if (next.compose_origin() != target.compose_origin()) {
+        headers.remove("Authorization");
+        headers.remove("Cookie");
+    }
+    target = std::move(next);
+    has_moved_ = true;
+    ++redirect_count_;
+    return true;
+}
+
+void http_question::sign(server_answer& answer) const {
+    if (has_moved_) answer.url = target.compose();
+    answer.redirect_count = redirect_count_;
+}
+
+tool::string host_header(const tool::url& u) {
+    const tool::string origin = u.compose_origin();
+    return origin.to_slice().skip(size_t(origin.to_slice().index_of("//")) + 2);
+}
+
+}  // namespace html

@@ -1,0 +1,140 @@
+#include "net/system_client.h"
+
+#include "net/curl_transfer.h"
+
+#include <climits>
+#include <csignal>
+
+namespace html {
+
+struct system_client::libcurl {
+    CURLM* const multi = curl_multi_init();
+    CURLSH* const cookies = curl_share_init();
+
+    libcurl() {
+        constexpr long as_browsers_do = 6;
+        curl_multi_setopt(multi, CURLMOPT_MAX_HOST_CONNECTIONS, as_browsers_do);
+        curl_share_setopt(cookies, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
+    }
+    ~libcurl() {
+        curl_multi_cleanup(multi);
+        curl_share_cleanup(cookies);
+    }
+};
+
+system_client::system_client() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    curl_ = std::make_unique<libcurl>();
+    thread_ = std::thread([this] { run(); });
+}
+
+system_client::~system_client() {
+    post([this] { has_to_end_ = true; });
+    thread_.join();
+}
+
+void system_client::send(request& r) {
+    http_question question(r);
+    if (!question.is_well_formed()) return r.failed(http_question::malformed);
+    auto transfer = std::make_shared<curl_transfer>(&r, std::move(question));
+    post([this, transfer] { start(transfer); });
+}
+
+void system_client::abort(request& r) {
+    post([this, aborted = tool::handle<request>(&r)] { drop(*aborted); });
+}
+
+void system_client::post(std::function<void()> call) {
+    std::lock_guard guard(lock_);
+    posted_.push_back(std::move(call));
+    curl_multi_wakeup(curl_->multi);
+}
+
+// ---- Its thread
+
+void system_client::run_posted() {
+    std::vector<std::function<void()>> calls;
+    {
+        std::lock_guard guard(lock_);
+        calls.swap(posted_);
+    }
+    for (const auto& call : calls) call();
+}
+
+void system_client::run() {
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, nullptr);  // they are for the host's threads
+    for (run_posted(); !has_to_end_; run_posted()) {
+        int running = 0, left = 0;
+        curl_multi_perform(curl_->multi, &running);
+        while (const CURLMsg* message = curl_multi_info_read(curl_->multi, &left)) {
+            if (message->msg == CURLMSG_DONE) finish(message->easy_handle, message->data.result);
+        }
+        curl_multi_poll(curl_->multi, nullptr, 0, INT_MAX, nullptr);  // or earlier, when libcurl has something to do
+    }
+    while (!transfers_.empty()) drop(*transfers_.back()->served());
+}
+
+std::shared_ptr<curl_transfer> system_client::find(const request& r) const {
+    for (const auto& transfer : transfers_) {
+        if (transfer->served() == &r) return transfer;
+    }
+    return nullptr;
+}
+
+void system_client::start(std::shared_ptr<curl_transfer> transfer) {
+    const tool::handle<request> r = transfer->served();
+    if (r->get_progress() != request::progress::pending) return drop(*r);
+    if (permitted_.contains(transfer->question().target.compose_origin().c_str())) transfer->permit_authority();
+    if (!find(*r)) transfers_.push_back(transfer);
+    if (transfer->set_up(curl_->cookies) && curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK) return;
+    r->failed(-1);
+    drop(*r);
+}
+
+void system_client::finish(void* easy, int result) {
+    char* stored = nullptr;
+    curl_easy_getinfo(easy, CURLINFO_PRIVATE, &stored);
+    const tool::handle<request> r = reinterpret_cast<curl_transfer*>(stored)->served();
+    const std::shared_ptr<curl_transfer> transfer = find(*r);
+    curl_multi_remove_handle(curl_->multi, easy);
+    switch (transfer->finish(CURLcode(result))) {
+        case curl_transfer::outcome::done: return drop(*r);
+        case curl_transfer::outcome::goes_on: return start(transfer);
+        case curl_transfer::outcome::needs_permission: return ask_user(r);
+    }
+}
+
+// A lookup of a name that is still under way is left to end by itself.
+void system_client::drop(const request& r) {
+    const std::shared_ptr<curl_transfer> transfer = find(r);
+    if (!transfer) return;
+    if (transfer->easy()) {
+        curl_easy_setopt(transfer->easy(), CURLOPT_QUICK_EXIT, 1L);
+        curl_multi_remove_handle(curl_->multi, transfer->easy());
+    }
+    std::erase(transfers_, transfer);
+}
+
+void system_client::ask_user(tool::handle<request> r) {
+    r->post_to_dispatch([self = tool::handle<system_client>(this), r] {
+        const bool answer =
+            r->get_progress() == request::progress::pending && get_network_options().accepts_authority(*r);
+        self->post([client = self.get(), r, answer] { client->go_on(*r, answer); });
+    });
+}
+
+void system_client::go_on(const request& r, bool is_permitted) {
+    const std::shared_ptr<curl_transfer> transfer = find(r);
+    if (!transfer) return;
+    if (!is_permitted) {
+        transfer->refuse_authority();
+        return drop(r);
+    }
+    permitted_.insert(transfer->question().target.compose_origin().c_str());
+    transfer->permit_authority();
+    start(transfer);
+}
+
+}  // namespace html

@@ -1,0 +1,11 @@
+// What servers and scripts learn about the program that asks.
+#pragma once
+
+#include "foundation/text.h"
+
+namespace tool {
+
+// "Fenlow.JS/6.0.4.5 (Linux;Linux;en)": the engine's version, the system twice, and the user's language.
+string get_user_agent();
+
+}  // namespace tool
