@@ -30,10 +30,13 @@ md5_digest md5(bytes data) {
 
 string md5_hex(const md5_digest& digest) { return to_hex({digest.data(), digest.size()}, "0123456789abcdef"); }
 
-string sha1_hex(bytes data) {
-    byte digest[20];
-    mbedtls_md(mbedtls_md_info_from_type(MBEDTLS_MD_SHA1), data.data(), data.length(), digest);
-    return to_hex(digest, "0123456789ABCDEF");
+array<byte> sha1(bytes data) {
+    array<byte> digest;
+    digest.resize(20);
+    mbedtls_md(mbedtls_md_info_from_type(MBEDTLS_MD_SHA1), data.data(), data.length(), digest.data());
+    return digest;
 }
+
+string sha1_hex(bytes data) { return to_hex(sha1(data), "0123456789ABCDEF"); }
 
 }  // namespace tool
