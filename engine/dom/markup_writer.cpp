@@ -12,15 +12,6 @@
 namespace html {
 namespace {
 
-class ustring_stream final : public ostream {
-public:
-    void write(tool::wchars text) override { characters.push_range(text); }
-    void write_ascii(std::string_view text) override {
-        for (char c : text) characters.push(static_cast<unsigned char>(c));
-    }
-    tool::array<char16_t> characters;
-};
-
 void write_name(ostream& out, const tool::string& name) {
     bool is_ascii = std::all_of(name.begin(), name.end(), [](char c) { return static_cast<unsigned char>(c) < 0x80; });
     if (is_ascii)

@@ -5,6 +5,15 @@
 
 namespace html {
 
+class ustring_stream final : public ostream {
+public:
+    void write(tool::wchars text) override { characters.push_range(text); }
+    void write_ascii(std::string_view text) override {
+        for (char c : text) characters.push(static_cast<unsigned char>(c));
+    }
+    tool::array<char16_t> characters;
+};
+
 // A line end right behind the start tag is none of the text.
 bool begins_on_next_line(int tag);
 // Raw text in which &amp; is one character, as in what people type into a form.

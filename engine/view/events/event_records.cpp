@@ -2,6 +2,7 @@
 
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
+#include "platform/exchange/clipboard_items.h"
 #include "view/events/event_table.h"
 
 #include <bit>
@@ -81,5 +82,33 @@ event_gesture::event_gesture(const gesture_sample& sample, int device, gool::poi
 
 event_command::event_command(tool::handle<element> target, tool::handle<element> source, int code)
     : resource_x(std::move(target), code), from(std::move(source)) {}
+
+// ---- Exchange
+
+event_exchange::event_exchange(tool::handle<element> target, int code, tool::handle<clipboard::data> data)
+    : resource_x(std::move(target), code), exchanged(std::move(data)) {}
+event_exchange::event_exchange(const event_exchange&) = default;
+event_exchange::~event_exchange() = default;
+
+tool::value event_exchange::get_data() const {
+    if (!exchanged) return {};
+    tool::value all = tool::value::make_map();
+    for (const tool::handle<clipboard::item>& item : exchanged->resolve_items())
+        all.set_item(clipboard::format_name(item->format), item->value());
+    return all;
+}
+
+tool::value event_exchange::get_value() const {
+    if (!exchanged || !exchanged->size()) return {};
+    const tool::handle<clipboard::item> first = exchanged->resolve_item(0);
+    tool::value one = tool::value::make_map();
+    one.set_item("dataType", tool::value::make_utf8(clipboard::format_name(exchanged->format_at(0))));
+    one.set_item("data", first ? first->value() : tool::value());
+    return one;
+}
+
+void event_exchange::set_result(const tool::value& answer) {
+    if (answer.is(tool::value::kind::boolean) && !answer.get_bool(true)) code_word |= default_prevented;
+}
 
 }  // namespace html

@@ -7,6 +7,10 @@
 
 namespace html {
 
+namespace clipboard {
+class data;
+}
+
 struct event_group {
     enum : unsigned {
         none = 0,
@@ -284,6 +288,30 @@ public:
     tool::handle<element> from;
     tool::ustring command;
     tool::value parameter;  // the result, too
+};
+
+// A drag over an element, or a drop on it.
+class event_exchange final : public tool::resource_x<event_exchange, event> {
+public:
+    enum : int { drag_enter = 0, drag_leave = 1, drag = 2, drop = 3, drag_cancel = 6, drag_accept = 7 };
+    event_exchange(tool::handle<element> target, int code, tool::handle<clipboard::data>);
+    event_exchange(const event_exchange&);
+    ~event_exchange() override;
+    std::string_view class_name() const override { return "html.event_exchange"; }
+    tool::handle<event> clone() const override { return new event_exchange(*this); }
+    unsigned group() const override { return event_group::exchange; }
+    gool::point position() const override { return local; }
+    gool::point view_position() const override { return in_view; }
+    tool::value get_data() const override;  // of every item, by the name of its format
+    tool::value get_value() const;          // the first item: {dataType, data}
+    // False refuses the drop; nothing else is an answer.
+    void set_result(const tool::value&);
+    bool get_result() const { return !is_default_prevented(); }
+
+    gool::point local, in_view;
+    tool::handle<clipboard::data> exchanged;
+    int effect = 0;              // what the source offers; handlers may change it
+    tool::handle<element> from;  // where the drag began, if it was here
 };
 
 }  // namespace html

@@ -1,4 +1,4 @@
-#include "view/scrolling/scrollbar.h"
+#include "view/scrollbar.h"
 
 #include "tests/layout/picture.h"
 
