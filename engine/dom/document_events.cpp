@@ -72,26 +72,6 @@ bool follow_link(view& view, const event_behavior& click) {
     return view.send_event(request);
 }
 
-bool scroll_by_key(document& page, view& view, const event_key& key) {
-    static constexpr struct {
-        int key, command;
-        bool vertical;
-    } keys[] = {
-        {262, scroll_code::step_plus, false}, {263, scroll_code::step_minus, false},
-        {264, scroll_code::step_plus, true},  {265, scroll_code::step_minus, true},
-        {266, scroll_code::page_minus, true}, {267, scroll_code::page_plus, true},
-        {268, scroll_code::home, true},       {269, scroll_code::end, true},
-    };
-    if (key.code() != event_key::down || page.host_element()) return false;
-    for (const auto& row : keys) {
-        if (row.key != key.key_code) continue;
-        element* target = view.focus_element() ? view.focus_element() : &page;
-        event_scroll scroll(target, row.command, row.vertical, 0, 0, 0);
-        return view.send_event(scroll);
-    }
-    return false;
-}
-
 }  // namespace
 
 bool exec_command(view& view, element& source, element& target, const tool::ustring& command,
@@ -163,7 +143,6 @@ void document::drop_popup(html::view& view, element& popup) {
 bool document::handle_event(html::view& view, event& e) {
     if (element::handle_event(view, e)) return true;
     if (e.is_sinking() || !e.target) return false;
-    if (e.group() == event_group::key) return scroll_by_key(*this, view, static_cast<event_key&>(e));
     if (e.group() != event_group::behavior) return false;
 
     const auto& notice = static_cast<event_behavior&>(e);

@@ -8,7 +8,7 @@
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <climits>
@@ -60,8 +60,9 @@ bool covers(view& v, element& e, gool::point p) {
 bool is_on_scrollbar(const element& e, gool::point p) {
     const scroll_ctx* scroll = e.layout().scroll.get();
     if (!scroll) return false;
-    auto holds = [p](const tool::handle<scrollbar>& bar) {
-        return bar && !bar->is_overlay() && bar->box().contains(p);
+    auto holds = [&](const tool::handle<scrollbar>& bar) {
+        if (!bar || !bar->box().contains(p)) return false;
+        return !bar->is_overlay() || (bar->can_scroll() && (bar->unfolded || e.has_state(element_state::hover)));
     };
     return holds(scroll->vertical) || holds(scroll->horizontal);
 }

@@ -1,7 +1,7 @@
 #include "layout/offset_measures.h"
 
 #include "layout/layout_record.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::layout {

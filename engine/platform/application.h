@@ -83,6 +83,9 @@ public:
     virtual gool::size frame_size(const view& v) const { return client_size(v); }
     virtual gool::rect monitor_work_area(const view& v) const { return gool::rect::at({}, client_size(v)); }
     virtual float scale_factor(const view&) const { return 1; }
+    // For the next step of an animation: the window calls view::update when the screen wants its next picture. False
+    // where nobody knows when that is; the steps then come when they are due.
+    virtual bool request_animation_frame(view&) { return false; }
     // Where the mouse is in the view by now; hosts without a window tell it with the next event.
     virtual std::optional<gool::point> cursor_position(const view&) const { return {}; }
     virtual gool::size pixels_per_inch(const view&) const;  // where it is shown, unless somebody has told the view

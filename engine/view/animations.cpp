@@ -87,7 +87,10 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
         }
     }
     if (stopped.is_empty()) return;
-    if (!e.animations()) restyle_scope::states_changed(*this, e, element_state::animating);
+    if (!e.animations()) {
+        restyle_scope::states_changed(*this, e, element_state::animating);
+        recheck_mouse();  // what it has moved may lie below it now
+    }
     bool wrote_style = false;
     while (!stopped.is_empty()) {
         tool::handle<animation> a = stopped.pop();
@@ -115,6 +118,9 @@ void view::advance_animations() {
         else
             stop_animation(*e, nullptr);
     }
+    parts_->animations.sweep();
+    parts_->animations.is_frame_requested =
+        !parts_->animations.animated.is_empty() && application().request_animation_frame(*this);
 }
 
 // Several animations of one element write on its style together, and once.

@@ -16,6 +16,7 @@ struct view_animations {
 
     tool::array<tool::handle<element>> animated;  // in the order they started; each once
     std::optional<int64_t> standing_clock;        // set by hand
+    bool is_frame_requested = false;              // the platform calls when it wants one
     bool enabled = true;                          // for what follows from changes of style
 };
 

@@ -1,7 +1,7 @@
 // Where an element is, how large its boxes are, and what lies under a point.
 #include "layout/offset_measures.h"
 #include "tests/layout/laid_out_page.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 

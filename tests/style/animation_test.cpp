@@ -9,7 +9,7 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <gtest/gtest.h>

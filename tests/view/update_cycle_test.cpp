@@ -5,7 +5,7 @@
 #include "style/animation/animation.h"
 #include "tests/graphics/canvas.h"
 #include "tests/layout/laid_out_page.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include "layout/paint/element_painting.h"
 
 #include "foundation/scope.h"
+#include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/filter_graph_builder.h"
 #include "layout/layout_flow.h"
@@ -17,7 +18,7 @@
 #include "style/effects/filter_list.h"
 #include "style/style_codes.h"
 #include "view/events/behavior.h"
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html {
@@ -61,7 +62,8 @@ public:
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
-        if (is_animated(&animation::paint_content, view_, element_, g, origin) || offer(&ctl::draw_content)) return;
+        if (is_animated(&animation::paint_content, view_, element_, g, origin) || offer(&ctl::draw_content, g, origin))
+            return;
         if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
         gool::state_guard state(g);
         const gool::rect box = border_box(element_).translated(origin);
@@ -74,19 +76,36 @@ public:
 
 private:
     using hook = bool (ctl::*)(view&, element&, gool::graphics&, gool::point);
-    bool offer(hook draw) {
+    bool offer(hook draw) { return offer(draw, graphics_, origin_); }
+    bool offer(hook draw, gool::graphics& g, gool::point origin) {
         return any_behavior(element_.behaviors(), [&](ctl& c) {
-            return c.subscription & ctl::draw && (c.*draw)(view_, element_, graphics_, origin_);
+            return c.subscription & ctl::draw && (c.*draw)(view_, element_, g, origin);
         });
     }
 
+    // Pixels are drawn much faster than commands, but only right as they are, and not for a page of many screens.
+    bool can_keep_pixels(gool::size size) const {
+        const gool::affine_t m = graphics_.transform();
+        const bool only_moves = m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.tx == std::floor(m.tx) &&
+                                m.ty == std::floor(m.ty);
+        constexpr int64_t most_screens = 4;
+        const gool::size screen = view_.client_size();
+        return only_moves &&
+               int64_t(size.width) * size.height <= most_screens * int64_t(screen.width) * screen.height;
+    }
+
     void paint_cached_content() {
-        const gool::rect box = border_box(element_);
+        const gool::rect box = get_paint_box(view_, element_);
+        const bool keeps_pixels = can_keep_pixels(box.size());
         tool::handle<gool::image>& cache = element_.layout().layer_cache;
-        if (!cache || cache->get_size() != box.size()) {
-            cache = application::instance().create_drawing_image(box.size());
+        if (!cache || cache->get_size() != box.size() || cache->is_bitmap() != keeps_pixels) {
+            html::application& application = application::instance();
+            if (keeps_pixels)
+                cache = new gool::bitmap(box.size(), true);
+            else
+                cache = application.create_drawing_image(box.size());
             tool::handle<gool::graphics> g;
-            if (cache) g = application::instance().create_graphics_for_image(*cache, gool::color());
+            if (cache) g = application.create_graphics_for_image(*cache, gool::color(0, 0, 0, 0));
             if (!g) {
                 cache = nullptr;
                 return paint_content(graphics_, origin_);

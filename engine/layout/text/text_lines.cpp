@@ -27,7 +27,10 @@ bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
 element* find_in_text(view& v, element& block, gool::point p, int mode) {
     text_flow* flow = ensure_text(v, block);
     glyph_box glyph;
-    if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return nullptr;
+    if (!flow || !flow->paragraph || flow->in_layout) return nullptr;
+    // What was repainted since is made anew: before the next picture, the mouse may ask for it.
+    if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
+    if (flow->paragraph->lines().is_empty()) return nullptr;
     if (!flow->paragraph->closest_glyph(v, float(p.x), float(p.y), glyph)) return nullptr;
     if (!glyph.box.contains(float(p.x) + 0.5f, float(p.y) + 0.5f)) return nullptr;
     const text_run* run = flow->run_at(glyph.start);

@@ -6,6 +6,7 @@
 #include "view/input/access_keys.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
 namespace html {
@@ -37,7 +38,7 @@ bool press(view& v, element& e) {
 
 // Keys that write belong to the field that is typed in.
 bool is_typed(const view& v, int key, unsigned modifiers) {
-    const bool writes = key < key::escape || (key >= key::numpad_0 && key <= key::numpad_add);
+    const bool writes = key < key::escape || (key >= key::keypad_0 && key <= key::keypad_add);
     return writes && v.focus().takes_text() && !(modifiers & (key_modifier::ctrl | key_modifier::left_alt));
 }
 
@@ -63,14 +64,14 @@ bool keyboard_input::press_accelerator(int key, unsigned modifiers) {
         if (modifiers & (key_modifier::ctrl | key_modifier::left_alt)) return false;
         return view_.focus().move(modifiers & key_modifier::shift ? focus_step::previous : focus_step::next);
     }
-    const bool is_enter = key == key::enter || key == key::numpad_enter;
+    const bool is_enter = key == key::enter || key == key::keypad_enter;
     if (is_enter || key == key::escape) {
         const tool::wchars role = is_enter ? u"default-button" : u"cancel-button";
         const tool::handle<element> button =
             find_to_press(view_, [&](const element& e) { return e.get_attribute(attr::role) == role; });
         if (button) return press(view_, *button);
     }
-    return press_access_key(view_, key, modifiers);
+    return scroll_by_key(view_, key) || press_access_key(view_, key, modifiers);
 }
 
 }  // namespace html

@@ -6,6 +6,8 @@
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
 #include "view/input/edit_commands.h"
+#include "view/scrolling/scroll_context.h"
+#include "view/scrolling/wheel.h"
 #include "view/view.h"
 
 namespace html {
@@ -36,6 +38,13 @@ void choose_cursor(view& v, element& e, event_mouse& m) {
     any_behavior(e.behaviors(), [&](ctl& c) { return c.get_cursor(v, e, m.cursor); });
 }
 
+// They lie over the content, and have the mouse before it.
+bool press_scrollbar(view& v, element& e, event_mouse& m) {
+    if (!e.has_box() || !e.layout().scroll) return false;
+    const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
+    return (vertical && vertical->handle_mouse(v, e, m)) || (horizontal && horizontal->handle_mouse(v, e, m));
+}
+
 }  // namespace
 
 bool handle_mouse(view& v, element& e, event_mouse& m) {
@@ -43,6 +52,7 @@ bool handle_mouse(view& v, element& e, event_mouse& m) {
     using state = element_state;
     const int code = m.code();
     const bool is_main = m.buttons & main_button;
+    if (press_scrollbar(v, e, m)) return true;
     if (m.is_sinking()) {
         if (code == mouse_code::refresh || (code != mouse_code::wheel && code < mouse_code::out))
             choose_cursor(v, e, m);
@@ -68,6 +78,7 @@ bool handle_mouse(view& v, element& e, event_mouse& m) {
             change_state(v, e, state::pressed, false);
             return is_handled;
         }
+        case mouse_code::wheel: return offer_to_behaviors(v, e, m) || scroll_by_wheel(v, e, m);
         default: break;
     }
     return offer_to_behaviors(v, e, m);

@@ -19,6 +19,7 @@ bool gesture_input::take(gesture_sample sample, int device) {
     switch (sample.code) {
         case gesture_code::start:
             is_active_ = true;
+            panned_.reset();
             count_ = 0;
             view_.start_timer(until_hold_ms, input_timer::gesture_hold);
             break;
@@ -54,6 +55,11 @@ void gesture_input::hold() {
     press.code = gesture_code::press;
     press.time_ms = int(tool::async::clock_ms());
     take(press, by_timer);
+}
+
+gool::point gesture_input::panned_position(element& e, gool::point now, gool::point by) {
+    if (panned_.get() != &e) panned_ = &e, panned_to_ = now;
+    return panned_to_ = panned_to_ - by;
 }
 
 // That of the latest pans, each of which counts twice as much as the one before it.

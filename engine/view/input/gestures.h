@@ -17,6 +17,9 @@ public:
     bool take(gesture_sample, int device);
     void hold();  // the fingers have rested since the start
 
+    // Where the content would stand by now if it had no ends, for the element that follows the fingers.
+    gool::point panned_position(element&, gool::point now, gool::point by);
+
     bool is_active() const { return is_active_; }
     bool is_scrolling() const { return axes_; }
 
@@ -29,7 +32,9 @@ private:
 
     view& view_;
     bool is_active_ = false;
-    int axes_ = 0;                // that scroll with the gesture
+    int axes_ = 0;  // that scroll with the gesture
+    tool::weak_handle<element> panned_;
+    gool::point panned_to_;
     std::array<step, 16> steps_;  // the latest pans, in a ring
     size_t count_ = 0;            // of all since the start
 };

@@ -1,34 +1,14 @@
-// The numbers of keys: what writes has that of its character on an American keyboard, all else begins at 256.
+// The names of keys, as scripts and access keys call them.
 #pragma once
 
 #include "foundation/text.h"
+#include "platform/wing/keys.h"
 
 #include <string_view>
 
 namespace html {
 
-struct key {
-    enum : int {
-        escape = 256,
-        enter,
-        tab,
-        backspace,
-        insert,
-        del,
-        right,
-        left,
-        down,
-        up,
-        page_up,
-        page_down,
-        home,
-        end,
-        numpad_0 = 320,
-        numpad_add = 334,
-        numpad_enter = 335,
-        menu = 348
-    };
-};
+namespace key = wing::keys;
 
 int key_code_valid(int code);  // 0 for those that no page hears of
 

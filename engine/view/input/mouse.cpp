@@ -10,7 +10,7 @@
 #include "view/input/frame_areas.h"
 #include "view/input/gestures.h"
 #include "view/input/timers.h"
-#include "view/scroll_animator.h"
+#include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
 
 namespace html {
@@ -62,6 +62,7 @@ bool mouse_input::on_timer(int id) {
             is_click_time_over_ = true;
             if (!held_buttons_) tell_clicks();
             return false;
+        case input_timer::overlay_bars: overlay_bars.on_timer(); return false;
         default: return false;
     }
 }

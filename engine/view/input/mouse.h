@@ -2,6 +2,7 @@
 #pragma once
 
 #include "view/events/event_records.h"
+#include "view/scrolling/overlay_bars.h"
 
 #include <optional>
 
@@ -13,7 +14,7 @@ inline bool wheel_turns_by_notches = true;
 // A part of its view. Elements are remembered weakly: whoever is gone counts as nobody.
 class mouse_input {
 public:
-    explicit mouse_input(view& v) : view_(v) {}
+    explicit mouse_input(view& v) : overlay_bars(v), view_(v) {}
 
     // What the window or the host reports, by its mouse_code. For the wheel, the buttons are its deltas.
     bool take(int kind, unsigned buttons, unsigned modifiers, gool::point);
@@ -40,6 +41,8 @@ public:
 
     // As that for the mouse at its place; without a capture, the element that it hovers over.
     tool::handle<element> find_gesture_target();
+
+    html::overlay_bars overlay_bars;
 
     void element_leaving(element&);  // with all that it holds
 

@@ -1,11 +1,11 @@
-#include "view/scroll_context.h"
+#include "view/scrolling/scroll_context.h"
 
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
-#include "view/scroll_animator.h"
+#include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
 
 #include <numbers>
@@ -122,13 +122,19 @@ gool::point get_scroll_position(const element& e) {
     return e.layout().scroll ? e.layout().scroll->position : gool::point();
 }
 
+gool::point fit_scroll_position(view& v, element& e, gool::point at, bool elastic) {
+    const auto [content, page] = get_scroll_info(v, e);
+    return {clamped_position(at.x, content.left, content.right, page.width, elastic),
+            clamped_position(at.y, content.top, content.bottom, page.height, elastic)};
+}
+
 bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
-    if (!e.layout().scroll) return false;
-    auto [content, page] = get_scroll_info(v, e);
-    at.x = clamped_position(at.x, content.left, content.right, page.width, elastic);
-    at.y = clamped_position(at.y, content.top, content.bottom, page.height, elastic);
-    if (at == get_scroll_position(e)) return false;
-    apply_position(e, at, elastic);
+    return e.layout().scroll && show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
+}
+
+bool show_scroll_position(view& v, element& e, gool::point at) {
+    if (!e.layout().scroll || at == get_scroll_position(e)) return false;
+    apply_position(e, at, true);
     place_bars(v, e);
     v.refresh_element(e);
     return true;
@@ -195,36 +201,5 @@ void update_scrollbars(view& v, element& e) {
 }
 
 }  // namespace layout
-
-// ---- Scrolling on request
-
-bool view::scroll_to(element& e, gool::point at, bool smooth) {
-    if (smooth) {
-        if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
-        scroll_animator::scroll_to_x(*this, e, at.x);
-        scroll_animator::scroll_to_y(*this, e, at.y);
-        return true;
-    }
-    stop_animations_if(e, [](const animation& a) { return a.is_type(tool::type_of<scroll_animator>()); });
-    return set_scroll_position(*this, e, at);
-}
-
-// Each container on the way up moves as little as it takes.
-void view::bring_into_view(element& e) {
-    flush_updates();
-    for (element* outer = e.layout_parent(); outer; outer = outer->layout_parent()) {
-        if (!outer->has_layout() || !outer->layout().scroll) continue;
-        gool::point at = get_scroll_position(*outer);
-        gool::size page = layout::get_client_box(*this, *outer).size();
-        gool::rect box =
-            e.get_border_box(*this, origin::view).translated(gool::point() - outer->position_in_view(*this));
-        auto move = [](int from, int to, int page) {
-            return from < 0 || to - from > page ? from : std::max(0, to - page);
-        };
-        set_scroll_position(
-            *this, *outer,
-            at + gool::point{move(box.left, box.right, page.width), move(box.top, box.bottom, page.height)});
-    }
-}
 
 }  // namespace html

@@ -1,4 +1,4 @@
-#include "view/scrollbar.h"
+#include "view/scrolling/scrollbar.h"
 
 #include "tests/layout/picture.h"
 

@@ -1,7 +1,7 @@
 // How far the content of an element is scrolled, and the bars that show it.
 #pragma once
 
-#include "view/scrollbar.h"
+#include "view/scrolling/scrollbar.h"
 
 namespace html {
 
@@ -20,8 +20,11 @@ struct scroll_info {
 };
 scroll_info get_scroll_info(view&, element&);
 gool::point get_scroll_position(const element&);
-// Brought into the range; with elastic, content goes a little beyond its ends. Answers whether anything moved.
+// Brought into the range; with elastic, content goes a little beyond its ends.
+gool::point fit_scroll_position(view&, element&, gool::point, bool elastic);
+// Answers whether anything moved.
 bool set_scroll_position(view&, element&, gool::point, bool elastic = false);
+bool show_scroll_position(view&, element&, gool::point);  // wherever that is
 
 void paint_scrollbars(view&, element&, gool::graphics&, gool::point origin);
 

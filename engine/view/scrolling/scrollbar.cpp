@@ -1,4 +1,4 @@
-#include "view/scrollbar.h"
+#include "view/scrolling/scrollbar.h"
 
 #include "dom/document.h"
 #include "graphics/drawing_interface.h"
@@ -159,7 +159,7 @@ void scrollbar::draw_part(view& v, element& e, gool::graphics& g, part p, const 
 void scrollbar::draw_indicator(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style(v);
     const bool has_own_set = !(vertical_ ? s.vertical_scrollbar : s.horizontal_scrollbar).is_empty();
-    if (!slider_length_ || !(has_own_set || e.has_state(element_state::hover))) return;
+    if (!slider_length_ || !(has_own_set || unfolded || e.has_state(element_state::hover))) return;
     gool::rect where = part_box(slider);
     const int across = vertical_ ? where.width() : where.height();
     int thin = across / 3;
@@ -168,7 +168,7 @@ void scrollbar::draw_indicator(view& v, element& e, gool::graphics& g, gool::poi
         if (least.is_definite_length())
             thin = layout::to_pixels(v, e, least, vertical_ ? axis::horizontal : axis::vertical, 0);
     }
-    thin = std::min(across, thin + 1);
+    thin = std::min(across, thin + 1 + (across - thin) * unfolded / (full_width + 1));
     if (!vertical_)
         where.top = where.bottom - thin;
     else if (s.direction == direction::rtl)

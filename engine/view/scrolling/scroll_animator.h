@@ -18,14 +18,14 @@ public:
     static void fling_x(view&, element&, float velocity, int input_kind);
     static void fling_y(view&, element&, float velocity, int input_kind);
 
+    // Content that a finger has pulled beyond its end glides back.
+    static void snap_back(view&, element&);
+
     int start(view&, element&, const style& now, const style& before) override;
     int step(view&, element&, int64_t now) override;
     void notify_finished(view&, element&) override;
 
-    // Another turn of the wheel.
-    void accelerate(view&, element&, float x, float y);
-    // Answers whether anything moved.
-    bool scroll_by(view&, element&, gool::point distance);
+    gool::point target(const element&) const;  // where it comes to rest, as far as that is known
 
 protected:
     // Each answers whether it has put more content there, so that the scrolling can go on.
@@ -37,21 +37,28 @@ protected:
 
 private:
     enum class mode { idle, fling, target };
+    // Its steps are 16 ms long, however many frames there are: between their ends the content moves evenly.
     struct axis {
         scroll_animator::mode mode = mode::idle;
         int target = 0;
         float velocity = 0;
+        int from = 0, to = 0;  // in the step that it is in
     };
 
     static tool::handle<scroll_animator> find(view&, element&, bool& is_new);
     template <class Change>
     static void change_axis(view&, element&, bool vertical, Change&&);
     void set_velocity(axis&, float velocity, int input_kind);
-    bool fling(view&, element&, bool vertical);
-    bool approach(view&, element&, bool vertical);
-    int fit(view&, element&, bool vertical, int wanted, bool& extended);
+    bool begin_step(view&, element&);
+    int plan(view&, element&, bool vertical, int from);
+    int fling(view&, element&, bool vertical, int from);
+    int approach(view&, element&, bool vertical, int from);
+    int fit(view&, element&, bool vertical, int wanted);
+    void show(view&, element&, gool::point);
 
     axis x_, y_;
+    int64_t step_began_ = 0;
+    gool::point shown_;
     bool is_direct_ = false;  // a finger moves the content itself
     float friction_ = 0.86f;
 };

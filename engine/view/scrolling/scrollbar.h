@@ -8,6 +8,8 @@
 
 namespace html {
 
+class event_mouse;
+
 // Its parts look as the set that the element's style names for the bar wants it.
 class scrollbar : public tool::resource_x<scrollbar> {
 public:
@@ -37,10 +39,24 @@ public:
     bool is_overlay() const { return kind_ == kind::indicator; }
     int thickness(view&, element&);
 
+    // ---- scrollbar_mouse.cpp. What it is pressed for, it asks of the element by scroll events.
+    bool handle_mouse(view&, element&, event_mouse&);
+
+    // Of an indicator: from 0, a thin mark, to a bar that can be pressed.
+    static constexpr int full_width = 9;
+    int unfolded = 0;
+    bool is_pressed() const { return pressed_; }
+
     void draw(view&, element&, gool::graphics&, gool::point origin);
     void draw_part(view&, element&, gool::graphics&, part, const gool::rect& where);
 
 private:
+    void press(view&, element&, part);
+    void drag(view&, element&, int to);
+    void set_hot(view&, element&, part, bool pressed);
+    void notify(view&, element&, int scroll_code, int position = 0);
+    int along(gool::point p) const { return vertical_ ? p.y - box_.top : p.x - box_.left; }
+
     void draw_indicator(view&, element&, gool::graphics&, gool::point origin);
     void update_styles(view&, element&);
     uint64_t state_of(part) const;
@@ -53,6 +69,7 @@ private:
     int distance_ = 0;  // from min, or from the end
     part hot_part_ = base;
     bool pressed_ = false;
+    int grabbed_at_ = 0;  // from where the slider begins
 
     gool::rect box_;
     int prev_length_ = 0, next_length_ = 0, slider_start_ = 0, slider_length_ = 0;  // no slider: 0

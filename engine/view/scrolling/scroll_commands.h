@@ -1,0 +1,23 @@
+// Steps, pages and ends: what keys, bars and scripts ask of an element that scrolls.
+#pragma once
+
+#include "view/events/event_records.h"
+
+namespace html {
+
+// What the element does with a scroll event, after its behaviors; whether it goes anywhere.
+bool handle_scroll(view&, element&, event_scroll&);
+
+// The nearest around it, or itself, that has more along this axis than it shows; null when there is none.
+element* find_scrolling_container(view&, element*, bool vertical);
+
+// Arrows, pages and ends, for whatever scrolls around the focus.
+bool scroll_by_key(view&, int key);
+
+// Where it will stand when it has come to rest: more steps start from there.
+gool::point get_scroll_target(const element&);
+
+// Tells of the axes that have moved since.
+void tell_scrolled(view&, element&, gool::point before);
+
+}  // namespace html

@@ -1,0 +1,62 @@
+// Scrolling on request: to a place, or until an element can be seen.
+#include "layout/used_sizes.h"
+#include "style/computed_style.h"
+#include "style/style_codes.h"
+#include "view/input/mouse.h"
+#include "view/scrolling/scroll_animator.h"
+#include "view/scrolling/scroll_commands.h"
+#include "view/scrolling/scroll_context.h"
+#include "view/view.h"
+
+namespace html {
+
+bool view::scroll_to(element& e, gool::point at, bool smooth) {
+    if (smooth && animations_enabled()) {
+        if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
+        scroll_animator::scroll_to_x(*this, e, at.x);
+        scroll_animator::scroll_to_y(*this, e, at.y);
+        return true;
+    }
+    tool::handle<element> keep(&e);
+    stop_animations_if(e, [](const animation& a) { return a.is_type(tool::type_of<scroll_animator>()); });
+    const gool::point before = get_scroll_position(e);
+    if (!set_scroll_position(*this, e, at)) return false;
+    tell_scrolled(*this, e, before);
+    mouse().refresh(false);
+    return true;
+}
+
+namespace {
+
+// How far content has to go for this stretch of it to be seen. What is larger than the room is seen from its start on,
+// unless a part of it is there already.
+int find_way(int from, int to, int room_from, int room_to, bool end_first) {
+    const int at_start = from - room_from, at_end = to - room_to;
+    if (to - from > room_to - room_from) return from < room_to && to > room_from ? 0 : end_first ? at_end : at_start;
+    return at_start < 0 ? at_start : std::max(0, at_end);
+}
+
+}  // namespace
+
+// Each container on the way up moves as little as it takes, the innermost first.
+void view::bring_into_view(element& e) {
+    flush_updates();
+    gool::rect wanted = e.get_border_box(*this, origin::view);
+    for (tool::handle<element> outer = e.layout_parent(); outer; outer = outer->layout_parent()) {
+        if (!outer->has_box() || !outer->layout().scroll) continue;
+        const style& s = outer->used_style();
+        const gool::rect room = layout::get_client_box(*this, *outer).translated(outer->position_in_view(*this));
+        const gool::point from = get_scroll_target(*outer);
+        wanted = wanted.translated(get_scroll_position(*outer) - from);  // when it has come to rest
+        gool::point by;
+        if (s.is_scrollable_x())
+            by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
+        if (s.is_scrollable_y()) by.y = find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
+        const gool::point to = fit_scroll_position(*this, *outer, from + by, false);
+        if (to != from) scroll_to(*outer, to, s.scroll_animation(1));
+        wanted = wanted.translated(from - to).intersect(room);
+        if (wanted.is_empty()) return;
+    }
+}
+
+}  // namespace html

@@ -1,0 +1,91 @@
+// A native window's events reach the elements of its page.
+#include "platform/wing/window_events.h"
+#include "tests/view/input/input_page.h"
+#include "view/focus/focus.h"
+#include "view/input/frame_areas.h"
+#include "view/input/key_codes.h"
+#include "view/input/window_events.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+using wing::event_kind;
+using wing::window_event;
+
+class window_page : public tests::input_page {
+public:
+    using input_page::input_page;
+    // The fields of the kind are filled in by the function.
+    template <class Fill>
+    window_event send(event_kind kind, Fill&& fill) {
+        window_event e{.kind = kind, .move = {}};
+        fill(e);
+        is_taken = on_window_event(*view, e);
+        return e;
+    }
+    bool is_taken = false;
+};
+
+TEST(WindowEvents, ReachThePage) {
+    window_page page("<div id=a tabindex=0 style='height:50px'>a</div>");
+    page.listen(
+            u"mousemove wheel keydown keyup keypress compositionupdate compositionend gesturestart gesturepan "
+            "gestureswipe gestureend",
+            u"#a")
+        .takes_text = true;
+    page.send(event_kind::cursor_position, [](auto& e) { e.position = {5, 5}; });
+    page.send(event_kind::focus, [](auto& e) { e.focus.focused = true; });
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#a"));
+    EXPECT_EQ(page.heard(), "mousemove#a");
+
+    page.send(event_kind::key, [](auto& e) { e.key = {'A', 38, wing::key_action::press, 0}; });
+    page.send(event_kind::key, [](auto& e) { e.key = {key::none, 99, wing::key_action::press, 0}; });
+    page.send(event_kind::character, [](auto& e) { e.character.code_point = U'a'; });
+    page.send(event_kind::key, [](auto& e) { e.key = {'A', 38, wing::key_action::release, 0}; });
+    EXPECT_EQ(page.heard(), "keydown#a keypress#a keyup#a");
+
+    // The candidates of an input method are shown at the caret.
+    const window_event composing = page.send(
+        event_kind::text_input, [](auto& e) { e.text_input = {wing::composition_step::changed, u"\u306b", 1, {}}; });
+    EXPECT_EQ(composing.text_input.caret, (gool::rect{3, 1, 4, 11}));
+    page.send(event_kind::text_input,
+              [](auto& e) { e.text_input = {wing::composition_step::committed, u"\u65e5", -1, {}}; });
+    EXPECT_EQ(page.heard(), "compositionupdate#a compositionend#a");
+
+    // The end of a pan is a swipe, too.
+    wing::gesture_sample sample{.kind = wing::gesture_sample::panning, .dx = 8};
+    using step = wing::gesture_sample;
+    for (auto kind : {step::begin, step::pan, step::end})
+        page.send(event_kind::gesture, [&](auto& e) { e.gesture = {kind, &sample}; });
+    EXPECT_EQ(page.heard(), "gesturestart#a gesturepan#a gestureswipe#a gestureend#a");
+
+    page.send(event_kind::context_menu, [](auto& e) { e.position = {5, 5}; });
+    EXPECT_FALSE(page.is_taken) << "nobody has a menu";
+}
+
+TEST(WindowEvents, AskThePageForItsFrame) {
+    const struct {
+        tool::value answer;
+        bool is_taken;
+        wing::frame_area area;
+    } rows[] = {
+        {tool::value(frame_area::caption), true, wing::frame_area::caption},
+        {tool::value(u"bottomright"), true, wing::frame_area::bottom_right},
+        {tool::value(4), false, {}},
+    };
+    for (const auto& row : rows) {
+        window_page page("<p>");
+        page.listen(u"mousehittest").answer = [&](event& e) { return e.data = row.answer, true; };
+        const window_event asked = page.send(event_kind::hit_test, [](auto& e) { e.hit_test = {5, 5, {}}; });
+        EXPECT_EQ(page.is_taken, row.is_taken);
+        if (row.is_taken) EXPECT_EQ(asked.hit_test.area, row.area);
+    }
+    window_page plain("<p>");
+    plain.send(event_kind::hit_test, [](auto& e) { e.hit_test = {5, 5, {}}; });
+    EXPECT_FALSE(plain.is_taken);
+}
+
+}  // namespace
+}  // namespace html

@@ -1,0 +1,179 @@
+// How far bars, wheel, keys and fingers move what is longer than its room, and how fast.
+#include "tests/view/input/input_page.h"
+#include "view/input/gestures.h"
+#include "view/input/key_codes.h"
+#include "view/input/timers.h"
+#include "view/script_animator.h"
+#include "view/scrolling/scroll_context.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+// A box in which 1,000 pixels are seen through a window of 200, at a time that stands.
+class scrolled_page : public tests::input_page {
+public:
+    explicit scrolled_page(const std::string& style = "", const std::string& content = "")
+        : input_page("<div id=box style='width:100px;height:200px;overflow:auto;" + style + "'>" +
+                     (content.empty() ? "<p id=long style='height:1000px;margin:0'></p>" : content) + "</div>") {
+        view->set_frame_time(0);
+    }
+    int at(const char16_t* selector = u"#box") { return get_scroll_position(*find(selector)).y; }
+    void pass(int ms, int step = 16) {
+        for (const int64_t end = view->frame_time() + ms; view->frame_time() < end;) {
+            view->set_frame_time(std::min(end, view->frame_time() + step));
+            view->update();
+        }
+    }
+    int rest() { return pass(2000), at(); }
+    void wheel(int y, gool::point where = {10, 10}) {
+        mouse(mouse_code::move, where);
+        mouse(mouse_code::wheel, where, uint16_t(y));
+    }
+};
+
+TEST(Scrolling, GoesAsFarAsTheWheelAndTheKeysSay) {
+    constexpr int notch = 120;
+    scrolled_page page;
+    page.wheel(-notch);
+    EXPECT_EQ(page.rest(), 36) << "18% of the room";
+    page.wheel(-notch), page.wheel(-notch), page.wheel(notch);
+    EXPECT_EQ(page.rest(), 72);
+    const struct {
+        int key, times, expected;
+    } rows[] = {
+        {key::home, 1, 0}, {key::page_down, 3, 600}, {key::up, 2, 560}, {key::end, 1, 800}, {key::page_up, 1, 600}};
+    page.view->set_focus(page.find(u"#box"));
+    for (const auto& row : rows) {
+        for (int i = 0; i < row.times; ++i) EXPECT_TRUE(page.key(row.key));
+        EXPECT_EQ(page.rest(), row.expected) << row.key;
+    }
+
+    scrolled_page own("overflow: auto scroll-manner(wheel-step: 50px, step: 30px, animation: false)");
+    own.wheel(-notch);
+    EXPECT_EQ(own.at(), 50);
+}
+
+TEST(Scrolling, HasTheSamePaceOnEveryScreen) {
+    std::vector<int> places;
+    for (int per_second : {30, 60, 120}) {
+        scrolled_page page;
+        page.wheel(-120);
+        page.pass(100, 1000 / per_second);
+        places.push_back(page.at());
+        EXPECT_GT(page.at(), 20);
+        page.pass(300, 1000 / per_second);
+        EXPECT_EQ(page.at(), 36);
+        EXPECT_FALSE(page.find(u"#box")->animations());
+    }
+    EXPECT_NEAR(places[0], places[1], 1);
+    EXPECT_NEAR(places[1], places[2], 1);
+}
+
+TEST(Scrolling, LeavesTheWheelToWhoeverCanStillGo) {
+    scrolled_page page("",
+                       "<div id=inner style='height:100px;overflow:auto'><p style='height:150px;margin:0'></p></div>"
+                       "<p style='height:900px'>");
+    page.view->scroll_to(*page.find(u"#inner"), {0, 50}, false);
+    page.wheel(-120);
+    EXPECT_EQ(page.rest(), 36);
+    // Keys find what scrolls around the focus, however deep that is.
+    page.find(u"#inner")->set_attribute(attr::tabindex, u"0", page.view.get());
+    page.view->set_focus(page.find(u"#inner"));
+    EXPECT_TRUE(page.key(key::home));
+    page.rest();
+    EXPECT_EQ(page.at(u"#inner"), 0);
+}
+
+TEST(Scrollbar, IsPressedAndDragged) {
+    scrolled_page page;
+    constexpr unsigned main = 1;
+    const gool::rect bar = page.find(u"#box")->layout().scroll->vertical->box();
+    const int x = bar.left + 2;
+    auto place_of = [&](scrollbar::part p) {
+        const gool::rect box = page.find(u"#box")->layout().scroll->vertical->part_box(p);
+        return gool::point{x, (box.top + box.bottom) / 2};
+    };
+    page.click(place_of(scrollbar::next));
+    EXPECT_EQ(page.rest(), 20);
+    page.click(place_of(scrollbar::next_page));
+    EXPECT_EQ(page.rest(), 220);
+    const gool::point slider = place_of(scrollbar::slider);
+    page.mouse(mouse_code::down, slider, main);
+    page.mouse(mouse_code::move, {300, 290}, main);
+    EXPECT_EQ(page.at(), 800) << "at once, and outside of the bar, too";
+    page.mouse(mouse_code::up, {300, 290}, main);
+
+    // A held arrow goes on, but not while the mouse is off it.
+    const gool::point arrow = place_of(scrollbar::prev);
+    page.mouse(mouse_code::down, arrow, main);
+    page.view->on_timer(input_timer::first_tick);
+    page.view->on_timer(input_timer::next_tick);
+    EXPECT_EQ(page.rest(), 740);
+    page.mouse(mouse_code::move, {50, 50}, main);
+    page.view->on_timer(input_timer::next_tick);
+    EXPECT_EQ(page.rest(), 740);
+    page.mouse(mouse_code::up, arrow, main);
+    page.view->on_timer(input_timer::next_tick);
+    EXPECT_EQ(page.rest(), 740);
+}
+
+TEST(Scrolling, ShowsTheFocusWithTheLeastMoves) {
+    tests::input_page page(
+        "<p style='height:900px;margin:0'></p><div id=box style='height:100px;overflow:auto'>"
+        "<p style='height:500px;margin:0'></p><p id=field tabindex=0 style='height:20px;margin:0'>x</p></div>");
+    page.view->set_frame_time(0);
+    page.view->set_focus(page.find(u"#field"), focus_cause::next_key);
+    for (int time = 0; time < 2000; time += 16) page.view->set_frame_time(time), page.view->update();
+    EXPECT_EQ(get_scroll_position(*page.find(u"#box")).y, 420);
+    EXPECT_EQ(get_scroll_position(*page.view->root()).y, 700);
+}
+
+TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
+    scrolled_page page("height:400px");
+    page.mouse(mouse_code::move, {10, 10});
+    auto take = [&](gesture_sample s) { return page.view->gestures().take(s, gesture_input::from_window); };
+    EXPECT_TRUE(take({.code = gesture_code::start}));
+    for (int i = 0; i < 10; ++i) take({.code = gesture_code::pan, .pan = {0, 10}});
+    EXPECT_EQ(page.at(), -25);
+    take({.code = gesture_code::end});
+    EXPECT_EQ(page.rest(), 0);
+    EXPECT_FALSE(page.find(u"#box")->animations());
+}
+
+TEST(OverlayBar, UnfoldsUnderTheMouseAndFoldsAgain) {
+    scrolled_page page("overflow:scroll-indicator");
+    const tool::handle<scrollbar> bar = page.find(u"#box")->layout().scroll->vertical;
+    auto unfolded_after = [&](int ms) {
+        page.view->set_frame_time(page.view->frame_time() + ms);
+        page.view->on_timer(input_timer::overlay_bars);
+        return bar->unfolded;
+    };
+    page.mouse(mouse_code::move, {10, 10});
+    const gool::point on_bar{bar->box().right - 2, 100};
+    page.mouse(mouse_code::move, on_bar);
+    EXPECT_EQ(unfolded_after(99), 0);
+    EXPECT_EQ(unfolded_after(1), 1);
+    EXPECT_EQ(unfolded_after(7 * 16), 8);
+    EXPECT_EQ(unfolded_after(16), 9);
+    page.mouse(mouse_code::move, {10, 10});
+    EXPECT_EQ(unfolded_after(999), 9);
+    EXPECT_EQ(unfolded_after(1 + 8 * 16), 0);
+}
+
+TEST(ScriptAnimator, TellsTheProgress) {
+    scrolled_page page;
+    std::string progress;
+    tool::handle<script_animator> a = new script_animator([&](view&, element&, double now) {
+        progress += tool::format("%.2f ", now).c_str();
+        return true;
+    });
+    a->duration_ms = 64;
+    page.view->start_animation(*page.find(u"#box"), a);
+    page.pass(200);
+    EXPECT_EQ(progress, "0.00 0.25 0.50 0.75 1.00 ");
+}
+
+}  // namespace
+}  // namespace html
