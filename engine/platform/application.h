@@ -88,6 +88,8 @@ public:
     virtual bool request_animation_frame(view&) { return false; }
     // Where the mouse is in the view by now; hosts without a window tell it with the next event.
     virtual std::optional<gool::point> cursor_position(const view&) const { return {}; }
+    virtual gool::point position_on_screen(const view&) const { return {}; }  // of the client area
+    virtual std::optional<bool> is_key_down(int /*key code*/) const { return {}; }
     virtual gool::size pixels_per_inch(const view&) const;  // where it is shown, unless somebody has told the view
 
 protected:

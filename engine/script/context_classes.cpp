@@ -7,6 +7,8 @@
 #include "script/document_context.h"
 #include "script/dom/iterators.h"
 #include "script/dom/node_classes.h"
+#include "script/events/event_class.h"
+#include "script/graphics/geometry_classes.h"
 #include "script/native_functor.h"
 
 namespace qjs {
@@ -24,8 +26,11 @@ struct entry {
 constexpr entry entries[] = {
     {declare_console},
     {[](JSContext* c) { declare(c, binary_json_class); }},
+    {[](JSContext* c) { declare(c, point_class); }},
+    {[](JSContext* c) { declare(c, size_class); }},
     {declare_native_functor},
     {declare_node_classes, pages | sandboxed_pages},
+    {declare_event_class},
     {[](JSContext* c) { declare(c, iterator_class); }},
     {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},

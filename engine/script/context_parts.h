@@ -4,6 +4,7 @@
 
 #include "script/console.h"
 #include "script/document_context.h"
+#include "script/events/posted_functions.h"
 #include "script/frame_animator.h"
 #include "script/script_files.h"
 #include "script/timers.h"
@@ -14,6 +15,7 @@ struct context::parts_of_page {
     explicit parts_of_page(context& page) : timers(page), console_listener(page) {}
 
     script_timers timers;
+    posted_functions posted;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     hvalue module_url_resolver;  // of a page that may not set that of the thread

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/functor.h"
+#include "script/events/listeners.h"
 #include "script/script_runtime.h"
 #include "view/view.h"
 
@@ -26,7 +27,20 @@ public:
     // Soon, and from the view's own update: what promises have left to do.
     void post_script_jobs();
 
-    // Runs the scripts of a page when its markup has been read.
+    // Of the window itself; its elements may have some here, too.
+    listener_list& window_listeners() { return window_listeners_; }
+    // Counts events that scripts send from within handlers of others; throws om::range_error for the 34th.
+    class dispatch_scope;
+
+    bool offer_to_script(html::element&, html::event&) override;
+    // The view hears of each event before its elements do and after them.
+    bool handle_mouse(html::view&, html::element&, html::event_mouse&) override;
+    bool handle_key(html::view&, html::element&, html::event_key&) override;
+    bool handle_focus(html::view&, html::element&, html::event_focus&) override;
+    bool handle_command(html::view&, html::element&, html::event_command&) override;
+    bool handle_gesture(html::view&, html::element&, html::event_gesture&) override;
+    bool handle_exchange(html::view&, html::element&, html::event&) override;
+    // Also runs the scripts of a page when its markup has been read.
     bool handle_behavior_event(html::view&, html::element&, html::event_behavior&) override;
 
 protected:
@@ -34,10 +48,22 @@ protected:
 
 private:
     void run_script_jobs();
+    bool offer_to_window(html::event&);
 
     std::optional<runtime_use> runtime_;
-    int script_depth_ = 0;
+    int script_depth_ = 0, dispatch_depth_ = 0;
+    listener_list window_listeners_;
     tool::array<tool::handle<tool::functor>> deferred_;
+};
+
+class xview::dispatch_scope {
+public:
+    explicit dispatch_scope(xview&);
+    ~dispatch_scope() { --view_->dispatch_depth_; }
+    dispatch_scope(const dispatch_scope&) = delete;
+
+private:
+    const tool::handle<xview> view_;
 };
 
 }  // namespace qjs

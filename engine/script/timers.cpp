@@ -1,6 +1,7 @@
 #include "script/timers.h"
 
 #include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
 
 namespace qjs {
 
@@ -14,16 +15,28 @@ struct timer_function final : tool::resource {
 constexpr int low_half(int64_t number) { return int(uint32_t(number)); }
 constexpr int high_half(int64_t number) { return int(number >> 32); }
 
+// Whether it goes on.
+bool call_for_element(context& page, const tool::async::timer_def_t& timer, JSValueConst function) {
+    const tool::handle<html::element> owner = static_cast<html::element*>(timer.owner.get());
+    hvalue answer;
+    reported(page, [&] { answer = page.call(function, hvalue(wrap_node(page, owner.get())).get()); });
+    return !page.is_closed() && JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get());
+}
+
 }  // namespace
 
 script_timers::~script_timers() {
     if (loop_) loop_->close();
 }
 
-int64_t script_timers::start(JSValueConst function, int milliseconds, kind k) {
+tool::async::dispatch* script_timers::loop() {
     tool::async::dispatch* page_loop = page_.document() ? page_.document()->dispatch() : nullptr;
-    if (!page_loop) return 0;
-    if (!loop_) loop_ = new tool::async::dispatch(this, page_loop);
+    if (!loop_ && page_loop) loop_ = new tool::async::dispatch(this, page_loop);
+    return page_loop ? loop_.get() : nullptr;
+}
+
+int64_t script_timers::start(JSValueConst function, int milliseconds, kind k) {
+    if (!loop()) return 0;
     const int64_t number = page_.next_id();
     loop_->start_timer(milliseconds, low_half(number), high_half(number), int(k), nullptr)->payload =
         new timer_function(function);
@@ -35,14 +48,24 @@ void script_timers::stop(int64_t number, kind k) {
     if (loop_) loop_->stop_timer(low_half(number), high_half(number), int(k), nullptr);
 }
 
+void script_timers::start_for(html::element& e, int milliseconds, JSValueConst function) {
+    if (!loop()) return;
+    const auto number = int64_t(reinterpret_cast<uintptr_t>(JS_VALUE_GET_PTR(function)));
+    loop_->stop_timer(low_half(number), high_half(number), int(kind::element), &e);
+    if (milliseconds <= 0) return;
+    loop_->start_timer(milliseconds, low_half(number), high_half(number), int(kind::element), &e)->payload =
+        new timer_function(function);
+}
+
 bool script_timers::on_timer(const tool::async::timer_def_t& timer) {
     // Its function may close the page, and this with it.
     const tool::handle<context> page = &page_;
     const tool::handle<tool::resource> payload = timer.payload;
+    const hvalue& function = static_cast<timer_function&>(*payload).function;
+    if (timer.id3 == int(kind::element)) return call_for_element(*page, timer, function.get());
     const bool repeats = timer.id3 == int(kind::repeating);
     running_timer current{int64_t(timer.id2) << 32 | uint32_t(timer.id1), false};
     running_timer* const outer = std::exchange(running_, &current);
-    const hvalue& function = static_cast<timer_function&>(*payload).function;
     reported(*page, [&] { page->call(function.get(), page->document_object().get()); });
     if (page->is_closed()) return false;
     running_ = outer;

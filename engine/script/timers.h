@@ -1,6 +1,7 @@
 // setTimeout, setInterval and their kin: the timers of a page's scripts.
 #pragma once
 
+#include "dom/element.h"
 #include "foundation/dispatch.h"
 #include "script/script_calls.h"
 
@@ -9,16 +10,19 @@ namespace qjs {
 // Lives with the script context of its page; fires from the page's event loop.
 class script_timers final : tool::async::timer_cb {
 public:
-    enum class kind { once = 4, repeating = 5 };
+    enum class kind { once = 4, repeating = 5, element = 6 };
 
     explicit script_timers(context& page) : page_(page) {}
     ~script_timers();
     // Answers its number; 0 for a page that no view shows.
     int64_t start(JSValueConst function, int milliseconds, kind);
     void stop(int64_t number, kind);
+    // Known by its function, which is called on the element for as long as it answers `true`. 0 ms stop it.
+    void start_for(html::element&, int milliseconds, JSValueConst function);
 
 private:
     bool on_timer(const tool::async::timer_def_t&) override;
+    tool::async::dispatch* loop();
 
     struct running_timer {
         int64_t number;

@@ -138,7 +138,8 @@ void declare_element_class(JSContext* context) {
     declare(context, element_class);
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group : {&markup_and_text_members, &attribute_members, &navigation_members,
-                                     &tree_change_members, &query_members, &content_members})
+                                     &tree_change_members, &query_members, &content_members,
+                                     &listener_members, &command_members})
         install(context, prototype.get(), *group);
 }
 

@@ -2,6 +2,7 @@
 
 #include "script/document_context.h"
 #include "script/dom/node_classes.h"
+#include "script/events/listeners.h"
 #include "script/script_runtime.h"
 #include "view/view.h"
 
@@ -66,7 +67,7 @@ bool node_keeper::owns(const html::node& n, const link& l) {
     return n.is_document() && n.get_document()->view() && n.get_document()->view()->root() == &n;
 }
 
-void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {object}); }
+void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {.object = object}); }
 
 void node_keeper::update(html::node& n, link& l) {
     if (!n.uid()) l.is_kept = false;
@@ -79,6 +80,13 @@ void node_keeper::update(html::node& n, link& l) {
         l.is_owned = true;
         hvalue::hold(lent(l.object)).release();
     }
+}
+
+listener_list& node_keeper::make_listeners(JSContext* c, html::node& n) {
+    const hvalue object(wrap_node(c, &n));
+    std::shared_ptr<listener_list>& listeners = links_[&n].listeners;
+    if (!listeners) listeners = std::make_shared<listener_list>();
+    return *listeners;
 }
 
 void node_keeper::kept_by_page(html::node& n) {
@@ -113,7 +121,9 @@ void node_keeper::object_ended(html::node& n, void* object) {
 // The nodes below it own their objects, and all of it may be a circle. In a page, the page keeps them all.
 void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
     auto known = links_.find(&top);
-    if (known == links_.end() || known->second.is_owned) return;
+    if (known == links_.end()) return;
+    if (known->second.listeners) known->second.listeners->mark(engine_, mark);
+    if (known->second.is_owned) return;
     std::vector<const html::node*> open = {&top};
     while (!open.empty()) {
         const html::node& n = *open.back();

@@ -9,10 +9,13 @@
 #include "dom/script_links.h"
 #include "script/binding/native_objects.h"
 
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
 namespace qjs {
+
+class listener_list;
 
 // The same object each time; null for no node, and for what a sandboxed page doesn't see.
 JSValue wrap_node(JSContext*, html::node*);
@@ -28,6 +31,12 @@ public:
         auto known = links_.find(&n);
         return known == links_.end() ? nullptr : known->second.object;
     }
+    // What it has asked to hear of lasts as long as its object does; null while there is nothing.
+    listener_list* listeners_of(const html::node& n) const {
+        auto known = links_.find(&n);
+        return known == links_.end() ? nullptr : known->second.listeners.get();
+    }
+    listener_list& make_listeners(JSContext*, html::node&);
     void add(html::node&, void* object);
     void object_ended(html::node&, void* object);
     // For the garbage collector: what a node that has no page holds by the nodes below it.
@@ -52,6 +61,7 @@ public:
 private:
     struct link {
         void* object;
+        std::shared_ptr<listener_list> listeners;
         bool is_owned = false;  // by the node
         bool is_kept = false;   // a popup
     };

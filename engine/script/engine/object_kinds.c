@@ -69,3 +69,17 @@ int script_is_held(JSRuntime *rt) {
     JS_RunGC(rt);
     return !list_empty(&rt->gc_obj_list);
 }
+
+int script_has_ordinary(JSValueConst object, JSAtom name) {
+    if (JS_VALUE_GET_TAG(object) != JS_TAG_OBJECT) return 0;
+    for (JSObject *p = JS_VALUE_GET_OBJ(object); p; p = p->shape->proto) {
+        JSProperty *found;
+        if (p->class_id == JS_CLASS_PROXY || find_own_property(&found, p, name)) return 1;
+    }
+    return 0;
+}
+
+ScriptShape script_shape_of(JSValueConst object) {
+    const JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
+    return (ScriptShape){shape, shape->is_hashed ? shape->hash : 0, shape->prop_count, shape->deleted_prop_count};
+}

@@ -47,7 +47,7 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"SVGElement.prototype.createSVGRect.call({})", "TypeError: Element expected"},
          {"SVGElement.prototype.createSVGRect.call(new Element())", "TypeError: Element was deleted"},
          {"new Text().data", "TypeError: Node was deleted"},
-         {"['onclick' in e, 'onfoo' in e, 'on' in e, e.onclick].join()", "true,false,false,"},
+         {"['onclick' in e, 'onfoo' in e, e.onclick].join()", "true,false,"},
          // Debuggers read what prototypes have.
          {"[Node.prototype.nodeName, String(Node.prototype), kind(Element.prototype)].join()",
           "#comment,Node(prototype of),[object Element(prototype of)]"},

@@ -1,0 +1,132 @@
+#include "script/events/event_delivery.h"
+
+#include "script/binding/class_table.h"
+#include "script/document_context.h"
+#include "script/dom/node_classes.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/events/event_class.h"
+#include "script/events/handler_names.h"
+#include "script/script_runtime.h"
+
+#include <algorithm>
+
+namespace qjs {
+
+namespace {
+
+// One event on its way past one object.
+class delivery {
+public:
+    delivery(const xcontext& c, html::event& e) : c_(c), event_(e), offer_(e) {}
+
+    bool is_handled() const { return event_.is_handled(); }
+
+    // Handlers get the event, and perhaps the element that is meant. False when the handler has thrown.
+    bool call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
+        return reported(c_, [&] {
+            hvalue arguments[2] = {hvalue(wrap(c_, offer_.proxy()))};
+            if (passes_element) arguments[1] = hvalue(wrap_node(c_, const_cast<html::element*>(which)));
+            const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
+            const bool is_function = JS_IsFunction(c_, handler);
+            const hvalue answer = is_function ? c_.call(handler, self, passed)
+                                              : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
+            if (JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get())) event_.code_word |= html::event::handled;
+        });
+    }
+
+private:
+    const xcontext c_;
+    html::event& event_;
+    html::event_proxy::offer offer_;
+};
+
+bool is_at_target(const html::element& e, const html::event& what) {
+    return what.group() == html::event_group::mouse || what.target == &e;
+}
+
+bool takes_properties(const html::element& e, const html::event& what) {
+    return !what.is_sinking() && !what.is_handled() && !what.is_default_prevented() && is_at_target(e, what);
+}
+
+// Methods of the classes between the object and the class that the engine has made for it. An overridden one is called
+// once.
+void call_named_handlers(context& page, html::element& e, html::event& what, JSValueConst self, delivery& way) {
+    const hvalue first(JS_GetPrototype(page, self));
+    const hvalue last(JS_GetClassProto(page, script_class_of(self)));
+    std::vector<int> called;
+    for (hvalue at = first; JS_IsObject(at.get()) && JS_VALUE_GET_PTR(at.get()) != JS_VALUE_GET_PTR(last.get());
+         at = hvalue(JS_GetPrototype(page, at.get()))) {
+        if (named_handlers(page, at.get()).empty()) continue;
+        const std::vector<named_handler> handlers = named_handlers(page, at.get());  // scripts may change the class
+        for (const named_handler& h : handlers) {
+            tool::handle<html::element> which;
+            if (std::ranges::count(called, h.method) || !h.events.matches(what, &e, which)) continue;
+            called.push_back(h.method);
+            hvalue method;
+            if (!reported(page, [&] { method = page.get(first.get(), page.runtime().atom_of(page, h.method)); }))
+                continue;
+            way.call(method.get(), self, which.get(), true);
+            if (page.is_closed()) return;
+        }
+    }
+}
+
+}  // namespace
+
+bool deliver_to_element(context& c, html::element& e, html::event& what) {
+    const tool::handle<context> page = &c;
+    const tool::handle<html::element> keep = &e;
+    node_keeper& keeper = keeper_of(c);
+    if (!keeper.object_of(e)) {
+        // Scripts don't know the element, but its class may have a handler for all of its kind.
+        const hvalue shared(JS_GetClassProto(c, element_class.id));
+        if (!takes_properties(e, what) || find_event_property(c, shared.get(), what).is_empty()) return false;
+    }
+    const hvalue self(wrap_node(c, &e));
+    delivery way(c, what);
+    const bool is_behavior = what.group() == html::event_group::behavior;
+
+    if (listener_list* listeners = keeper.listeners_of(e)) {
+        listeners->ask_newest_first([&](listener& l) {
+            tool::handle<html::element> which;
+            if (l.is_for_target_only && is_behavior && what.target != &e) return true;
+            if (!l.events.matches(what, &e, which)) return true;
+            const bool goes = l.once;
+            if (goes) listeners->remove(l);
+            if (!way.call(l.handler.get(), self.get(), which.get(), true) && !page->is_closed() && !l.has_left)
+                listeners->remove(l);
+            return !page->is_closed();
+        });
+    }
+    if (page->is_closed()) return false;
+    if (way.is_handled()) return true;
+
+    if (takes_properties(e, what)) {
+        hvalue property;
+        reported(c, [&] { property = find_event_property(c, self.get(), what); });
+        if (JS_IsFunction(c, property.get()) || (JS_IsObject(property.get()) && is_event_handler(c, property.get())))
+            way.call(property.get(), self.get(), nullptr, false);
+        if (page->is_closed()) return false;
+        if (way.is_handled()) return true;
+    }
+    call_named_handlers(c, e, what, self.get(), way);
+    return !page->is_closed() && way.is_handled();
+}
+
+bool deliver_to_listeners(const xcontext& c, listener_list& listeners, JSValueConst self, html::event& what) {
+    const tool::handle<context> page = &c.page();
+    const bool was_handled = what.is_handled();
+    delivery way(c, what);
+    listeners.ask_newest_first([&](listener& l) {
+        tool::handle<html::element> which;
+        if (!l.events.matches(what, nullptr, which)) return true;
+        if (l.once) listeners.remove(l);
+        const tool::handle<html::element> owner = l.owner.lock();
+        const hvalue of_owner(owner ? wrap_node(c, owner.get()) : JS_UNDEFINED);
+        way.call(l.handler.get(), owner ? of_owner.get() : self, nullptr, false);
+        return !page->is_closed();
+    });
+    return !was_handled && what.is_handled();
+}
+
+}  // namespace qjs

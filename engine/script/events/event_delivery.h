@@ -1,0 +1,15 @@
+// How events reach the handlers of scripts.
+#pragma once
+
+#include "script/events/listeners.h"
+
+namespace qjs {
+
+// To the listeners of an element, then to its "on…" property, then to the methods of its class that are named after
+// events. Answers whether one of them has handled it: only the answer `true` does.
+bool deliver_to_element(context& page, html::element&, html::event&);
+
+// To the listeners of another object; `self` is what their functions are called on. They get the event alone.
+bool deliver_to_listeners(const xcontext&, listener_list&, JSValueConst self, html::event&);
+
+}  // namespace qjs

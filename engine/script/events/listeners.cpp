@@ -1,0 +1,95 @@
+#include "script/events/listeners.h"
+
+#include "script/script_runtime.h"
+
+namespace qjs {
+
+bool is_event_handler(const xcontext& c, JSValueConst value) {
+    if (!JS_IsObject(value)) return false;
+    return JS_IsFunction(c, value) || JS_HasProperty(c, value, c.runtime()[name::handleEvent]) > 0;
+}
+
+namespace {
+
+bool is_same(JSValueConst a, JSValueConst b) {
+    return JS_IsObject(a) && JS_IsObject(b) && JS_VALUE_GET_PTR(a) == JS_VALUE_GET_PTR(b);
+}
+
+template <class Each>
+void for_each_word(tool::wchars text, Each&& each) {
+    while (!text.is_empty()) {
+        if (const tool::wchars word = text.chop(u' '); !word.is_empty()) each(word);
+    }
+}
+
+}  // namespace
+
+void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst handler, listener_options options,
+                        html::element* owner) {
+    for_each_word(names, [&](tool::wchars word) {
+        html::subscription events(word, selector);
+        events.is_sinking |= options.capture;
+        listeners_.emplace_back(new listener(std::move(events), handler, owner));
+        listeners_.back()->once = options.once;
+    });
+}
+
+bool listener_list::remove_if(const std::function<bool(const listener&)>& test) {
+    // What is let go may run a script's last words, so the list is in order by then.
+    std::vector<tool::handle<listener>> leaving;
+    std::erase_if(listeners_, [&](tool::handle<listener>& l) {
+        if (!test(*l)) return false;
+        l->has_left = true;
+        leaving.push_back(l);
+        return true;
+    });
+    return !leaving.empty();
+}
+
+void listener_list::remove(tool::wchars names, JSValueConst handler, bool is_capturing) {
+    for_each_word(names, [&](tool::wchars word) {
+        const html::subscription pattern(word);
+        remove_if([&](const listener& l) {
+            return (JS_IsUndefined(handler) || is_same(l.handler.get(), handler)) &&
+                   l.events.is_sinking == is_capturing && l.events.is_meant_by(pattern);
+        });
+    });
+}
+
+bool listener_list::remove_handler(JSValueConst handler, const html::element* owner) {
+    return remove_if([&](const listener& l) {
+        return is_same(l.handler.get(), handler) && (!owner || l.owner.lock().get() == owner);
+    });
+}
+
+bool listener_list::remove_name(tool::wchars text, const html::element* owner) {
+    const html::subscription pattern(text);
+    return remove_if(
+        [&](const listener& l) { return l.events.is_meant_by(pattern) && (!owner || l.owner.lock().get() == owner); });
+}
+
+bool listener_list::remove_owned_by(const html::element& owner) {
+    return remove_if([&](const listener& l) { return l.owner.lock().get() == &owner; });
+}
+
+bool listener_list::remove_made_in(JSContext* page) {
+    return remove_if([&](const listener& l) { return script_realm_of(page, l.handler.get()) == page; });
+}
+
+void listener_list::remove(listener& one) {
+    remove_if([&](const listener& l) { return &l == &one; });
+}
+
+void listener_list::mark(JSRuntime* engine, JS_MarkFunc* mark) const {
+    for (const tool::handle<listener>& l : listeners_) JS_MarkValue(engine, l->handler.get(), mark);
+}
+
+void listener_list::ask_newest_first(const std::function<bool(listener&)>& ask) {
+    if (listeners_.empty()) return;
+    const std::vector<tool::handle<listener>> now = listeners_;
+    for (auto l = now.rbegin(); l != now.rend(); ++l) {
+        if (!(*l)->has_left && !ask(**l)) return;
+    }
+}
+
+}  // namespace qjs

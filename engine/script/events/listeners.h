@@ -1,0 +1,58 @@
+// Who has asked to hear of events: the listeners of an element, a window, or any other object that sends some.
+#pragma once
+
+#include "script/script_calls.h"
+#include "view/events/subscription.h"
+
+#include <functional>
+#include <vector>
+
+namespace qjs {
+
+struct listener_options {
+    bool capture = false, once = false, passive = false;
+};
+
+class listener final : public tool::resource_x<listener> {
+public:
+    listener(html::subscription events, JSValueConst handler, html::element* owner)
+        : events(std::move(events)), handler(hvalue::hold(handler)), owner(owner) {}
+
+    const html::subscription events;
+    const hvalue handler;                          // a function, or an object with a "handleEvent"
+    const tool::weak_handle<html::element> owner;  // on whose behalf a window's listener was made
+    bool once = false, is_for_target_only = false;
+    bool has_left = false;  // its list
+};
+
+// A function, or an object with a "handleEvent".
+bool is_event_handler(const xcontext&, JSValueConst);
+
+// Its handlers are script values: whoever keeps a list tells the garbage collector of them.
+class listener_list {
+public:
+    // One listener for each name between blanks.
+    void add(tool::wchars names, tool::wchars selector, JSValueConst handler, listener_options = {},
+             html::element* owner = nullptr);
+    // With undefined as the handler, it is every one.
+    void remove(tool::wchars names, JSValueConst handler, bool is_capturing);
+    // Each answers whether there was one. Without an owner, that of a listener doesn't matter.
+    bool remove_handler(JSValueConst handler, const html::element* owner = nullptr);
+    bool remove_name(tool::wchars pattern, const html::element* owner = nullptr);
+    bool remove_owned_by(const html::element&);
+    bool remove_made_in(JSContext* page);
+
+    bool is_empty() const { return listeners_.empty(); }
+    void mark(JSRuntime*, JS_MarkFunc*) const;
+
+    // The newest first. Those that come meanwhile aren't asked, those that go neither. `ask` answers whether to go on.
+    void ask_newest_first(const std::function<bool(listener&)>& ask);
+    void remove(listener&);
+
+private:
+    bool remove_if(const std::function<bool(const listener&)>& test);
+
+    std::vector<tool::handle<listener>> listeners_;
+};
+
+}  // namespace qjs

@@ -1,0 +1,28 @@
+#include "script/events/posted_functions.h"
+
+#include "script/context_parts.h"
+#include "script/dom/wrapper_cache.h"
+#include "view/view.h"
+
+#include <algorithm>
+
+namespace qjs {
+
+void posted_functions::post(context& page, html::element& e, JSValueConst function, bool once) {
+    auto is_same = [&](const entry& w) {
+        return w.target == &e && JS_VALUE_GET_PTR(w.function.get()) == JS_VALUE_GET_PTR(function);
+    };
+    if (!page.view() || (once && std::ranges::any_of(waiting_, is_same))) return;
+    waiting_.push_back({&e, hvalue::hold(function)});
+    if (waiting_.size() == 1) page.view()->post([keep = tool::handle<context>(&page)] { run(*keep); });
+}
+
+void posted_functions::run(context& page) {
+    for (const entry& e : std::exchange(page.parts().posted.waiting_, {})) {
+        if (page.is_closed()) return;
+        if (!e.target->get_document()) continue;
+        reported(page, [&] { page.call(e.function.get(), hvalue(wrap_node(page, e.target.get())).get()); });
+    }
+}
+
+}  // namespace qjs

@@ -1,0 +1,26 @@
+// Functions that a page's scripts have put off until the view's next update.
+#pragma once
+
+#include "dom/element.h"
+#include "script/script_calls.h"
+
+#include <vector>
+
+namespace qjs {
+
+class posted_functions {
+public:
+    // Called on the element, unless that has left its page by then. `once`: not again while the same one waits for it.
+    void post(context& page, html::element&, JSValueConst function, bool once);
+
+private:
+    struct entry {
+        tool::handle<html::element> target;
+        hvalue function;
+    };
+    static void run(context& page);
+
+    std::vector<entry> waiting_;
+};
+
+}  // namespace qjs

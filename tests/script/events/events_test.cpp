@@ -1,0 +1,142 @@
+// Events on their way to the handlers of scripts.
+#include "tests/script/script_page.h"
+#include "view/events/subscription.h"
+
+namespace {
+
+using html::event_behavior, html::event_command, html::subscription;
+
+TEST(Subscription, HearsWhatItsTextNames) {
+    const struct {
+        const char16_t *text, *event, *event_namespace;
+        bool sinks, hears;
+    } rows[] = {
+        {u"click", u"click", u"", false, true},        {u"Click", u"click", u"", true, false},
+        {u"~click", u"click", u"", true, true},        {u"^click", u"click", u"", false, false},
+        {u"click.menu", u"click", u"", false, true},   {u"click.menu", u"click", u"menu", false, true},
+        {u"click.a.b", u"click", u"b", false, true},   {u"click.a", u"click", u"a.c", false, false},
+        {u"saved", u"saved", u"", false, true},        {u"Saved", u"saved", u"", false, false},
+        {u".menu", u"click", u"menu", false, false},   {u"change", u"input", u"", false, true},
+        {u"statechange", u"click", u"", false, false},
+    };
+    for (const auto& row : rows) {
+        const subscription named(row.event);
+        event_behavior e(nullptr, nullptr, named.code);
+        e.custom_name = named.name;
+        e.name_space = row.event_namespace;
+        if (row.sinks) e.code_word |= html::event::sinking;
+        EXPECT_EQ(subscription(row.text).matches(e), row.hears) << tool::utf8::from_wchars(row.text).c_str();
+    }
+    event_command command(nullptr, nullptr, event_command::execute);
+    command.command = u"edit:copy";
+    EXPECT_TRUE(subscription(u"exec:edit:*").matches(command));
+    EXPECT_FALSE(subscription(u"query:edit:*").matches(command));
+    EXPECT_TRUE(subscription(u"click.ui.x").is_meant_by(subscription(u".ui")));
+    EXPECT_FALSE(subscription(u"click.menu").is_meant_by(subscription(u".ui")));
+}
+
+// `log` collects what is said.
+constexpr const char* page =
+    "<body><ul id=list><li class=item><b>x</b></li></ul><button id=b>ok</button>"
+    "<script>const said = []; function say(text) { said.push(text); } function log() { return said.splice(0).join(' ') "
+    "}"
+    "const $ = s => document.querySelector(s), li = $('li'), b = $('b');</script>";
+
+TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
+    tests::script_page p(page);
+    p.expect({
+        {"li.addEventListener('click', () => say(1)); li.on('click', () => { say(2); return 1 }); li.click(), log()",
+         "2 1"},
+        {"li.on('click', () => { say(3); return true }); li.click() + log()", "true3"},
+        {"li.off('click'); li.once('click', () => say(4)); li.click(), li.click(), log()", "4"},
+        {"li.on('click', e => { say('bad'); throw Error('no') }); li.click(), li.click(), log()", "bad"},
+        {"li.on('click', 'b', (e, which) => say(which.tag + e.type + e.eventPhase)); b.click(), li.click(), log()",
+         "bclick3"},
+        {"li.off('click'); $('#list').addEventListener('click', {handleEvent(e) { say(this.x) }, x: 'object'}, true);"
+         "b.click(); $('#list').removeEventListener('click', null, true); log()",
+         "object"},
+        {"var f = () => say('f'); li.addEventListener('click a', f); li.removeEventListener('click', f);"
+         "li.click(); li.dispatchEvent(new CustomEvent('a')); log()",
+         "f"},
+        {"li.off(f); li.dispatchEvent(new Event('a')); li.addEventListener('click', 5)",
+         "TypeError: 5 is not an event handler for click"},
+        {"li.on('x', e => { try { li.dispatchEvent(new Event('x')) } catch (e) { say(e) } say(1) });"
+         "li.dispatchEvent(new Event('x')); const all = log(); all.slice(0, 24) + all.split('1').length",
+         "RangeError: cyclic event34"},
+    });
+    EXPECT_NE(p.take_messages().find("Error: no"), std::string::npos);
+}
+
+TEST(ScriptEvents, HandlersAreFoundByTheirNames) {
+    tests::script_page p(page);
+    p.expect({
+        {"li.onclick = e => say(e.target === li); li.onClick = () => say('never'); li.click(); log()", "true"},
+        {"delete li.onclick; li.click(); log()", "never"},
+        {"delete li.onClick; Element.prototype.onclick = function() { say(this.tag) }; $('#b').click(); log()",
+         "button"},
+        {"delete Element.prototype.onclick;"
+         "class Base extends Element { 'on click'() { say('base') } 'on click at b'(e, which) { say(which.tag) } }"
+         "class List extends Base { 'on click'() { say('list') } }"
+         "Object.setPrototypeOf($('#list'), List.prototype); b.click(); log()",
+         "list b"},
+        {"li.click(); log()", "list"},
+    });
+}
+
+TEST(ScriptEvents, CarryWhatTheirMakersSaid) {
+    tests::script_page p(page);
+    p.expect({
+        {"var e = new CustomEvent('my-event', {detail: {a: 5}, bubbles: true}); [e.type, e.detail.a, e.bubbles, "
+         "e.cancelable] + ''",
+         "my-event,5,true,false"},
+        {"Event === CustomEvent && new Event('click').type", "click"},
+        {"e = new Event('keydown', {code: 'A', ctrlKey: true}); [e.code, e.keyCode, e.key, e.ctrlKey, e.shiftKey] + ''",
+         "KeyA,65,,true,false"},
+        {"e = new Event('keypress', {key: 'é'}); e.key", "é"},
+        {"e = new Event('mousedown', {button: 2}); [e.button, e.buttons] + ''", "3,4"},
+        {"e = new Event('wheel', {shiftKey: true}); e.deltaX = 5; e.deltaY = -120; [e.deltaX, e.deltaY] + ''",
+         "5,-120"},
+        {"new Event('focus')", "TypeError: unsupported event type"},
+        {"new Event(5)", "TypeError: expecting event type name"},
+        {"Event.prototype.type", "TypeError: Event was deleted"},
+        {"let kept; li.on('click', e => { kept = e }); b.click(); [kept.type, kept.target === b] + ''", "click,true"},
+        {"li.on('a', e => e.preventDefault()); e = new Event('a'); li.onA = () => say('never'); li.dispatchEvent(e); "
+         "log()",
+         ""},
+    });
+}
+
+TEST(ScriptEvents, CommandsTimersAndPostedFunctionsReachTheElement) {
+    tests::script_page p(page);
+    p.expect({
+        {"li.on('exec:save', e => { say('saved'); return true }); li.execCommand('save') + log()", "false"},
+        {"li.on('query:save', e => true); li.execCommand('save') + log()", "truesaved"},
+        {"li.xcall('nothing')", "TypeError: unknown name 'nothing'"},
+        {"let n = 0; const t = function() { say(this.tag); return ++n < 3 ? true : 1 }; li.timer(1, t); li.timer(2, t)",
+         "false"},
+        {"const once = function() { say('posted') }; li.post(once, true); li.post(once, true); log()", ""},
+    });
+    p.settle(200);
+    EXPECT_EQ(p.eval("log()"), "posted li li li");
+}
+
+TEST(ScriptEvents, RowsThatAreSortedStillHearTheirClicks) {
+    tests::script_page p;
+    p.expect(
+        {{"const rows = []; let heard = 0;"
+          "for (let i = 0; i < 500; ++i) { const r = document.createElement('p'); r.on('click', () => ++heard);"
+          "  document.body.append(r); rows.push(r); }"
+          "document.body.clear(); rows.reverse(); for (const r of rows) document.body.append(r);"
+          "for (const r of document.body.children) r.click(); heard",
+          "500"}});
+}
+
+TEST(ScriptEvents, HandlersMayEmptyThePage) {
+    for (const char* leave : {"document.body.innerHTML = ''", "li.remove()"}) {
+        tests::script_page p(page);
+        const std::string text = std::string("li.on('click', () => { ") + leave + "; say(b.tag) }); b.click(); log()";
+        p.expect({{text.c_str(), "b"}});
+    }
+}
+
+}  // namespace
