@@ -93,9 +93,10 @@ curl_transfer::~curl_transfer() {
 }
 
 bool curl_transfer::set_up(CURLSH* cookies) {
-    if (!easy_ && !(easy_ = curl_easy_init())) return false;
+    if (easy_) curl_easy_cleanup(easy_);
+    easy_ = curl_easy_init();
+    if (!easy_) return false;
     answer_ = {};
-    curl_easy_reset(easy_);
     auto set = [this](CURLoption option, auto value) { curl_easy_setopt(easy_, option, value); };
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_PROTOCOLS_STR, "http,https");

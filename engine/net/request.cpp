@@ -44,10 +44,11 @@ tool::string request::get_final_url() const {
     return served.compose();
 }
 
-// The first answer counts, whichever thread it comes from.
-bool request::complete(int code, bool ok, server_answer* answer) {
+// The first answer counts, whichever thread it comes from. Answers who is serving the request.
+tool::handle<network_client> request::complete(int code, bool ok, server_answer* answer) {
     int expected = waiting;
-    if (!state_.compare_exchange_strong(expected, being_completed)) return false;
+    if (!state_.compare_exchange_strong(expected, being_completed)) return nullptr;
+    tool::handle<network_client> client = std::exchange(client_, nullptr);
     if (answer) {
         data = std::move(answer->data);
         response_headers = std::move(answer->headers);
@@ -70,7 +71,7 @@ bool request::complete(int code, bool ok, server_answer* answer) {
         loop->wake();
     else if (queue_)
         queue_->post_arrived(this);
-    return true;
+    return client;
 }
 
 // False when the data is too long, and gone. What is damaged or cut short keeps what could be read of it.
@@ -97,7 +98,7 @@ void request::answered(server_answer&& answer) {
     complete(answer.status, answer.status >= 200 && answer.status <= 299, &answer);
 }
 void request::abort(int code) {
-    if (complete(code, false) && client_) client_->abort(*this);
+    if (const tool::handle<network_client> client = complete(code, false)) client->abort(*this);
 }
 
 void request::append_data(tool::bytes more) {

@@ -102,7 +102,7 @@ public:
 private:
     enum : int { waiting, being_completed, completed };
 
-    bool complete(int status, bool ok, server_answer* = nullptr);
+    tool::handle<network_client> complete(int status, bool ok, server_answer* = nullptr);
     bool decode_content();
     void notify_progress(int64_t loaded, int64_t expected);
 

@@ -235,6 +235,14 @@ TEST_P(HttpClients, ShowPagesAsTheServerSendsThem) {
     EXPECT_EQ(p->get_text_content(), u"пр");
 }
 
+TEST(SystemClient, KeepsCookies) {
+    server s([](const std::string&) { return answer("ok", "Set-Cookie: taste=sweet; Path=/\r\n"); });
+    tool::handle<view> v = new view;
+    for (int i = 0; i < 2; ++i) v->issue_request(make(s.address()), true);
+    EXPECT_EQ(s.requests().at(0).find("Cookie: "), std::string::npos);
+    EXPECT_NE(s.requests().at(1).find("Cookie: taste=sweet\r\n"), std::string::npos) << s.requests().at(1);
+}
+
 TEST(SystemClient, EndsWhatIsTooLong) {
     change_network_options([](network_options& o) { o.size_limit = 1; });
     server s([](const std::string&) { return answer(std::string(2 << 20, 'x')); });
@@ -243,6 +251,32 @@ TEST(SystemClient, EndsWhatIsTooLong) {
     v->issue_request(r, true);
     EXPECT_EQ(r->status, 12030);
     EXPECT_TRUE(r->data.is_empty());
+    change_network_options([](network_options& o) { o = {}; });
+}
+
+// One question for a server, however much comes from it. Who waits for a request can't answer any.
+TEST(SystemClient, AsksAboutUnknownAuthorities) {
+    const tests::certificate shown;
+    server s([](const std::string&) { return answer("hello"); }, &shown);
+    tool::handle<view> v = new view;
+    int questions = 0;
+    bool accepts = false;
+    change_network_options(
+        [&](network_options& o) { o.accepts_authority = [&](request&) { return ++questions, accepts; }; });
+    auto load = [&] {
+        const tool::handle<request> r = make(s.address());
+        v->issue_request(r);
+        update_until(*v, [&] { return r->get_progress() != request::progress::pending; });
+        return r->status;
+    };
+    EXPECT_EQ(load(), 12045);
+    accepts = true;
+    const tool::handle<request> awaited = make(s.address());
+    v->issue_request(awaited, true);
+    EXPECT_EQ(awaited->status, 12045);
+    EXPECT_EQ(load(), 200);
+    EXPECT_EQ(load(), 200);
+    EXPECT_EQ(questions, 2);
     change_network_options([](network_options& o) { o = {}; });
 }
 
