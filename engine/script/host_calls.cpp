@@ -1,6 +1,7 @@
 #include "script/host_calls.h"
 
 #include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/value_conversion.h"
 #include "view/view.h"
 
@@ -41,8 +42,8 @@ hvalue find_by_path(const xcontext& c, tool::chars path) {
 
 hvalue find_function(const xcontext& c, const tool::string& name) {
     try {
-        const hvalue found = is_path(name.view()) ? find_by_path(c, name) : c.eval(name, file_name);
-        return JS_IsFunction(c, found.get()) ? found : hvalue();
+        hvalue found = is_path(name.view()) ? find_by_path(c, name) : c.eval(name, file_name);
+        return found;
     } catch (const exec_exception&) {
         JS_FreeValue(c, JS_GetException(c));
         return {};
@@ -52,14 +53,24 @@ hvalue find_function(const xcontext& c, const tool::string& name) {
 // Runs it, and converts what it gives or throws.
 template <class Body>
 void answer_with(const xcontext& c, tool::value* answer, Body&& body) {
-    hvalue result;
+    tool::value converted;
     try {
-        result = body();
+        converted = js_to_value(c, body().get());
     } catch (...) {
-        result = hvalue(raise_current(c));
+        converted = js_to_value(c, raise_current(c));
     }
-    const tool::value converted = js_to_value(c, result.get());
     if (answer) *answer = converted;
+}
+
+bool call_found(const xcontext& c, const hvalue& function, const hvalue& self, tool::slice<tool::value> arguments,
+                tool::value* answer) {
+    if (!JS_IsFunction(c, function.get())) return false;
+    answer_with(c, answer, [&] {
+        std::vector<hvalue> converted;
+        for (const tool::value& argument : arguments) converted.emplace_back(value_to_js(c, argument));
+        return c.call(function.get(), self.get(), converted);
+    });
+    return true;
 }
 
 }  // namespace
@@ -69,14 +80,17 @@ bool call_function(html::document& page, const tool::string& name, tool::slice<t
     const tool::handle<context> c = context::of(page);
     if (!c) return false;
     const current_scopes scopes(*c);
-    const hvalue function = find_function(*c, name);
-    if (function.is_empty()) return false;
-    answer_with(*c, answer, [&] {
-        std::vector<hvalue> converted;
-        for (const tool::value& argument : arguments) converted.emplace_back(value_to_js(*c, argument));
-        return c->call(function.get(), hvalue(JS_GetGlobalObject(*c)).get(), converted);
-    });
-    return true;
+    return call_found(*c, find_function(*c, name), hvalue(JS_GetGlobalObject(*c)), arguments, answer);
+}
+
+bool call_method(html::element& e, const tool::string& name, tool::slice<tool::value> arguments, tool::value* answer) {
+    const tool::handle<context> c = e.get_document() ? context::of(*e.get_document()) : nullptr;
+    if (!c) return false;
+    const current_scopes scopes(*c);
+    const hvalue self(wrap_node(*c, &e));
+    hvalue method(JS_GetPropertyStr(*c, self.get(), name.c_str()));
+    if (JS_IsException(method.get())) JS_FreeValue(*c, JS_GetException(*c));
+    return call_found(*c, method, self, arguments, answer);
 }
 
 bool eval_text(html::document& page, const tool::string& text, tool::value* answer) {

@@ -5,7 +5,8 @@
 
 namespace html {
 class document;
-}
+class element;
+}  // namespace html
 
 namespace qjs {
 
@@ -13,6 +14,9 @@ namespace qjs {
 // What it throws is the answer, as an error text.
 bool call_function(html::document&, const tool::string& name, tool::slice<tool::value> arguments,
                    tool::value* answer = nullptr);
+// A function that scripts have put on the element, or one that all elements have.
+bool call_method(html::element&, const tool::string& name, tool::slice<tool::value> arguments,
+                 tool::value* answer = nullptr);
 // False when the page runs no scripts.
 bool eval_text(html::document&, const tool::string& text, tool::value* answer = nullptr);
 

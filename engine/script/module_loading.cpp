@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "script/context_parts.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/scalar_conversion.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
@@ -25,18 +26,26 @@ tool::string page_address(const xcontext& c) {
     return c.document() ? c.document()->resolution_url().source : tool::string();
 }
 
-// What the page's resolver makes of the name; the name itself when it has nothing to say.
+// The frame element that shows the page may have a resolver of its own.
+hvalue resolver_of_frame(const xcontext& c) {
+    html::element* host = c.document() ? c.document()->host_element() : nullptr;
+    const context* outer = host ? context::existing(*host->get_document()) : nullptr;
+    return outer ? c.get(hvalue(wrap_node(*outer, host)).get(), name::resolveModuleUrl) : hvalue();
+}
+
+// What the resolvers make of the name; the name itself when they have nothing to say, and nothing when one fails.
 tool::string resolved_by_scripts(const xcontext& c, const tool::string& base, const tool::string& name) {
-    const hvalue resolver = c.page().module_url_resolver();
-    if (!JS_IsFunction(c, resolver.get())) return name;
     tool::string found = name;
-    const bool ok = reported(c, [&] {
+    auto ask = [&](const hvalue& resolver) {
+        if (!JS_IsFunction(c, resolver.get())) return false;
         const hvalue answer =
             c.call(resolver.get(), JS_UNDEFINED,
                    {hvalue(make_string_utf8(c, name)), hvalue(make_string_utf8(c, folder_of(page_address(c)))),
                     hvalue(make_string_utf8(c, folder_of(base)))});
         if (JS_IsString(answer.get())) found = to_string(c, answer.get());
-    });
+        return bool(JS_IsString(answer.get()));
+    };
+    const bool ok = reported(c, [&] { ask(resolver_of_frame(c)) || ask(c.page().module_url_resolver()); });
     return ok ? found : tool::string();
 }
 

@@ -70,13 +70,28 @@ void run_script_element(html::view& v, html::document& page, html::element& e) {
         c->parts().files.forget(url);
 }
 
+// What scripts have left on the document for this moment.
+void call_ready(context& page) {
+    reported(page, [&] {
+        const hvalue self = page.document_object();
+        const hvalue ready(JS_GetPropertyStr(page, self.get(), "ready"));
+        if (JS_IsException(ready.get())) throw exec_exception();
+        if (JS_IsFunction(page, ready.get())) page.call(ready.get(), self.get());
+    });
+}
+
+bool has_init_script() {
+    std::lock_guard guard(init_script_lock);
+    return !init_script.is_empty();
+}
+
 }  // namespace
 
 void run_page_scripts(html::view& v, html::document& page) {
     if (!page.scripts_enabled) return;
     const tool::handle<html::document> keep(&page);
-    // Scripts may change the tree: those that stand in it now run, but for the ones that are gone when it is their
-    // turn.
+    if (has_init_script()) context::of(page);
+    // Those that stand in the page now, whatever the first ones make of it.
     std::vector<tool::handle<html::element>> scripts;
     html::element_walker walk(page);
     while (html::element* e = walk.next()) {
@@ -90,6 +105,7 @@ void run_page_scripts(html::view& v, html::document& page) {
         if (v.is_closing() || page.load_state == html::document::progress::unloaded) return;
         run_script_element(v, page, *e);
     }
+    if (context* c = context::existing(page)) call_ready(*c);
 }
 
 void set_init_script(tool::string text) {

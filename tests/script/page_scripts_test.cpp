@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "script/document_context.h"
+#include "script/script_startup.h"
 
 #include <gtest/gtest.h>
 
@@ -99,6 +100,10 @@ TEST(PageScripts, AnswerTheHost) {
     EXPECT_TRUE(answer.to_string_utf8().to_slice().starts_with("bad\n"));
     for (const char* name : {"app.none", "none.sum", "number", "5 +"})
         EXPECT_FALSE(qjs::call_function(root, name, {})) << name;
+    page.eval("document.body.double = function(n) { return [this === document.body, n * 2] + '' }");
+    EXPECT_TRUE(qjs::call_method(root.get_body(), "double", arguments, &answer));
+    EXPECT_EQ(answer.to_string(), u"true,2");
+    EXPECT_FALSE(qjs::call_method(root.get_body(), "triple", arguments));
     EXPECT_EQ(page.eval("1"), "1");
     EXPECT_EQ(page.take_messages(), "");
 }
@@ -143,7 +148,29 @@ TEST(PageScripts, PackValuesAsBytes) {
     for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
 }
 
+// Each page gets them first, and the page's own "ready" comes when all have run.
+TEST(PageScripts, BeginAndEndWithThoseOfTheHost) {
+    qjs::set_init_script("globalThis.greeting = 'hello'; document.ready = () => console.log('ready')");
+    script_page page("<script>console.log(greeting)</script>");
+    qjs::set_init_script({});
+    EXPECT_EQ(page.take_messages(), "hello\nready\n");
+}
+
+TEST(PageScripts, AskResolversForModules) {
+    script_page page("<script>var asked = []</script>");
+    qjs::context& c = *qjs::context::existing(*page.view->root());
+    c.module_url_resolver() =
+        c.eval("(name, page, base) => { asked.push(name); if (name == 'sum') return './modules/kit/lib/add.js' }", "");
+    EXPECT_EQ(page.eval("evalModule('export { add as a } from \"sum\"').a(1, 2) + asked.join()"), "3sum");
+    EXPECT_EQ(page.eval("evalModule('export { name as a } from \"kit\"').a"), "module ");
+}
+
 TEST(PageScripts, LeaveNothingBehind) {
+    {
+        script_page page("<body>Without scripts");
+        EXPECT_FALSE(qjs::runtime::existing());
+    }
+
     for (int i = 0; i < 20; ++i) {
         script_page page("<script>setTimeout(() => 0, 1e6); var self = this; Promise.reject(self)</script>");
         EXPECT_TRUE(qjs::runtime::existing());
