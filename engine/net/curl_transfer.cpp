@@ -90,6 +90,9 @@ curl_transfer::curl_transfer(tool::handle<request> r, http_question q)
 curl_transfer::~curl_transfer() {
     if (easy_) curl_easy_cleanup(easy_);
     curl_slist_free_all(header_lines_);
+    // It ends on the thread of its view, where others know it weakly, and its callbacks have their objects.
+    request& r = *request_;
+    r.post_to_dispatch([held = std::move(request_)] {});
 }
 
 bool curl_transfer::set_up(CURLSH* cookies) {

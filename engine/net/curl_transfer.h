@@ -24,7 +24,7 @@ public:
     void refuse_authority();
 
     CURL* easy() const { return easy_; }
-    const tool::handle<request>& served() const { return request_; }
+    request& served() const { return *request_; }
     const http_question& question() const { return question_; }
 
 private:
@@ -33,7 +33,7 @@ private:
     int error_number(CURLcode) const;
     bool can_ask() const;
 
-    const tool::handle<request> request_;
+    tool::handle<request> request_;
     http_question question_;
     server_answer answer_;
     const network_options options_ = get_network_options();

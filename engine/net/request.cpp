@@ -153,7 +153,8 @@ tool::handle<tool::async::dispatch> request::owner_dispatch() const {
 }
 
 void request::post_to_dispatch(std::function<void()> call) {
-    if (queue_ && !loop) queue_->post_to_dispatch(std::move(call));
+    const tool::handle<posted_work> queue = loop ? nullptr : queue_;  // the call may hold this request
+    if (queue) queue->post_to_dispatch(std::move(call));
 }
 
 void request::serve_by(tool::handle<network_client> client) {

@@ -37,11 +37,11 @@ void system_client::send(request& r) {
     http_question question(r);
     if (!question.is_well_formed()) return r.failed(http_question::malformed);
     auto transfer = std::make_shared<curl_transfer>(&r, std::move(question));
-    post([this, transfer] { start(transfer); });
+    post([this, transfer = std::move(transfer)] { start(transfer); });
 }
 
 void system_client::abort(request& r) {
-    post([this, aborted = tool::handle<request>(&r)] { drop(*aborted); });
+    post([this, aborted = &r] { drop(aborted); });
 }
 
 void system_client::post(std::function<void()> call) {
@@ -50,7 +50,7 @@ void system_client::post(std::function<void()> call) {
     curl_multi_wakeup(curl_->multi);
 }
 
-// ---- Its thread
+// ---- Its thread. Transfers hold their requests; everybody else here knows these only by their address.
 
 void system_client::run_posted() {
     std::vector<std::function<void()>> calls;
@@ -73,41 +73,41 @@ void system_client::run() {
         }
         curl_multi_poll(curl_->multi, nullptr, 0, INT_MAX, nullptr);  // or earlier, when libcurl has something to do
     }
-    while (!transfers_.empty()) drop(*transfers_.back()->served());
+    while (!transfers_.empty()) drop(&transfers_.back()->served());
 }
 
-std::shared_ptr<curl_transfer> system_client::find(const request& r) const {
+std::shared_ptr<curl_transfer> system_client::find(const request* r) const {
     for (const auto& transfer : transfers_) {
-        if (transfer->served() == &r) return transfer;
+        if (&transfer->served() == r) return transfer;
     }
     return nullptr;
 }
 
 void system_client::start(std::shared_ptr<curl_transfer> transfer) {
-    const tool::handle<request> r = transfer->served();
-    if (r->get_progress() != request::progress::pending) return drop(*r);
+    request& r = transfer->served();
+    if (r.get_progress() != request::progress::pending) return drop(&r);
     if (permitted_.contains(transfer->question().target.compose_origin().c_str())) transfer->permit_authority();
-    if (!find(*r)) transfers_.push_back(transfer);
+    if (!find(&r)) transfers_.push_back(transfer);
     if (transfer->set_up(curl_->cookies) && curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK) return;
-    r->failed(-1);
-    drop(*r);
+    r.failed(-1);
+    drop(&r);
 }
 
 void system_client::finish(void* easy, int result) {
     char* stored = nullptr;
     curl_easy_getinfo(easy, CURLINFO_PRIVATE, &stored);
-    const tool::handle<request> r = reinterpret_cast<curl_transfer*>(stored)->served();
-    const std::shared_ptr<curl_transfer> transfer = find(*r);
+    request& r = reinterpret_cast<curl_transfer*>(stored)->served();
+    const std::shared_ptr<curl_transfer> transfer = find(&r);
     curl_multi_remove_handle(curl_->multi, easy);
     switch (transfer->finish(CURLcode(result))) {
-        case curl_transfer::outcome::done: return drop(*r);
+        case curl_transfer::outcome::done: return drop(&r);
         case curl_transfer::outcome::goes_on: return start(transfer);
         case curl_transfer::outcome::needs_permission: return ask_user(r);
     }
 }
 
 // A lookup of a name that is still under way is left to end by itself.
-void system_client::drop(const request& r) {
+void system_client::drop(const request* r) {
     const std::shared_ptr<curl_transfer> transfer = find(r);
     if (!transfer) return;
     if (transfer->easy()) {
@@ -117,15 +117,15 @@ void system_client::drop(const request& r) {
     std::erase(transfers_, transfer);
 }
 
-void system_client::ask_user(tool::handle<request> r) {
-    r->post_to_dispatch([self = tool::handle<system_client>(this), r] {
+void system_client::ask_user(request& r) {
+    r.post_to_dispatch([self = tool::handle<system_client>(this), asked = tool::handle<request>(&r)] {
         const bool answer =
-            r->get_progress() == request::progress::pending && get_network_options().accepts_authority(*r);
-        self->post([client = self.get(), r, answer] { client->go_on(*r, answer); });
+            asked->get_progress() == request::progress::pending && get_network_options().accepts_authority(*asked);
+        self->post([client = self.get(), r = asked.get(), answer] { client->go_on(r, answer); });
     });
 }
 
-void system_client::go_on(const request& r, bool is_permitted) {
+void system_client::go_on(const request* r, bool is_permitted) {
     const std::shared_ptr<curl_transfer> transfer = find(r);
     if (!transfer) return;
     if (!is_permitted) {

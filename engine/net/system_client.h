@@ -32,10 +32,10 @@ private:
     void run_posted();
     void start(std::shared_ptr<curl_transfer>);
     void finish(void* easy, int result);
-    void ask_user(tool::handle<request>);
-    void go_on(const request&, bool is_permitted);
-    void drop(const request&);
-    std::shared_ptr<curl_transfer> find(const request&) const;
+    void ask_user(request&);
+    void go_on(const request*, bool is_permitted);
+    void drop(const request*);
+    std::shared_ptr<curl_transfer> find(const request*) const;
 
     std::mutex lock_;
     std::vector<std::function<void()>> posted_;
