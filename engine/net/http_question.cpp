@@ -68,16 +68,15 @@ tool::string http_question::address() const { return target.compose_origin() + p
 
 bool http_question::follow(const server_answer& answer) {
     const int status = answer.status;
-    const bool keeps_method = status == 307 || status == 308;
-    if (status != 301 && status != 302 && status != 303 && !keeps_method) return false;
+    if (status != 301 && status != 302 && status != 303 && status != 307 && status != 308) return false;
     const tool::string* location = answer.headers.find("Location");
     if (!location || location->is_empty() || redirect_count_ == most_redirects) return false;
     tool::url next(*location);
     next.resolve(target);
     if (!has_web_scheme(next) || !is_word(next.host)) return false;
 
-    // A form that was sent isn't sent again.
-    if (!keeps_method && method != "GET" && method != "HEAD") {
+    // A form that was sent isn't sent again, unless the server insists.
+    if (status == 303 ? method != "HEAD" : status < 303 && method == "POST") {
         method = "GET";
         body.clear();
         headers.remove("Content-Type");

@@ -36,11 +36,11 @@ request::progress request::get_progress() const {
     return ok_ ? progress::succeeded : progress::failed;
 }
 
-// After a redirect, what was asked for still names the place in the page.
+// After a redirect, what was asked for still names the place in the page, unless the server names another.
 tool::string request::get_final_url() const {
     if (content_url.is_empty() || content_url == url) return url;
     tool::url served(content_url);
-    served.anchor = tool::url(url).anchor;
+    if (served.anchor.is_empty()) served.anchor = tool::url(url).anchor;
     return served.compose();
 }
 

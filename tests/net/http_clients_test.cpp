@@ -120,7 +120,7 @@ TEST_P(HttpClients, FollowRedirects) {
         };
         const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
         if (path.starts_with("/steps/")) return moved("302 Found", std::to_string(std::stoi(path.substr(7)) + 1));
-        if (path == "/form") return moved("303 See Other", "/done");
+        if (path == "/form") return moved("303 See Other", "/done#thanks");
         if (path == "/elsewhere") return moved("307 Temporary Redirect", other.address("/new"));
         if (path == "/file") return moved("301 Moved Permanently", "file:///etc/hostname");
         return answer("done");
@@ -136,6 +136,7 @@ TEST_P(HttpClients, FollowRedirects) {
     const tool::handle<request> form = make(s.address("/form"), "POST");
     form->data = tool::array<tool::byte>(bytes_of("order"));
     EXPECT_EQ(text_of(load(form)->data), "done");
+    EXPECT_EQ(form->get_final_url(), tool::chars(s.address("/done#thanks")));
     EXPECT_TRUE(s.requests().back().starts_with("GET /done ")) << s.requests().back();
     EXPECT_TRUE(s.requests().back().ends_with("\r\n\r\n"));
 
