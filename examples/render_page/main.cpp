@@ -9,6 +9,8 @@
 #include "net/network_options.h"
 #include "net/request.h"
 #include "platform/application.h"
+#include "platform/desktop/engine_window.h"
+#include "platform/wing/errors.h"
 #include "script/script_view.h"
 
 #include <cstdio>
@@ -27,7 +29,7 @@ struct arguments {
     const char *input = nullptr, *output = nullptr;
     gool::size size{1280, 800};
     int frame_time = -1;
-    bool timings = false;
+    bool timings = false, in_window = false;
     std::vector<std::pair<const page_option*, const char*>> options;  // each with its file
 };
 
@@ -39,6 +41,7 @@ int fail(const char* format, const char* what) {
 int show_usage() {
     std::fputs(
         "usage: render_page FILE_OR_ADDRESS [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
+        "  --window         shows the page in a window until that is closed\n"
         "  --size 1280x800  the view's size\n"
         "  --time MS        the moment that animations are drawn at\n"
         "  --own-client     loads from servers by the engine's own client, not by the system's\n"
@@ -61,6 +64,8 @@ bool read_arguments(int count, char** words, arguments& out) {
             ++i;
         } else if (word == "--timings") {
             out.timings = true;
+        } else if (word == "--window") {
+            out.in_window = true;
         } else if (word == "--own-client") {
             html::change_network_options([](html::network_options& o) { o.uses_own_client = true; });
         } else if (word == "--size") {
@@ -75,7 +80,7 @@ bool read_arguments(int count, char** words, arguments& out) {
             (out.input ? out.output : out.input) = words[i];
         }
     }
-    return out.input && (out.output || !out.options.empty());
+    return out.input && (out.output || out.in_window || !out.options.empty());
 }
 
 class stderr_output final : public html::debug_output {
@@ -93,6 +98,15 @@ bool load(html::view& view, tool::chars input) {
         is_address ? tool::string(input) : tool::url::path_to_file_url(path()), html::request::data_type::html);
     view.issue_request(page, true);
     return view.root();
+}
+
+int show(tool::chars input, gool::size size) {
+    const tool::handle<xwing::view<qjs::xview>> view = new xwing::view<qjs::xview>;
+    if (!view->host().open({.title = input, .state = wing::window_state::hidden, .size = size}))
+        return fail("render_page: there can be no window: %s\n", wing::last_error().text.c_str());
+    if (!load(*view, input)) return fail("render_page: %s can't be read\n", tool::string(input).c_str());
+    view->host().show();
+    return xwing::application::instance().run();
 }
 
 // Until everything that the page asks for has come, or doesn't come. Timers of its scripts get a second.
@@ -159,6 +173,8 @@ int main(int count, char** words) {
     if (!read_arguments(count, words, wanted)) return show_usage();
     stderr_output messages;
     html::set_process_debug_output(&messages);
+
+    if (wanted.in_window) return show(tool::chars(std::string_view(wanted.input)), wanted.size);
 
     const bool as_pdf = wanted.output && std::string_view(wanted.output).ends_with(".pdf");
     tool::handle<html::print_view> paper = as_pdf ? make_paper_view() : nullptr;

@@ -7,6 +7,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XInput2.h>
+#include <X11/extensions/XShm.h>
 #include <X11/extensions/Xfixes.h>
 #include <X11/extensions/Xrandr.h>
 #include <X11/extensions/shape.h>
@@ -27,7 +28,8 @@ inline constexpr XID none = 0;
 struct libraries {
     // clang-format off
 #define FENLOW_X11_FUNCTIONS(F) \
-    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XFreePixmap) F(XCreatePixmapCursor) F(XCreateBitmapFromData) F(XResizeWindow) F(XXorRegion) F(XPolygonRegion) F(XDestroyRegion) F(XCreateRegion) F(XConfigureWindow) \
+    F(XCreateGC) F(XCreateImage) F(XFreeGC) F(XPutImage) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage) \
+    F(XShmQueryExtension) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XFreePixmap) F(XCreatePixmapCursor) F(XCreateBitmapFromData) F(XResizeWindow) F(XXorRegion) F(XPolygonRegion) F(XDestroyRegion) F(XCreateRegion) F(XConfigureWindow) \
     F(XCreateColormap) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyWindow) \
     F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XGrabPointer) F(XUngrabPointer) F(XGetAtomName) \
     F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) F(XGetWindowAttributes) \

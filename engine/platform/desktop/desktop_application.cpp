@@ -1,0 +1,84 @@
+#include "platform/desktop/desktop_application.h"
+
+#include "platform/desktop/window_host.h"
+#include "platform/wing/wing.h"
+
+#include <climits>
+
+namespace xwing {
+
+application& application::instance() {
+    static application* const one = [] {
+        html::application::instance();  // that of the process comes first
+        auto* made = new application;
+        made->add_ref();
+        return made;
+    }();
+    return *one;
+}
+
+namespace {
+
+wing::window* window_of(const html::view& v) {
+    return wing::window_from_native(wing::native_id(v.get_native_handle()));
+}
+
+}  // namespace
+
+void application::run_once(int64_t deadline) {
+    // Each view does its step; what it puts off tells how long the thread may sleep.
+    std::vector<tool::handle<window_host>> open;
+    for (window_host* w : windows_) open.emplace_back(w);
+    for (const tool::handle<window_host>& w : open) {
+        if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);
+    }
+    wing::pump(deadline);
+}
+
+int application::run() {
+    quits_ = false;
+    code_ = 0;
+    ++depth_;
+    while (!quits_ && !windows_.empty()) run_once(INT64_MAX);
+    if (!--depth_) quits_ = false;
+    return code_;
+}
+
+void application::quit(int code) {
+    code_ = code;
+    quits_ = true;
+    wing::wake();
+}
+
+gool::size application::client_size(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    return w ? w->size() : gool::size();
+}
+gool::size application::frame_size(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    return w ? w->rectangle().size() : gool::size();
+}
+gool::rect application::monitor_work_area(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    return (w ? w->nearest_monitor() : wing::get_primary_monitor()).work_area;
+}
+std::optional<gool::point> application::cursor_position(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    if (!w) return std::nullopt;
+    return gool::point{int(w->cursor_position().x), int(w->cursor_position().y)};
+}
+gool::point application::position_on_screen(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    return w ? w->position() : gool::point();
+}
+std::optional<bool> application::is_key_down(int key) const {
+    if (windows_.empty()) return std::nullopt;
+    return wing::is_key_down(key);
+}
+gool::size application::pixels_per_inch(const html::view& v) const {
+    const wing::window* w = window_of(v);
+    const gool::sizef scale = (w ? w->nearest_monitor() : wing::get_primary_monitor()).content_scale;
+    return {int(96 * scale.width), int(96 * scale.height)};
+}
+
+}  // namespace xwing

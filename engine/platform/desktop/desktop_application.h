@@ -1,0 +1,43 @@
+// xwing::application: the application of the views that have windows of their own.
+#pragma once
+
+#include "graphics/skia/skia_application.h"
+
+#include <vector>
+
+namespace xwing {
+
+class window_host;
+
+// Stands beside that of the process, which serves views without a window as well. Made on the first call, on the thread
+// of the windows; never destroyed.
+class application final : public tool::resource_x<application, xskia::application> {
+public:
+    static application& instance();
+
+    // Until the main window has closed, or somebody quits. Sleeps while there is nothing to do. Answers the code that
+    // `quit` was given, else 0.
+    int run();
+    void quit(int code = 0);
+    // One round of the loop, which waits until the deadline (of async::clock_ms) at most. Dialogs run it, too.
+    void run_once(int64_t deadline);
+
+    // ---- What the platform knows of a view's window
+    gool::size client_size(const html::view&) const override;
+    gool::size frame_size(const html::view&) const override;
+    gool::rect monitor_work_area(const html::view&) const override;
+    std::optional<gool::point> cursor_position(const html::view&) const override;
+    gool::point position_on_screen(const html::view&) const override;
+    std::optional<bool> is_key_down(int key) const override;
+    gool::size pixels_per_inch(const html::view&) const override;
+
+private:
+    friend class window_host;
+    application() = default;
+
+    std::vector<window_host*> windows_;  // that are open, as they were opened
+    int depth_ = 0, code_ = 0;           // of loops within each other
+    bool quits_ = false;
+};
+
+}  // namespace xwing

@@ -1,0 +1,32 @@
+// xwing::view: a view in a native window of its own.
+#pragma once
+
+#include "platform/desktop/desktop_application.h"
+#include "platform/desktop/window_host.h"
+
+namespace xwing {
+
+// The base is the view that it is apart from that.
+template <class Base>
+class view final : public tool::resource_x<view<Base>, Base> {
+public:
+    view() : view::resource_x(&application::instance()) {}
+    std::string_view class_name() const override { return "xwing.view"; }
+
+    window_host& host() { return *host_; }
+
+    void invalidate(gool::rect area = {}) override {
+        Base::invalidate(area);
+        host_->invalidate(area);
+    }
+    void set_cursor(tool::handle<gool::cursor> cursor) override {
+        host_->show_cursor(cursor.get());
+        Base::set_cursor(std::move(cursor));
+    }
+    void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
+
+private:
+    const tool::handle<window_host> host_ = new window_host(*this);
+};
+
+}  // namespace xwing

@@ -1,0 +1,77 @@
+#include "platform/x11/frame_buffer.h"
+
+#include <sys/ipc.h>
+#include <sys/shm.h>
+
+namespace x11 {
+
+frame_buffer::frame_buffer(connection& server, const window& w, gool::size size)
+    : server_(server), window_(w.id()), size_(size) {
+    if (size.width <= 0 || size.height <= 0) return;
+    const pixel_format& format = w.format();
+    if (!share(format)) {
+        own_.resize(size_t(size.width) * 4 * size_t(size.height));
+        pixels_ = own_.data();
+        image_ = x().XCreateImage(server.display, format.visual, unsigned(format.depth), ZPixmap, 0, own_.data(),
+                                  unsigned(size.width), unsigned(size.height), 32, size.width * 4);
+    }
+    context_ = x().XCreateGC(server.display, window_, 0, nullptr);
+}
+
+// False for a server on another machine, which has to be sent the pixels.
+bool frame_buffer::share(const pixel_format& format) {
+    if (!x().XShmQueryExtension(server_.display)) return false;
+    image_ = x().XShmCreateImage(server_.display, format.visual, unsigned(format.depth), ZPixmap, nullptr, &shared_,
+                                 unsigned(size_.width), unsigned(size_.height));
+    if (!image_) return false;
+    shared_.shmid = shmget(IPC_PRIVATE, size_t(stride()) * size_t(size_.height), IPC_CREAT | 0600);
+    void* memory = shared_.shmid < 0 ? nullptr : shmat(shared_.shmid, nullptr, 0);
+    if (memory && memory != reinterpret_cast<void*>(-1)) {
+        pixels_ = image_->data = shared_.shmaddr = static_cast<char*>(memory);
+        x().XShmAttach(server_.display, &shared_);
+        x().XSync(server_.display, false);
+        server_.touch();
+        shmid_ds now{};
+        shmctl(shared_.shmid, IPC_STAT, &now);
+        is_shared_ = now.shm_nattch > 1;
+    }
+    // It goes as soon as nobody has it any more, also when this process is killed.
+    if (shared_.shmid >= 0) shmctl(shared_.shmid, IPC_RMID, nullptr);
+    if (is_shared_) return true;
+    if (pixels_) shmdt(pixels_);
+    pixels_ = nullptr;
+    image_->data = nullptr;
+    image_->f.destroy_image(std::exchange(image_, nullptr));
+    return false;
+}
+
+frame_buffer::~frame_buffer() {
+    if (is_shared_) {
+        x().XShmDetach(server_.display, &shared_);
+        x().XSync(server_.display, false);
+        server_.touch();
+        shmdt(pixels_);
+    }
+    if (image_) {
+        image_->data = nullptr;  // isn't the image's own
+        image_->f.destroy_image(image_);
+    }
+    if (context_) x().XFreeGC(server_.display, context_);
+}
+
+void frame_buffer::put(gool::rect area) {
+    area = area.intersect(gool::rect::at({}, size_));
+    if (area.is_empty() || !image_) return;
+    const auto width = unsigned(area.width()), height = unsigned(area.height());
+    if (is_shared_) {
+        x().XShmPutImage(server_.display, window_, context_, image_, area.left, area.top, area.left, area.top, width,
+                         height, false);
+        x().XSync(server_.display, false);  // until it has read them
+    } else {
+        x().XPutImage(server_.display, window_, context_, image_, area.left, area.top, area.left, area.top, width,
+                      height);
+    }
+    server_.touch();
+}
+
+}  // namespace x11

@@ -1,0 +1,36 @@
+// The pixels of a window, in memory that the X server reads as well.
+#pragma once
+
+#include "platform/x11/windows.h"
+
+namespace x11 {
+
+class frame_buffer {
+public:
+    frame_buffer(connection&, const window&, gool::size);
+    ~frame_buffer();
+    frame_buffer(const frame_buffer&) = delete;
+
+    gool::size size() const { return size_; }
+    // Rows from the top; 32 bits each: blue, green, red and, where the window has it, alpha.
+    void* pixels() const { return pixels_; }  // null when there is no memory
+    int stride() const { return size_.width * 4; }
+
+    // Shows these pixels. They may be drawn on again as soon as it returns.
+    void put(gool::rect);
+
+private:
+    bool share(const pixel_format&);
+
+    connection& server_;
+    const Window window_;
+    const gool::size size_;
+    XShmSegmentInfo shared_{};
+    bool is_shared_ = false;
+    std::vector<char> own_;  // where the server can't read ours, pixels are sent to it
+    void* pixels_ = nullptr;
+    XImage* image_ = nullptr;
+    GC context_ = nullptr;
+};
+
+}  // namespace x11
