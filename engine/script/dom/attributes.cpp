@@ -12,6 +12,25 @@ namespace qjs {
 
 namespace {
 
+// The name of an attribute as an argument.
+template <bool Registers>
+struct attribute_name {
+    int id;
+};
+using known_name = attribute_name<false>;
+using new_name = attribute_name<true>;
+
+}  // namespace
+
+template <bool Registers>
+struct argument<attribute_name<Registers>> {
+    int id;
+    argument(call& c, JSValueConst v) : id(keeper_of(c.context).attribute_id(c.context, v, Registers)) {}
+    attribute_name<Registers> get() const { return {id}; }
+};
+
+namespace {
+
 using html::element;
 using html::element_state;
 
@@ -24,12 +43,11 @@ std::optional<tool::ustring> declared_style(const element& e) {
     return text.is_empty() ? std::nullopt : std::optional(text);
 }
 
-std::optional<tool::ustring> get_attribute(element& e, tool::string name) {
-    const int id = html::attr::find_id(name);
-    if (const html::attribute_item* item = e.attributes().find(id)) return item->value;
-    return id == html::attr::style ? declared_style(e) : std::nullopt;
+std::optional<tool::ustring> get_attribute(element& e, known_name name) {
+    if (const html::attribute_item* item = e.attributes().find(name.id)) return item->value;
+    return name.id == html::attr::style ? declared_style(e) : std::nullopt;
 }
-bool has_attribute(element& e, tool::string name) { return get_attribute(e, std::move(name)).has_value(); }
+bool has_attribute(element& e, known_name name) { return get_attribute(e, name).has_value(); }
 
 tool::array<tool::string> attribute_names(element& e) {
     tool::array<tool::string> names;
@@ -40,12 +58,10 @@ tool::array<tool::string> attribute_names(element& e) {
 bool has_attributes(element& e) { return !e.attributes().is_empty() || declared_style(e); }
 
 // Whether something has changed.
-bool set_attribute(const xcontext& c, element& e, tool::string name, tool::ustring value) {
-    return e.set_attribute(html::attr::id_of_name(name), std::move(value), c.view());
+bool set_attribute(const xcontext& c, element& e, new_name name, tool::ustring value) {
+    return e.set_attribute(name.id, std::move(value), c.view());
 }
-bool remove_attribute(const xcontext& c, element& e, tool::string name) {
-    return e.remove_attribute(html::attr::find_id(name), c.view());
-}
+bool remove_attribute(const xcontext& c, element& e, known_name name) { return e.remove_attribute(name.id, c.view()); }
 
 // ---- A family: the row's number is the attribute
 

@@ -3,6 +3,7 @@
 #include "script/document_context.h"
 #include "script/dom/node_classes.h"
 #include "script/events/listeners.h"
+#include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "view/view.h"
 
@@ -136,6 +137,23 @@ void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
         const html::element* e = n.as_element();
         if (const html::node* content = e ? html::template_content(*e) : nullptr) open.push_back(content);
     }
+}
+
+int node_keeper::attribute_id(JSContext* context, JSValueConst name, bool registers) {
+    const JSAtom atom = JS_IsString(name) ? JS_ValueToAtom(context, name) : JS_ATOM_NULL;
+    if (auto known = attribute_ids_.find(atom); known != attribute_ids_.end()) {
+        JS_FreeAtom(context, atom);
+        return known->second;
+    }
+    const tool::string text = to_string(context, name);
+    const int id = registers ? html::attr::id_of_name(text) : html::attr::find_id(text);
+    if (atom == JS_ATOM_NULL) return id;
+    // The atom stays, for as long as the engine does.
+    if (id >= 0)
+        attribute_ids_[atom] = id;
+    else
+        JS_FreeAtom(context, atom);
+    return id;
 }
 
 // ---- Stand-ins

@@ -53,6 +53,10 @@ public:
     // objects.
     html::node* stand_in(JSContext*, JSValueConst prototype);
 
+    // The number of the attribute that a script names; −1 when nobody has used the name yet and it isn't to be
+    // registered.
+    int attribute_id(JSContext*, JSValueConst name, bool registers);
+
     void place_changed(html::node& n) override {
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
     }
@@ -71,6 +75,7 @@ private:
     JSRuntime* const engine_;
     std::unordered_map<const html::node*, link> links_;
     std::vector<tool::handle<html::node>> parting_;
+    std::unordered_map<JSAtom, int> attribute_ids_;
     tool::handle<html::node> node_, text_, element_, document_;
 };
 
