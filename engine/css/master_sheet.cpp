@@ -39,6 +39,7 @@ void master_sheets::read() {
         source.origin_key = tool::format("%08d", i);
         parse_style_sheet(fresh->styles(), *fresh, source, sheets[i].text);
     }
+    fresh->styles().make_index();  // all threads read it
     page = fresh;
 }
 

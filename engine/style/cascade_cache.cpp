@@ -2,6 +2,8 @@
 
 #include "view/view.h"
 
+#include <atomic>
+
 namespace html {
 
 namespace {
@@ -14,8 +16,10 @@ bool is_call_of(const tool::function_value& call, std::initializer_list<const ch
 
 }  // namespace
 
+// Several threads may find the same answer for the built-in sheet at once.
 int style_prop_list::references() const {
-    if (references_ >= 0) return references_;
+    std::atomic_ref<int8_t> known(references_);
+    if (int answer = known.load(std::memory_order_relaxed); answer >= 0) return answer;
     constexpr int all = to_variables | to_element, deepest = 8;
     auto of = [](const tool::value& v, int depth, auto&& self) -> int {
         if (depth > deepest) return all;
@@ -32,11 +36,12 @@ int style_prop_list::references() const {
         for (const auto& param : call.params) found |= self(param.value, depth + 1, self);
         return found;
     };
-    references_ = 0;
+    int8_t answer = 0;
     for (const tool::array<declaration>* list : {&declarations, &important_declarations}) {
-        for (const declaration& d : *list) references_ |= int8_t(of(d.value, 0, of));
+        for (const declaration& d : *list) answer |= int8_t(of(d.value, 0, of));
     }
-    return references_;
+    known.store(answer, std::memory_order_relaxed);
+    return answer;
 }
 
 bool cascade_cache::is_shareable(const element& e, const matched_rules& rules) {

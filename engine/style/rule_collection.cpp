@@ -10,7 +10,15 @@
 
 namespace html {
 
-void style_bag::make_index(bool by_names) const { index_ = std::make_unique<rule_index>(rules_, by_names); }
+// With those of its sets, which nobody would make in time for other threads.
+void style_bag::make_index(bool by_names) const {
+    index_ = std::make_unique<rule_index>(rules_, by_names);
+    for (const auto& entry : style_sets_) {
+        for (const conditional<style_bag>& set : entry.value) {
+            if (!set.definition->index_) set.definition->make_index(by_names);
+        }
+    }
+}
 
 int style_bag::collect_matching_rules(document& page, element& e, matched_rules& out, const element* scope,
                                       bool important_only) const {
@@ -46,7 +54,8 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     return count;
 }
 
-bool style_bag::collect_style_set_rules(document& page, element& e, matched_rules& out, const tool::string& name) const {
+bool style_bag::collect_style_set_rules(document& page, element& e, matched_rules& out,
+                                        const tool::string& name) const {
     bool any = false, isolated = false;
     tool::string wanted = name;
     const element* scope = &e;
