@@ -1,6 +1,8 @@
 // Members of elements that read and change attributes, and what follows from them.
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
+#include "script/collections/attribute_list.h"
+#include "script/collections/class_list.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -62,6 +64,9 @@ bool set_attribute(const xcontext& c, element& e, new_name name, tool::ustring v
     return e.set_attribute(name.id, std::move(value), c.view());
 }
 bool remove_attribute(const xcontext& c, element& e, known_name name) { return e.remove_attribute(name.id, c.view()); }
+
+hvalue class_list(const xcontext& c, element& e) { return class_list_of(c, e); }
+hvalue attributes(const xcontext& c, element& e) { return hvalue(new_companion(c, attribute_list_class, &e)); }
 
 // ---- A family: the row's number is the attribute
 
@@ -132,6 +137,7 @@ constinit const auto rows = members(
     accessor<named_attribute, set_named_attribute>("name", listed, html::attr::name),
     method<get_attribute>("getAttribute", 1), method<attribute_names>("getAttributeNames", 0),
     method<remove_attribute>("removeAttribute", 1), method<set_attribute>("setAttribute", 2),
+    getter<class_list>("classList", hidden), getter<attributes>("attributes", hidden),
     method<has_attributes>("hasAttributes", 0), method<has_attribute>("hasAttribute", 1),
     accessor<has_state, set_state>("disabled", listed, 0), accessor<has_state, set_state>("readonly", listed, 1),
     accessor<has_state, set_state>("checked", listed, 2), accessor<length, set_length>("width", hidden, width),

@@ -2,6 +2,8 @@
 #include "dom/element_extras.h"
 #include "dom/event_demand.h"
 #include "foundation/text_convert.h"
+#include "script/collections/attribute_list.h"
+#include "script/collections/class_list.h"
 #include "script/dom/element_members.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
@@ -137,10 +139,12 @@ constinit const script_class element_class{.name = "Element",
 void declare_element_class(JSContext* context) {
     declare(context, element_class);
     hvalue prototype(JS_GetClassProto(context, element_class.id));
-    for (const member_rows* group : {&markup_and_text_members, &attribute_members, &navigation_members,
-                                     &tree_change_members, &query_members, &content_members,
-                                     &listener_members, &command_members})
+    for (const member_rows* group :
+         {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,
+          &content_members, &listener_members, &command_members})
         install(context, prototype.get(), *group);
+    declare(context, class_list_class);
+    declare(context, attribute_list_class);
 }
 
 }  // namespace qjs

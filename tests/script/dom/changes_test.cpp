@@ -60,6 +60,26 @@ TEST(ScriptChanges, ChangeAttributesMarkupAndText) {
           "true,true,false,false"}});
 }
 
+TEST(ScriptChanges, ListClassesAndAttributes) {
+    script_page page("<body><p id=a class='  a b a ' title=t>");
+    page.eval("var e = document.$('#a'), l = e.classList, all = e.attributes");
+    page.expect(
+        {{"[l === e.classList, l.length, l.item(1), l.item(9), l.contains('b'), l.value].join('|')",
+          "true|3|b||true|  a b a "},
+         {"[l.add('c', 'a', 'd'), l.add('c'), l.value].join('|')", "true|false|a b a c d"},
+         {"[l.remove('a', 'x'), l.remove('x'), l.value].join('|')", "true|false|b c d"},
+         {"[l.toggle('b'), l.toggle('b', false), l.toggle('e', true), l.replace('c', 'z'), e.className].join('|')",
+          "false|false|true|true|d e z"},
+         {"[...l].join() + [...l.keys()].join() + [...l.entries()].join()", "d,e,z0,1,20,d,1,e,2,z"},
+         {"l.value = 'x'; l.toggle('x') + String(e.getAttribute('class'))", "falsenull"},
+         {"Element.ClassList.prototype.item.call(new Element.ClassList, 0)", "TypeError: Element was deleted"},
+         {"[all.length, all[0].name, all.item(1).value, all[2], all.title, all.none].join('|')", "2|id|t||t|"},
+         {"all.title = 5; all.lang = 'de'; [e.getAttribute('title'), all[2].name, delete all.title, 'title' in all, "
+          "'length' in all, all.getNamedItem('lang').value].join()",
+          "5,lang,true,false,false,de"},
+         {"[...all].map(a => a.name).join()", "id,lang"}});
+}
+
 TEST(ScriptChanges, MoveNodes) {
     const char start[] =
         "<body><ul id=l><li id=a>A<li id=b>B<li id=c>C</ul><template id=t><p></template><table><tr id=r></table>";
