@@ -142,6 +142,11 @@ TEST(PageScripts, PackValuesAsBytes) {
         {"b.unpack(bytes(), take); got.length", "3"},
         {"try { b.unpack(bytes(255, 0, 0, 0, 1), take) } catch (e) { e.name }", "RangeError"},
         {"b.unpack(two, take); got.length", "4"},
+        // Nothing that stands in one does harm.
+        {"for (let at = 4; at < record.byteLength; at++) for (let byte = 0; byte < 256; byte++) {"
+         "  const r = new Uint8Array(record.slice()); r[at] = byte;"
+         "  try { new BJSON().unpack(r.buffer, v => JSON.stringify(v)) } catch {} } 'unharmed'",
+         "unharmed"},
         {"try { b.pack(() => 0) } catch (e) { e.name }", "TypeError"},
         {"try { b.unpack(5, take) } catch (e) { e.message }", "ArrayBuffer is expected"},
     };

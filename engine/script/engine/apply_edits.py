@@ -120,6 +120,17 @@ EDITS = {
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),
         edit('    assert(ctx->header.ref_count == 0);\n', AFTER, '    script_context_ended(ctx);\n'),
 
+        # ---- Damaged records refer to objects that are gone, or that aren't there yet
+        edit('        s->objects[s->objects_count++] = p;\n', INSTEAD,
+             '        s->objects[s->objects_count++] = p;\n        if (p)\n            p->header.ref_count++;\n'),
+        edit('        s->objects[idx] = JS_VALUE_GET_OBJ(obj);\n', INSTEAD,
+             '        s->objects[idx] = JS_VALUE_GET_OBJ(JS_DupValue(ctx, obj));\n'),
+        edit('    js_free(s->ctx, s->objects);\n', BEFORE,
+             '    for(i = 0; i < s->objects_count; i++) {\n        if (s->objects[i])\n'
+             '            JS_FreeValue(s->ctx, JS_MKPTR(JS_TAG_OBJECT, s->objects[i]));\n    }\n'),
+        edit('            if (val >= s->objects_count) {\n', INSTEAD,
+             '            if (val >= s->objects_count || !s->objects[val]) {\n'),
+
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,
              '    if (m)\n        script_drop_failed_modules(ctx);\n'),
