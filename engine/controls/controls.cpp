@@ -1,6 +1,10 @@
 #include "controls/controls.h"
 
-#include "controls/buttons.h"
+#include "controls/basic/buttons.h"
+#include "controls/basic/checkable.h"
+#include "controls/basic/expandable.h"
+#include "controls/basic/hyperlink.h"
+#include "controls/basic/label.h"
 #include "controls/text_inputs.h"
 
 namespace html::behavior {
@@ -17,7 +21,17 @@ public:
 }  // namespace
 
 void register_controls() {
+    register_ctl_factory(new factory_of<clickable>("clickable"));
     register_ctl_factory(new factory_of<button>("button"));
+    register_ctl_factory(new factory_of<checkbox>("check"));
+    register_ctl_factory(new factory_of<radio>("radio"));
+    register_ctl_factory(new factory_of<switch_ctl>("switch"));
+    register_ctl_factory(new factory_of<toggle>("toggle"));
+    register_ctl_factory(new factory_of<label>("label"));
+    register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
+    register_ctl_factory(new factory_of<details_ctl>("details"));
+    register_ctl_factory(new factory_of<expandable_ctl>("expandable-list"));
+    register_ctl_factory(new factory_of<collapsible_ctl>("collapsible-list"));
     register_ctl_factory(new factory_of<edit_ctl>("edit"));
     register_ctl_factory(new factory_of<password_ctl>("password"));
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));

@@ -1,0 +1,104 @@
+#include "controls/basic/hyperlink.h"
+
+#include "controls/basic/buttons.h"
+#include "dom/document.h"
+#include "view/events/event_way.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+
+// An anchor without an address is a place, and leads nowhere.
+bool leads_somewhere(const element& e) { return !e.get_attribute(attr::href).is_empty(); }
+
+void follow(view& v, element& e, int reason) {
+    v.post_event(event_behavior(&e, &e, behavior_code::hyperlink_click, reason));
+}
+
+// Whoever has the mouse for itself hears of it wherever it is.
+bool is_over(view& v, const element& e, const event_mouse& m) {
+    v.flush_updates();
+    const element* hit = v.root() ? v.root()->element_at_point(v, m.in_view) : nullptr;
+    return hit && is_inside_in_view(*hit, e);
+}
+
+// While the mouse is held, nobody else keeps these.
+void show_pressed(view& v, element& e, bool on) {
+    for (uint64_t state : {element_state::hover, element_state::active})
+        on ? e.set_state(&v, state) : e.clear_state(&v, state);
+}
+
+}  // namespace
+
+bool hyperlink_ctl::is_focusable(element& e) { return leads_somewhere(e) && !e.has_attribute(attr::disabled); }
+
+bool hyperlink_ctl::get_value(view&, element& e, tool::value& value) {
+    value = tool::value::make_utf8(e.get_url_attribute(attr::href));
+    return true;
+}
+
+bool hyperlink_ctl::set_value(view& v, element& e, const tool::value& value) {
+    if (value.is_defined())
+        e.set_attribute(attr::href, value.to_string(), &v);
+    else
+        e.remove_attribute(attr::href, &v);
+    return true;
+}
+
+bool hyperlink_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
+    if (!(m.buttons & main_button) || !leads_somewhere(e)) return false;
+    switch (m.code_word) {
+        case mouse_code::down:
+            v.set_focus(&e, focus_cause::mouse);
+            v.set_capture(&e);
+            return true;
+        case mouse_code::move:
+            if (v.capture_element() == &e) show_pressed(v, e, is_over(v, e, m));
+            return false;
+        case mouse_code::up:
+            if (!e.stored_state().has(element_state::pressed) || !is_over(v, e, m)) return false;
+            follow(v, e, by_mouse);
+            return true;
+        default: return false;
+    }
+}
+
+bool hyperlink_ctl::handle_key(view& v, element& e, event_key& k) {
+    constexpr unsigned any = key_modifier::shift | key_modifier::ctrl | key_modifier::left_alt |
+                             key_modifier::right_alt | key_modifier::meta;
+    if (k.target != &e) return false;
+    if (k.code_word == event_key::down) {
+        const bool presses = k.key_code == key::space || k.key_code == key::enter || k.key_code == key::keypad_enter;
+        if (!presses || k.key_modifiers & any || !leads_somewhere(e)) return false;
+        held_key_ = k.key_code;
+        e.set_state(&v, element_state::active);
+        e.set_stored_state(element_state::pressed, true);
+        return true;
+    }
+    if (k.code_word != event_key::up) return false;
+    const int held = std::exchange(held_key_, 0);
+    if (!held || held != k.key_code || !e.stored_state().has(element_state::pressed)) return false;
+    e.clear_state(&v, element_state::active);
+    e.set_stored_state(element_state::pressed, false);
+    follow(v, e, by_keyboard);
+    return true;
+}
+
+bool hyperlink_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (what.code_word != behavior_code::access_key || what.target != &e) return false;
+    follow(v, e, by_code);
+    return true;
+}
+
+bool hyperlink_ctl::on_method_call(view& v, element& e, method_call& call) {
+    constexpr int click = 0;
+    if (call.id != click) return false;
+    follow(v, e, by_mouse);
+    return true;
+}
+
+}  // namespace html::behavior

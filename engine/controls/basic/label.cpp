@@ -1,0 +1,53 @@
+#include "controls/basic/label.h"
+
+#include "dom/element_walker.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+
+// The one that it names, or else the first that it holds.
+tool::handle<element> find_target(const element& e) {
+    const tool::ustring& wanted = e.get_attribute(attr::for_);
+    if (!wanted.is_empty()) return e.find_nearest_by_id(wanted, true);
+    constexpr int label = 38;
+    return find_below(e, [](const element& one) {
+        const int role = one.role();
+        return role && role != ctl::no_role && role != label;
+    });
+}
+
+void click(view& v, element& target) {
+    method_call call;
+    call.id = 0;
+    if (!target.call_behavior_method(v, call)) v.set_focus(&target, focus_cause::mouse);
+}
+
+}  // namespace
+
+bool label::handle_mouse(view& v, element& e, event_mouse& m) {
+    const tool::handle<element> target = m.is_sinking() ? nullptr : find_target(e);
+    if (!target) return false;
+    switch (m.code_word) {
+        case mouse_code::enter: target->set_state(&v, element_state::hover); return false;
+        case mouse_code::leave:
+            target->clear_state(&v, element_state::hover);
+            target->clear_state(&v, element_state::active);
+            return false;
+        case mouse_code::down:
+            if (!(m.buttons & main_button)) return false;
+            target->set_state(&v, element_state::active);
+            return true;
+        case mouse_code::up:
+            if (!(m.buttons & main_button) || !e.stored_state().has(element_state::pressed)) return false;
+            target->clear_state(&v, element_state::active);
+            if (!target->is_disabled()) click(v, *target);
+            return true;
+        default: return false;
+    }
+}
+
+}  // namespace html::behavior

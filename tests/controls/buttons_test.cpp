@@ -1,0 +1,121 @@
+// Buttons, check boxes, radio buttons and labels, under the mouse, the keys and scripts.
+#include "tests/controls/control_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::element_state, html::mouse_code;
+using tests::control_page;
+namespace key = html::key;
+
+TEST(Buttons, ArePressedAndReleased) {
+    control_page page("<button id=b>Save</button><p>Elsewhere</p>");
+    page.click(u"#b");
+    EXPECT_EQ(page.notices_heard(), "press0 click0");
+    page.mouse(mouse_code::down, page.middle(u"#b"), 1);
+    page.mouse(mouse_code::move, page.middle(u"p"), 1);
+    page.mouse(mouse_code::move, page.middle(u"#b"), 1);
+    page.mouse(mouse_code::up, page.middle(u"#b"), 1);
+    EXPECT_EQ(page.notices_heard(), "press0") << "it has been left in between";
+
+    page.find(u"#b")->view()->set_focus(page.find(u"#b"));
+    page.type(key::space);
+    page.type(key::enter);
+    EXPECT_EQ(page.notices_heard(), "press1 click1 press1 click1");
+    page.key(key::space);
+    page.view->on_key(html::event_key::up, key::enter, 0);
+    EXPECT_EQ(page.notices_heard(), "press1") << "another key was released";
+
+    html::event_behavior request(page.find(u"#b"), page.find(u"#b"), html::behavior_code::access_key);
+    EXPECT_TRUE(page.view->send_event(request));
+    EXPECT_EQ(page.notices_heard(), "click2");
+}
+
+TEST(Buttons, TakeNoClicksFromWhatTheyHold) {
+    control_page page("<button id=out><button id=in style='behavior:clickable'>x</button></button>");
+    html::element* outer = page.find(u"#out");
+    html::element* inner = page.find(u"#in");
+    outer->append_child(inner, page.view.get());
+    page.view->update();
+    page.click(u"#in");
+    EXPECT_EQ(page.notices_heard(), "press0 click0");
+    EXPECT_NE(page.view->focus_element(), inner);
+}
+
+TEST(Buttons, AreLeftByArrows) {
+    control_page page("<button id=a>a</button><button disabled>b</button><input type=checkbox id=c><p>d</p>");
+    page.view->set_focus(page.find(u"#a"));
+    page.key(key::right);
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#c"));
+    page.key(key::right);
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#a"));
+    page.key(key::left);
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#c"));
+}
+
+TEST(CheckBoxes, TurnAndHaveValues) {
+    const struct {
+        const char *markup, *states;  // before, and after each of three clicks
+        tool::value value;            // at the end
+    } cases[] = {
+        {"<input type=checkbox>", "0101", true},
+        {"<input type=checkbox checked value=7>", "1010", {}},
+        {"<input type=checkbox value=7>", "0101", u"7"},
+        {"<input type=checkbox mixed checked=null>", "m10m", tool::value::make_null()},
+        {"<input type=checkbox mixed checked>", "10m1", true},
+        {"<input type=checkbox disabled>", "0000", false},
+        {"<button type=switch>x</button>", "0101", true},
+    };
+    for (const auto& c : cases) {
+        control_page page(c.markup);
+        std::string states = page.states(u"input,button");
+        for (int i = 0; i < 3; ++i) page.click(u"input,button"), states += page.states(u"input,button");
+        EXPECT_EQ(states, c.states) << c.markup;
+        tool::value value;
+        EXPECT_TRUE(page.find(u"input,button")->get_value(page.view.get(), value));
+        EXPECT_EQ(value, c.value) << c.markup;
+    }
+    control_page page("<input type=checkbox value=7>");
+    html::element* box = page.find(u"input");
+    page.click(u"input");
+    EXPECT_EQ(page.notices_heard(), "press0 change0 click0");
+    box->set_value(page.view.get(), u"8");
+    EXPECT_EQ(page.states(u"input"), "0");
+    box->set_value(page.view.get(), u"7");
+    EXPECT_EQ(page.states(u"input"), "1");
+}
+
+TEST(RadioButtons, AreCheckedOneAtATime) {
+    control_page page(
+        "<form><input type=radio name=a checked value=x><input type=radio name=b checked><input type=radio name=a id=i>"
+        "</form><form><input type=radio name=a checked></form>"
+        "<p><input type=radio checked><input type=radio id=j></p>");
+    page.click(u"#i");
+    EXPECT_EQ(page.notices_heard(), "press0 change0 click0");
+    page.click(u"#i");
+    EXPECT_EQ(page.notices_heard(), "press0 click0") << "it stays checked";
+    EXPECT_EQ(page.states(u"input"), "011110");
+    page.find(u"#j")->set_state_by_behaviors(page.view.get(), element_state::checked);
+    EXPECT_EQ(page.states(u"input"), "011101");
+}
+
+TEST(Labels, ClickTheirControls) {
+    const char* cases[] = {
+        "<label id=l><span><input type=checkbox></span> Text</label>",
+        "<label id=l for=box>Text</label><input type=checkbox id=box>",
+        "<label id=l for=box>Text</label><input type=checkbox name=box>",
+    };
+    for (const char* markup : cases) {
+        control_page page(markup);
+        const gool::point text = page.find(u"#l")->position_in_view(*page.view) + gool::point{35, 8};
+        page.mouse(mouse_code::move, text);
+        EXPECT_TRUE(page.find(u"input")->has_state(element_state::hover)) << markup;
+        page.click_at(text);
+        EXPECT_EQ(page.states(u"input"), "1") << markup;
+        page.click(u"input");
+        EXPECT_EQ(page.states(u"input"), "0") << markup << ": a click on the box itself turns it once";
+    }
+}
+
+}  // namespace
