@@ -26,12 +26,14 @@ const text_run* text_flow::run_at(int position) const {
 
 text_flow* ensure_text(view& v, element& block) {
     if (block.ensure_layout(v) != flow_code::text) return nullptr;
-    layout_record& l = block.layout();
-    if (!l.text) {
-        l.text = tool::make_owned<text_flow>();
-        l.text->nodes = layout::content_of(v, block);
+    if (!block.layout().text) {
+        auto nodes = layout::content_of(v, block);  // may bring new styles, and with them another record
+        if (block.ensure_layout(v) != flow_code::text) return nullptr;
+        layout_record& l = block.layout();
+        if (!l.text) l.text = tool::make_owned<text_flow>();
+        l.text->nodes = std::move(nodes);
     }
-    text_flow* flow = l.text.get();
+    text_flow* flow = block.layout().text.get();
     if (flow->in_layout) return flow;
     block.used_style(v);
     bool is_current =
