@@ -2,6 +2,7 @@
 
 #include "script/binary_json.h"
 #include "script/collections/child_lists.h"
+#include "script/collections/node_iterator.h"
 #include "script/console.h"
 #include "script/context_globals.h"
 #include "script/document_context.h"
@@ -32,6 +33,7 @@ constexpr entry entries[] = {
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},
     {[](JSContext* c) { declare(c, iterator_class); }},
+    {declare_node_iterator, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},
     {JS_AddIntrinsicBigFloat},

@@ -1,4 +1,5 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
+#include "script/collections/node_iterator.h"
 #include "script/document_context.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
@@ -55,6 +56,12 @@ tool::handle<html::node> create_text(document&, tool::wchars text) { return new 
 tool::handle<html::node> create_comment(document&, tool::wchars text) { return new html::comment(text); }
 tool::handle<html::node> create_fragment(document&) { return new html::document_fragment; }
 
+tool::handle<node_iterator> create_node_iterator(const xcontext& c, document&, std::optional<html::node*> root,
+                                                 JSValueConst mask, JSValueConst filter) {
+    const int shown = to_int_or_minus1(c, mask);
+    return new node_iterator(c, root.value_or(nullptr), shown == -1 ? show_all_nodes : shown, filter);
+}
+
 // Without a view and scripts of its own.
 tool::handle<document> create_html_document(document&) {
     tool::handle<document> page = new document("");
@@ -71,8 +78,9 @@ constinit const auto document_members =
             getter<ready_state>("readyState", listed), getter<address>("URL", listed), method<resolve>("url", 1),
             method<create_element>("createElement", 2), method<create_element_ns>("createElementNS", 2),
             method<create_text>("createTextNode", 1), method<create_comment>("createComment", 1),
-            method<create_fragment>("createDocumentFragment", 0), method<create_html_document>("createHTMLDocument", 1),
-            method<create_document>("createDocument", 0), getter<itself>("implementation", listed));
+            method<create_fragment>("createDocumentFragment", 0), method<create_node_iterator>("createNodeIterator", 3),
+            method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
+            getter<itself>("implementation", listed));
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 
 #include "foundation/resource.h"
 #include "script/binding/class_table.h"
+#include "script/dom/wrapper_cache.h"
 
 namespace qjs {
 
@@ -22,6 +23,9 @@ template <class Source, auto Count, auto Item>
 class index_iterator final : public iterator {
 public:
     explicit index_iterator(Source& source) : source_(&source) {}
+    ~index_iterator() override {
+        if constexpr (std::derived_from<Source, html::node>) release_later(source_);
+    }
     JSValue next(call& c) override {
         return ++position_ < Count(*source_) ? next_item(c, to_script(c, Item(*source_, position_))) : finished(c);
     }

@@ -114,6 +114,10 @@ void node_keeper::release(html::node& n) {
     n.release();
 }
 
+void release_later(tool::handle<html::node> n) {
+    if (n && html::script_links::current) static_cast<node_keeper*>(html::script_links::current)->release(std::move(n));
+}
+
 void node_keeper::object_ended(html::node& n, void* object) {
     if (object_of(n) == object) links_.erase(&n);
     release(n);

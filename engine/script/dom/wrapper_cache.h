@@ -48,6 +48,7 @@ public:
     void let_go();
     // Instead of releasing the node here and now.
     void release(html::node&);
+    void release(tool::handle<html::node> n) { parting_.push_back(std::move(n)); }
 
     // Answers in the place of a prototype whose members somebody reads, a debugger for instance. Null for other
     // objects.
@@ -80,6 +81,8 @@ private:
 };
 
 node_keeper& keeper_of(JSContext*);
+// For destructors of what script objects hold: the engine may run them while it frees objects.
+void release_later(tool::handle<html::node>);
 
 // For the rows of classes whose objects hold nodes.
 void finalize_node(JSRuntime*, JSValue object);

@@ -80,6 +80,28 @@ TEST(ScriptChanges, ListClassesAndAttributes) {
          {"[...all].map(a => a.name).join()", "id,lang"}});
 }
 
+TEST(ScriptChanges, WalkOverNodes) {
+    script_page page(
+        "<body><div id=r><p id=a><b id=a1></b><i id=a2></i></p>text<p id=b><u id=b1></u></p><!--x--></div>");
+    page.eval(
+        "var r = document.$('#r'), show = n => n && (n.id || n.nodeName),"
+        "walk = (mask, filter, step = 'nextNode') => {"
+        "  const i = document.createNodeIterator(r, mask, filter), all = [];"
+        "  for (let n; n = i[step]();) all.push(show(n)); return all.join() }");
+    page.expect({{"walk()", "a,a1,a2,#text,b,b1,#comment"},
+                 {"walk(NodeFilter.SHOW_ELEMENT, null, 'previousNode')", "b,b1,a,a2,a1"},
+                 {"[...document.createNodeIterator(r, NodeFilter.SHOW_TEXT)].map(show).join()", "#text"},
+                 {"walk(1, { acceptNode: n => n.id == 'a' ? NodeFilter.FILTER_SKIP : 1 })", "b,b1"},
+                 {"walk(1, { acceptNode: n => n.id == 'a' ? NodeFilter.FILTER_REJECT : 1 })", "a1,a2,b,b1"},
+                 {"walk(1, () => 2)", "a,a1,a2,b,b1"},
+                 {"document.createNodeIterator().nextNode()", "null"},
+                 {"var i = document.createNodeIterator(r, 4); [i.referenceNode, show(i.nextNode()), i.nextNode(), "
+                  "show(i.referenceNode), show(i.nextNode()), i.whatToShow, i.root === r].join()",
+                  ",#text,,#comment,#text,4,true"},
+                 {"walk(1, { acceptNode: n => n.id == 'a2' ? missing : 1 })", "a,a1,b,b1"}});
+    EXPECT_NE(page.take_messages().find("'missing' is not defined"), std::string::npos);
+}
+
 TEST(ScriptChanges, MoveNodes) {
     const char start[] =
         "<body><ul id=l><li id=a>A<li id=b>B<li id=c>C</ul><template id=t><p></template><table><tr id=r></table>";
