@@ -14,7 +14,9 @@ pkg_check_modules(FREETYPE REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(LIBUV REQUIRED IMPORTED_TARGET libuv)
 pkg_check_modules(MINIZIP REQUIRED IMPORTED_TARGET minizip)
 pkg_check_modules(HUNSPELL REQUIRED IMPORTED_TARGET hunspell)
-pkg_check_modules(EVDEV REQUIRED libevdev)  # headers only: it is loaded when somebody asks for controllers
+# Only their headers: they are loaded when somebody needs them.
+pkg_check_modules(EVDEV REQUIRED libevdev)
+pkg_check_modules(GIO REQUIRED gio-2.0)
 pkg_check_modules(CURL REQUIRED IMPORTED_TARGET libcurl)
 pkg_check_modules(OPENSSL REQUIRED IMPORTED_TARGET openssl)
 pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)

@@ -105,8 +105,7 @@ int key_of_character(uint32_t c) {
 
 keyboard::keyboard(connection& c) : connection_(c) {
     x().XkbSetDetectableAutoRepeat(c.display, true, nullptr);
-    const unsigned long details = XkbNewKeyboardNotifyMask | XkbMapNotifyMask;
-    x().XkbSelectEventDetails(c.display, XkbUseCoreKbd, XkbMapNotify, details, details);
+    x().XkbSelectEventDetails(c.display, XkbUseCoreKbd, XkbMapNotify, XkbAllMapComponentsMask, XkbAllMapComponentsMask);
     // The locale of the user, not that of the program: hosts needn't set any.
     const char* locale = "C";
     for (const char* name : {"LC_ALL", "LC_CTYPE", "LANG"}) {

@@ -2,12 +2,14 @@
 
 #include "foundation/dispatch.h"
 #include "platform/wing/library_state.h"
+#include "platform/x11/ibus.h"
 
 namespace x11 {
 
 platform::platform(std::unique_ptr<connection> c)
     : server(std::move(c)),
       keyboard(*server),
+      input_method(keyboard),
       pointer(server.get()),
       focus(*this),
       frame_drag(*this),
@@ -112,6 +114,16 @@ void platform::look_for_manager() {
         has_manager ? server->get_property(server->root, a.NET_SUPPORTED, XA_ATOM) : std::vector<unsigned long>();
 }
 
+// What the desktop offers beyond windows is looked for when the user first comes to one of ours, and has seen it.
+void platform::follow_focus() {
+    wing::window* focused = wing::library_state::instance().focused.get();
+    if (focused == input_method.focused()) return;
+    input_method.follow_focus(focused);
+    if (!focused || x().XEventsQueued(server->display, QueuedAlready)) return;
+    if (!session_) session_.emplace();
+    if (!input_method.get_composer()) input_method.set_composer(connect_ibus(input_method));
+}
+
 bool platform::manager_supports(Atom what) const {
     return std::find(supported_.begin(), supported_.end(), what) != supported_.end();
 }
@@ -144,10 +156,11 @@ void platform::add_descriptors(std::vector<pollfd>& list) {
 int platform::next_due_ms() {
     if (server->is_lost) return windows.empty() ? -1 : 0;
     if (x().XEventsQueued(server->display, QueuedAlready)) return 0;
-    int64_t soonest = focus.answer_due();
-    for (const window* w : windows) {
-        if (w->answer_due() && (!soonest || w->answer_due() < soonest)) soonest = w->answer_due();
-    }
+    int64_t soonest = 0;
+    auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
+    add(focus.answer_due());
+    add(input_method.answer_due());
+    for (const window* w : windows) add(w->answer_due());
     return soonest ? int(std::max<int64_t>(0, soonest - tool::async::clock_ms())) : -1;
 }
 
@@ -162,7 +175,10 @@ void platform::pump() {
         if (!wing::get_platform_table()) return;
     }
     pointer.flush();
+    dbus::pump();
     const int64_t now = tool::async::clock_ms();
+    input_method.check_answer(now);
+    follow_focus();
     focus.check_answer(now);
     for (window* w : std::vector(windows)) {
         tool::handle<window> keep(w);
@@ -257,7 +273,7 @@ void platform::handle_input(XGenericEventCookie& cookie) {
         case XI_KeyPress:
         case XI_KeyRelease:
             pointer.flush();
-            keyboard.deliver(
+            input_method.offer(
                 *w, {e.detail, unsigned(e.mods.effective), unsigned(e.group.effective), cookie.evtype == XI_KeyPress});
             return;
         case XI_Motion:

@@ -4,9 +4,11 @@
 #include "platform/wing/platform_table.h"
 #include "platform/x11/focus.h"
 #include "platform/x11/frame_drag.h"
+#include "platform/x11/input_method.h"
 #include "platform/x11/keyboard.h"
 #include "platform/x11/monitors.h"
 #include "platform/x11/pointer.h"
+#include "platform/x11/session.h"
 #include "platform/x11/windows.h"
 
 namespace x11 {
@@ -37,6 +39,7 @@ public:
     const std::unique_ptr<connection> server;
     std::vector<window*> windows;
     x11::keyboard keyboard;
+    x11::input_method input_method;
     x11::pointer pointer;
     x11::focus focus;
     x11::frame_drag frame_drag;
@@ -49,10 +52,12 @@ private:
     void handle_root_property(Atom);
     void look_for_manager();
     void desktop_changed();
+    void follow_focus();
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
     bool desktop_is_old_ = false;  // what the layer knows of it
+    std::optional<x11::session> session_;
     tool::handle<wing::cursor> blank_;
 };
 

@@ -175,6 +175,8 @@ void window::apply_opacity() {
     connection_.touch();
 }
 
+void window::set_input_method(const gool::rect* caret) { platform_.input_method.set_caret(*this, caret); }
+
 void window::apply_cursor() {
     if (!id_) return;
     show_cursor(nullptr);

@@ -38,6 +38,7 @@ public:
     bool is_transparent() const override;
     gool::insets frame_insets() const override;
     void request_attention(attention) override;
+    void set_input_method(const gool::rect* caret) override;
     wing::cursor_mode cursor_mode() const { return active_cursor_mode(); }
     bool wants_raw_motion() const { return raw_motion_; }
 

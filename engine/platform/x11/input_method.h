@@ -1,0 +1,73 @@
+// Text that is composed from several keys, as in Chinese, Japanese and Korean.
+#pragma once
+
+#include "foundation/weak_handle.h"
+#include "platform/x11/keyboard.h"
+
+#include <deque>
+
+namespace x11 {
+
+// The program of the desktop that composes. It answers later, through the input method.
+class composer {
+public:
+    virtual ~composer() = default;
+    virtual void focus(bool) = 0;
+    virtual void process(KeySym, const key_stroke&, std::function<void(bool taken)>) = 0;
+    virtual void place(const gool::rect& caret_on_screen) = 0;
+    virtual void reset() = 0;
+};
+
+// Each key first goes to the composer, and waits for its answer; they are delivered in the order in which they were
+// hit.
+class input_method {
+public:
+    explicit input_method(keyboard& k) : keyboard_(k) {}
+
+    void set_composer(std::unique_ptr<composer>);
+    composer* get_composer() const { return composer_.get(); }
+
+    void offer(wing::window&, const key_stroke&);
+    void follow_focus(wing::window*);  // null when none of ours has it
+    wing::window* focused() const { return window_.get(); }
+    // The caret, in the client area; null when no text is wanted. What is being composed is kept as it is.
+    void set_caret(wing::window&, const gool::rect*);
+
+    // ---- From the composer. Of what one key causes, results come first.
+    void commit(const tool::ustring&);
+    void show(const tool::ustring& text, int cursor);
+    void forward(const key_stroke&);  // a key that it doesn't want after all
+    void flush();
+
+    void check_answer(int64_t now);
+    int64_t answer_due() const { return waiting_.empty() ? 0 : waiting_.front().due; }
+
+private:
+    struct waiting_key {
+        tool::weak_handle<wing::window> window;
+        key_stroke stroke;
+        int64_t due;
+        int id;
+        bool answered = false, taken = false;
+    };
+
+    void answered(int id, bool taken);
+    void deliver_answered();
+    void tell();
+    void send(wing::composition_step, const tool::ustring&, int cursor);
+    void complete();
+
+    keyboard& keyboard_;
+    std::unique_ptr<composer> composer_;
+    std::deque<waiting_key> waiting_;
+    int last_id_ = 0;
+
+    tool::weak_handle<wing::window> window_;  // that has the focus
+    bool wants_text_ = true;
+    tool::ustring result_, shown_;  // shown: what is being composed
+    bool has_result_ = false, has_change_ = false, is_composing_ = false;
+    int cursor_ = -1;
+    std::vector<key_stroke> forwarded_;
+};
+
+}  // namespace x11

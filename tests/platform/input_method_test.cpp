@@ -1,0 +1,81 @@
+// Text composed from several keys, with what the desktop's composer says of each.
+#include "platform/x11/input_method.h"
+#include "tests/platform/event_log.h"
+#include "tests/platform/x11_desktop.h"
+
+#include <gtest/gtest.h>
+
+namespace x11 {
+namespace {
+
+// Answers when the test does.
+class fake_composer final : public composer {
+public:
+    explicit fake_composer(std::string& log) : log_(log) {}
+    void focus(bool on) override { log_ += on ? "focus " : "blur "; }
+    void process(KeySym, const key_stroke& k, std::function<void(bool)> taken) override {
+        if (k.down)
+            pending.push_back(std::move(taken));
+        else
+            taken(false);
+    }
+    void place(const gool::rect& caret) override { log_ += "at " + std::to_string(caret.left) + " "; }
+    void reset() override { log_ += "reset "; }
+
+    std::vector<std::function<void(bool)>> pending;
+
+private:
+    std::string& log_;
+};
+
+TEST(InputMethod, ComposesHangul) {
+    wing::terminate();
+    tests::x11_desktop desktop(false);
+    tool::handle<tests::event_log> log = new tests::event_log;
+    tool::handle<wing::window> window = wing::open_window({.position = gool::point{100, 0}, .size = {100, 100}}, *log);
+    log->answer = [](wing::window_event& e) {
+        if (e.kind == wing::event_kind::text_input) e.text_input.caret = {20, 0, 21, 10};
+        return true;
+    };
+    keyboard keys(*connection::current());
+    input_method method(keys);
+    std::string composer_log;
+    auto* composer = new fake_composer(composer_log);
+    method.set_composer(std::unique_ptr<x11::composer>(composer));
+    method.follow_focus(window.get());
+    log->take();
+
+    // g, k, s, r: the fourth key ends the first syllable. The composer shows the next one before it hands that over.
+    const int g = keys.scan_code('G');
+    for (int i = 0; i < 2; ++i) method.offer(*window, {.scan_code = g, .down = true});
+    method.show(u"하", 1);
+    composer->pending[0](true);
+    method.show(u"ㄱ", 9);
+    method.commit(u"한");
+    composer->pending[1](true);
+    EXPECT_EQ(log->take(),
+              "composition starts \"\" -1\ncomposition changes \"하\" 1\n"
+              "composition commits \"한\" -1\ncomposition changes \"ㄱ\" -1\n");
+    EXPECT_NE(composer_log.find("at 120"), composer_log.npos);
+
+    // The first key waits for the answer, and the second for the first.
+    for (int i = 0; i < 2; ++i) method.offer(*window, {.scan_code = g, .down = true});
+    composer->pending[3](false);
+    EXPECT_EQ(log->take(), "");
+    composer->pending[2](true);
+    EXPECT_EQ(log->take(), "key 71 press 0x0\ncharacter g\n");
+    method.offer(*window, {.scan_code = g, .down = true});
+    method.check_answer(method.answer_due());
+    EXPECT_EQ(log->take(), "key 71 repeat 0x0\ncharacter g\n") << "nobody has answered";
+
+    method.forward({.scan_code = g, .down = false});
+    method.flush();
+    EXPECT_EQ(log->take(), "key 71 release 0x0\n");
+
+    method.set_caret(*window, nullptr);
+    EXPECT_EQ(log->take(), "composition commits \"ㄱ\" -1\n") << "no text is wanted any more";
+    EXPECT_TRUE(composer_log.ends_with("reset blur ")) << composer_log;
+}
+
+}  // namespace
+}  // namespace x11
