@@ -70,7 +70,8 @@ public:
     // "TypeError: …", and below it the stack.
     tool::ustring error_text(JSValueConst thrown, bool is_rejection = false) const;
 
-    // Has the thread woken for what promises have left to do.
+    // Has the thread woken for what promises have left to do. Every call does; who runs a loop within one does so
+    // before.
     void request_pending_jobs() const;
 
 private:

@@ -3,8 +3,11 @@
 
 #include "foundation/dispatch.h"
 #include "foundation/native_function.h"
+#include "platform/desktop/engine_window.h"
+#include "platform/wing/wing.h"
 #include "script/document_context.h"
 #include "script/scalar_conversion.h"
+#include "script/script_view.h"
 #include "script/style_conversion.h"
 #include "script/value_conversion.h"
 
@@ -95,6 +98,15 @@ TEST_F(ScriptRuntime, CallsEachOtherDeeply) {
     eval("function script(n) { return n ? native(n - 1) + 1 : 0 }");
     EXPECT_EQ(value_of("script(500)"), value(500));
     EXPECT_EQ(value_of("try { script(1e9) } catch (e) { e.message }").to_string(), u"stack overflow");
+}
+
+TEST_F(ScriptRuntime, RunsTheLoopOfAProgram) {
+    ASSERT_TRUE(wing::init(wing::platform_id::null));
+    const tool::handle<xwing::view<xview>> window = new xwing::view<xview>;
+    ASSERT_TRUE(window->host().open({.size = {300, 200}}));
+    EXPECT_EQ(value_of("Promise.resolve().then(() => application.quit(3)); application.run()"), value(3));
+    window->host().close(true);
+    wing::terminate();
 }
 
 TEST_F(ScriptRuntime, LendsObjectsToOtherThreads) {
