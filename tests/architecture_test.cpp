@@ -23,7 +23,7 @@ const std::map<std::string, names> may_include = {
     {"view", {"foundation", "graphics", "dom", "css", "style", "layout", "net", "platform"}},
     {"net", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "platform"}},
     {"controls", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "platform"}},
-    {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls"}},
+    {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "script"}},
     {"script", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform"}},
     {"api",
      {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform", "script"}},

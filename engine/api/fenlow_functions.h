@@ -59,7 +59,7 @@ FENLOW_EMPTY(24);
 FENLOW_EMPTY(25);
 FENLOW_EMPTY(26);
 FENLOW_FUNCTION(27, fenlow_bool, FenlowGraphicsCaps, (uint32_t* capabilities));
-// What "home:" stands for in the window's pages.
+// Where pages lie that the host brings without an address of their own.
 FENLOW_FUNCTION(28, fenlow_bool, FenlowSetHomeURL, (fenlow_window window, const char16_t* url));
 FENLOW_EMPTY(29);
 FENLOW_EMPTY(30);

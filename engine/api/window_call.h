@@ -1,4 +1,4 @@
-// How the functions that take a window reach its thread.
+// How functions reach the thread of a window, and of the elements in it.
 #pragma once
 
 #include "api/fenlow.h"
@@ -40,34 +40,47 @@ struct kept<T*> {
     tool::handle<T> own;
 };
 
+// Hosts get no exceptions: nothing, when the work throws.
 template <class Work, class... Arguments>
-class window_call final : public tool::async::thread_call {
+auto do_now(const Work& work, Arguments&&... arguments)
+    -> std::optional<std::invoke_result_t<const Work&, Arguments...>> try {
+    return work(arguments...);
+} catch (...) {
+    return {};
+}
+
+// Work for another thread, with what it needs. It captures nothing.
+template <class Work, class... Arguments>
+class kept_call final : public tool::async::thread_call {
 public:
-    using result_type = std::invoke_result_t<const Work&, html::view&, const Arguments&...>;
+    using result_type = std::invoke_result_t<const Work&, const Arguments&...>;
 
-    window_call(fenlow_window window, const Work& work, const Arguments&... arguments)
-        : window_(window), work_(work), arguments_(std::in_place, kept<Arguments>(arguments)...) {}
+    explicit kept_call(const Work& work, const Arguments&... arguments)
+        : work_(work), arguments_(std::in_place, kept<Arguments>(arguments)...) {}
 
-    // On the window's thread. Hosts get no exceptions.
-    static std::optional<result_type> do_now(html::view& v, const Work& work, const Arguments&... arguments) try {
-        html::current_view_scope scope(v);
-        return work(v, arguments...);
-    } catch (...) {
-        return {};
-    }
     void run() override {
-        const tool::handle<html::view> v = html::window_registry::find_window(window_);
-        if (v) result = std::apply([&](auto&... a) { return do_now(*v, work_, a.get()...); }, *arguments_);
+        result = std::apply([&](auto&... a) { return do_now(work_, a.get()...); }, *arguments_);
     }
     void release_work() override { arguments_.reset(); }
 
     std::optional<result_type> result;
 
 private:
-    const fenlow_window window_;
     const Work work_;
     std::optional<std::tuple<kept<Arguments>...>> arguments_;
 };
+
+// Work that calls the host back is never done later, when the host no longer waits for it.
+enum class lateness { allowed, forbidden };
+
+// Answers what the work does, or nothing when it wasn't done in time.
+template <class Work, class... Arguments>
+auto call_thread_of(html::posted_work& queue, lateness late, const Work& work, const Arguments&... arguments) {
+    tool::handle<kept_call<Work, Arguments...>> call = new kept_call<Work, Arguments...>(work, arguments...);
+    std::optional<typename kept_call<Work, Arguments...>::result_type> result;
+    if (queue.call(call, late == lateness::forbidden)) result = std::move(call->result);
+    return result;
+}
 
 // A window as its name finds it, from any thread.
 class called_window {
@@ -80,24 +93,35 @@ public:
     // or nothing when the window doesn't exist, closes, or is busy for 20 seconds. Then the work may be done later.
     template <class Work, class... Arguments>
     auto call(const Work& work, const Arguments&... arguments) const {
-        return reach(false, work, arguments...);
+        using result_type = std::optional<std::invoke_result_t<const Work&, html::view&, const Arguments&...>>;
+        if (place_.here) {
+            html::current_view_scope scope(*place_.here);
+            return do_now(work, *place_.here, arguments...);
+        }
+        if (!place_.elsewhere) return result_type();
+        return call_thread_of(*place_.elsewhere, lateness::allowed, &on_thread<Work, Arguments...>, window_, work,
+                              arguments...)
+            .value_or(result_type());
     }
-    // For work that calls the host back: it is never done later.
+
+    // Never waits: it is done with the window's next update.
     template <class Work, class... Arguments>
-    auto call_with_host(const Work& work, const Arguments&... arguments) const {
-        return reach(true, work, arguments...);
+    void post(const Work& work, const Arguments&... arguments) const {
+        const tool::handle<html::posted_work> queue = place_.here ? &place_.here->posted() : place_.elsewhere.get();
+        if (!queue) return;
+        using call = kept_call<decltype(&on_thread<Work, Arguments...>), fenlow_window, Work, Arguments...>;
+        tool::handle<call> posted = new call(&on_thread<Work, Arguments...>, window_, work, arguments...);
+        queue->post(new tool::function_functor([posted] { posted->run(); }), false);
     }
 
 private:
     template <class Work, class... Arguments>
-    auto reach(bool never_late, const Work& work, const Arguments&... arguments) const {
-        using posted = window_call<Work, Arguments...>;
-        if (place_.here) return posted::do_now(*place_.here, work, arguments...);
-        std::optional<typename posted::result_type> result;
-        if (!place_.elsewhere) return result;
-        tool::handle<posted> work_item = new posted(window_, work, arguments...);
-        if (place_.elsewhere->call(work_item, never_late)) result = std::move(work_item->result);
-        return result;
+    static std::optional<std::invoke_result_t<const Work&, html::view&, const Arguments&...>> on_thread(
+        const fenlow_window& window, const Work& work, const Arguments&... arguments) {
+        const tool::handle<html::view> v = html::window_registry::find_window(window);
+        if (!v) return {};
+        html::current_view_scope scope(*v);
+        return work(*v, arguments...);
     }
 
     const fenlow_window window_;

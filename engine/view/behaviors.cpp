@@ -52,7 +52,7 @@ ctl* view::window_behaviors() const { return parts_->behaviors.get(); }
 
 bool view::attach_window_behavior(tool::handle<ctl> behavior) {
     tool::handle<document> page = root();
-    if (!page || !behavior->attached(*this, *page)) return false;
+    if (page && !behavior->attached(*this, *page)) return false;
     tool::handle<ctl>* link = &parts_->behaviors;
     while (*link) link = &(*link)->next;
     behavior->next = nullptr;

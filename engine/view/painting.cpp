@@ -6,6 +6,7 @@
 #include "layout/paint/transform_painting.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
+#include "view/host_callback.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -16,7 +17,10 @@ namespace html {
 void view::invalidate(gool::rect area) {
     gool::rect all = gool::rect::at({}, parts_->client_size);
     gool::rect& dirty = parts_->updates.dirty_area;
-    dirty = dirty.unite(area.is_empty() ? all : area.intersect(all));
+    const gool::rect added = area.is_empty() ? all : area.intersect(all);
+    dirty = dirty.unite(added);
+    if (const tool::handle<host_callback> told = host_of(*this); told && !added.is_empty())
+        told->invalidated(*this, added);
 }
 
 gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }

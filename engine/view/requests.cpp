@@ -2,6 +2,7 @@
 #include "net/request.h"
 
 #include "net/resource_loader.h"
+#include "view/host_callback.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -21,6 +22,16 @@ bool may_load(const document* page, const request& r) {
 
 // What an element shows itself; it waits for it visibly.
 bool is_content(const request& r) { return r.type == request::data_type::html || r.type == request::data_type::data; }
+
+// What archives have is no question for the host. True when a host has answered the request, or is going to.
+bool ask_hosts(view& first, request& r) {
+    for (tool::handle<view> v = &first; v; v = v->parent_view()) {
+        if (tool::bytes item; v->find_in_archives(r.url, item)) return false;
+        const tool::handle<host_callback> host = host_of(*v);
+        if (host && host->load_data(*v, r)) return true;
+    }
+    return false;
+}
 
 // On the request's own loop: nothing else of the view goes on meanwhile.
 void wait_for(request& r) {
@@ -64,10 +75,10 @@ bool view::start_request(tool::handle<request> r) {
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
-        if ((is_picture && !is_inline) || (asked_by && !may_load(page.get(), *r)))
+        if (is_picture && !is_inline)
             r->failed(403);
-        else
-            load_resource(*r);
+        else if (!ask_hosts(*this, *r))
+            asked_by && !may_load(page.get(), *r) ? r->failed(403) : load_resource(*r);
     }
     if (r->get_progress() != request::progress::pending) return true;
     if (r->loop) return false;
@@ -98,6 +109,7 @@ void view::request_completed(request& r) {
     tool::handle<document> page = r.page.get();
     bool ok = r.get_progress() == request::progress::succeeded;
     if (ok) mount_archive_response(r);
+    if (const tool::handle<host_callback> told = host_of(*this)) told->data_loaded(*this, r);
 
     if (asked_by && is_content(r))
         asked_by->clear_state(this,

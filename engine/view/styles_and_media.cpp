@@ -1,6 +1,7 @@
 // What styles ask of the view: the outermost style, fonts, and the variables that media conditions test.
 #include "css/expression_operators.h"
 #include "platform/application.h"
+#include "platform/engine_options.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
 #include "view/view.h"
@@ -86,7 +87,7 @@ void view::reevaluate_media() {
 }
 
 void view::mark_viewport_dependent() { parts_->viewport_dependent = true; }
-bool view::is_debug() const { return parts_->debug; }
+bool view::is_debug() const { return parts_->debug || platform::options().debug_mode; }
 void view::set_debug(bool on) { parts_->debug = on; }
 void view::set_debug_output(debug_output* listener) { parts_->debug_output.set_listener(listener); }
 

@@ -1,8 +1,10 @@
 #include "view/view.h"
 
 #include "platform/application.h"
+#include "platform/engine_options.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
+#include "view/host_callback.h"
 #include "view/view_parts.h"
 #include "view/window_registry.h"
 
@@ -90,6 +92,7 @@ void view::tear_down() {
     tool::handle<view> keep(this);
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);
+    set_host(*this, nullptr);
     parts_->posted->close();
     parts_->dispatch->close();
 }
@@ -104,7 +107,9 @@ gool::size view::pixels_per_inch() const {
 }
 
 void view::refresh_resolution() { parts_->pixels_per_inch = application().pixels_per_inch(*this); }
-bool view::scales_values() const { return platform::system().scales_by_resolution(); }
+bool view::scales_values() const {
+    return platform::options().scales_sizes && platform::system().scales_by_resolution();
+}
 int view::system_metric(int length_keyword) const { return platform::system().system_metric(length_keyword); }
 gool::size view::viewport_size() const { return parts_->client_size; }
 

@@ -1,6 +1,7 @@
 #include "platform/windowless/records.h"
 
 #include "platform/windowless/windowless_view.h"
+#include "script/script_view.h"
 #include "view/window_registry.h"
 
 #include <new>
@@ -9,7 +10,7 @@ namespace api {
 
 namespace {
 
-using windowless_view = lite::view<html::view>;
+using windowless_view = lite::view<qjs::xview>;
 
 int32_t create(void* handle, const fenlow_view_create& r) try {
     if (html::window_registry::find_window(handle)) return 0;

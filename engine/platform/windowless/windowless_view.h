@@ -3,6 +3,7 @@
 
 #include "graphics/skia/drawing_device.h"
 #include "platform/windowless/windowless_application.h"
+#include "view/host_callback.h"
 #include "view/view.h"
 
 namespace lite {
@@ -32,6 +33,12 @@ public:
     // One element, at its place.
     bool render_element(html::element& e) {
         return draw(gool::rect::at({}, client_size()), [&](gool::graphics& g) { this->render(g, e); });
+    }
+
+    void set_cursor(tool::handle<gool::cursor> cursor) override {
+        if (const tool::handle<html::host_callback> told = cursor ? host_of(*this) : nullptr)
+            told->cursor_changed(*this, *cursor);
+        Base::set_cursor(std::move(cursor));
     }
 
     int system_metric(int length_keyword) const override { return lite::system_metric(length_keyword); }

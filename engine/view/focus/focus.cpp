@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "dom/element_walker.h"
 #include "view/events/event_way.h"
+#include "view/host_callback.h"
 #include "view/view.h"
 
 namespace html {
@@ -106,7 +107,10 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         if (now_.lock() != from || to == from) from->clear_focus_state(view_);
     }
     if (to && now_.lock() == to) tell(to, from.get(), focus_code::got);
-    if (took_text != takes_text_) view_.text_input_changed(to.get(), takes_text_);
+    if (took_text != takes_text_) {
+        view_.text_input_changed(to.get(), takes_text_);
+        if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text_);
+    }
     view_.use_input_method(wants_method);
 }
 

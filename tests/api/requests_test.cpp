@@ -1,0 +1,88 @@
+// Hosts supply what their pages ask for.
+#include "tests/api/host_value.h"
+#include "tests/api/host_view.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+using tests::host_view;
+
+// A red point as a BMP file.
+const std::string picture(
+    "BM\x3a\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\1\0\0\0\1\0\0\0\1\0\x18\0\0\0\0\0\4\0\0\0"
+    "\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\xff\0",
+    58);
+
+struct host {
+    uint32_t answer = FENLOW_LOAD;
+    fenlow_request* asked = nullptr;
+    int loaded = 0, released = 0;
+    uint32_t status = 0;
+
+    static uint32_t hear(fenlow_notification* n, void* parameter) {
+        host& h = *static_cast<host*>(parameter);
+        if (n->code == FENLOW_CALLBACK_RELEASED) ++h.released;
+        if (n->code == FENLOW_DATA_LOADED) {
+            const auto& loaded = *reinterpret_cast<fenlow_data_loaded*>(n);
+            if (loaded.data_type == FENLOW_DATA_IMAGE) ++h.loaded, h.status = loaded.status;
+        }
+        if (n->code != FENLOW_LOAD_DATA) return 0;
+        h.asked = reinterpret_cast<fenlow_load_data*>(n)->request;
+        return h.answer;
+    }
+};
+
+constexpr uint32_t red = 0xFFFF0000, white = 0xFFFFFFFF;
+const char* const page = "<body style='margin:0'><img src='app:red.bmp' style='width:50px;height:50px'>";
+
+TEST(HostRequests, GetTheirDataFromAnotherThread) {
+    host h;
+    {
+        host_view view;
+        FenlowSetCallbackImp(view, host::hear, &h);
+        EXPECT_EQ(FenlowGetCallbackParamImp(view), &h);
+        h.answer = FENLOW_DELAYED;
+        view.load(page, u"app:page");
+        EXPECT_EQ(view.pixel(10, 10), white);
+        ASSERT_TRUE(h.asked);
+        std::thread([&] {
+            EXPECT_TRUE(FenlowDataReadyAsyncImp(view, u"", picture.data(), uint32_t(picture.size()), h.asked));
+        }).join();
+        EXPECT_EQ(view.pixel(10, 10), red);
+        EXPECT_EQ(h.loaded, 1);
+        EXPECT_EQ(RequestUnUse(h.asked), FENLOW_VALUE_BAD_PARAMETER) << "it was released with its data";
+        int nothing = 0;
+        EXPECT_FALSE(FenlowDataReadyAsyncImp(view, nullptr, nullptr, 0, reinterpret_cast<fenlow_request*>(&nothing)));
+    }
+    EXPECT_EQ(h.released, 1);
+}
+
+TEST(HostRequests, AreTakenOrRefused) {
+    host h;
+    host_view view;
+    FenlowSetCallbackImp(view, host::hear, &h);
+    h.answer = FENLOW_TAKEN;
+    view.load(page, u"app:page");
+    uint32_t state = 9, status = 0;
+    EXPECT_EQ(RequestGetCompletionStatus(h.asked, &state, &status), FENLOW_VALUE_OK);
+    EXPECT_EQ(state, 0u);
+    RequestUse(h.asked);
+    EXPECT_EQ(RequestSetSucceeded(h.asked, 404, nullptr, 0), FENLOW_VALUE_OK);
+    EXPECT_EQ(RequestSetSucceeded(h.asked, 200, picture.data(), uint32_t(picture.size())), FENLOW_VALUE_OK);
+    RequestGetCompletionStatus(h.asked, &state, &status);
+    EXPECT_EQ(state, 2u);
+    EXPECT_EQ(status, 404u) << "the first time counts";
+    RequestUnUse(h.asked);
+    view.step();
+    EXPECT_EQ(h.status, 404u);
+
+    h.answer = FENLOW_REFUSE;
+    view.load("<html style='background:red'>", u"app:page");
+    EXPECT_FALSE(FenlowLoadFileImp(view, u"app:other"));
+    EXPECT_EQ(view.pixel(10, 10), red) << "what is refused leaves the page";
+}
+
+}  // namespace
