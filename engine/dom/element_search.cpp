@@ -61,10 +61,10 @@ int element::element_count() const {
 element* element::element_at(int n) const {
     if (n < 0) return nullptr;
     number_children();
-    for (int i = n; i < child_list_.size(); ++i) {
-        if (element* e = child_list_[i]->as_element(); e && e->elements_before_ == n) return e;
-    }
-    return nullptr;
+    const auto found = std::partition_point(child_list_.begin(), child_list_.end(), [n](const tool::handle<node>& c) {
+        return c->elements_before_ + c->is_element() <= n;
+    });
+    return found == child_list_.end() ? nullptr : (*found)->as_element();
 }
 
 int element::get_element_index() const {

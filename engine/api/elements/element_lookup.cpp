@@ -1,0 +1,115 @@
+// Finding elements, and the way from one to the next.
+#include "api/elements/node_call.h"
+
+#include <mutex>
+#include <unordered_map>
+
+using namespace api;
+using html::element;
+using html::view;
+
+fenlow_result Fenlow_UseElementImp(fenlow_element* e) {
+    if (!e) return FENLOW_NULL_HANDLE;
+    own(e).add_ref();
+    return FENLOW_OK;
+}
+
+fenlow_result Fenlow_UnuseElementImp(fenlow_element* e) {
+    if (!e) return FENLOW_NULL_HANDLE;
+    if (is_here(own(e)) || own(e).ref_count() > 1) return own(e).release(), FENLOW_OK;
+    // The last one: the element ends on its own thread.
+    auto release = [](element* e) -> fenlow_result { return e->release(), FENLOW_OK; };
+    return call_node(lateness::allowed, release, &own(e));
+}
+
+namespace {
+
+fenlow_result find_in_window(fenlow_window window, fenlow_element** out, element* (*find)(view&)) {
+    const called_window called(window);
+    if (!called) return FENLOW_NO_WINDOW;
+    if (!out) return FENLOW_BAD_PARAMETER;
+    auto found = called.call([](view& v, element* (*find)(view&)) { return of_host(find(v)); }, find);
+    if (found) *out = *found;
+    return found ? FENLOW_OK : FENLOW_FAILED;
+}
+
+}  // namespace
+
+fenlow_result FenlowGetRootElementImp(fenlow_window window, fenlow_element** out) {
+    return find_in_window(window, out, [](view& v) -> element* { return v.root(); });
+}
+fenlow_result FenlowGetFocusElementImp(fenlow_window window, fenlow_element** out) {
+    return find_in_window(window, out, [](view& v) { return v.focus_element(); });
+}
+
+fenlow_result FenlowGetElementUIDImp(fenlow_element* e, uint32_t* out) {
+    if (!out) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    *out = uint32_t(own(e).uid());
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetElementByUIDImp(fenlow_window window, uint32_t uid, fenlow_element** out) {
+    if (!out) return FENLOW_BAD_PARAMETER;
+    const called_window called(window);
+    if (!called) return FENLOW_NO_WINDOW;
+    auto find = [](view& v, int uid) { return v.root() ? of_host(v.root()->find_by_uid(uid)) : nullptr; };
+    fenlow_element* found = called.call(find, int(uid)).value_or(nullptr);
+    if (found) *out = found;
+    return found ? FENLOW_OK : FENLOW_FAILED;
+}
+
+// ---- On the element's own thread
+
+fenlow_result FenlowGetParentElementImp(fenlow_element* e, fenlow_element** out) {
+    if (!out) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    assert(is_here(own(e)));
+    *out = own(e).is_connected() ? of_host(own(e).parent()) : nullptr;
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetChildrenCountImp(fenlow_element* e, uint32_t* count) {
+    if (!count) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    assert(is_here(own(e)));
+    *count = uint32_t(own(e).element_count());
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetNthChildImp(fenlow_element* e, uint32_t index, fenlow_element** out) {
+    if (!out) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    assert(is_here(own(e)));
+    element* found = own(e).element_at(int(std::min(index, uint32_t(INT32_MAX))));
+    if (!found) return FENLOW_BAD_PARAMETER;
+    *out = of_host(found);
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetElementIndexImp(fenlow_element* e, uint32_t* index) {
+    if (!index) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    assert(is_here(own(e)));
+    *index = uint32_t(own(e).get_element_index());
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetElementTypeImp(fenlow_element* e, const char** name) {
+    if (!name) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    // Hosts keep them for as long as the process lives.
+    static std::mutex lock;
+    static auto& names = *new std::unordered_map<int, tool::string>;
+    std::lock_guard guard(lock);
+    *name = names.try_emplace(own(e).tag, html::tag::name_of_id(own(e).tag)).first->second.c_str();
+    return FENLOW_OK;
+}
+
+fenlow_result FenlowGetElementTypeCBImp(fenlow_element* e, fenlow_text_receiver receiver, void* parameter) {
+    if (!receiver) return FENLOW_BAD_PARAMETER;
+    if (!e) return FENLOW_NULL_HANDLE;
+    const tool::string name = html::tag::name_of_id(own(e).tag);
+    receiver(name.c_str(), uint32_t(name.length()), parameter);
+    return FENLOW_OK;
+}

@@ -1,0 +1,46 @@
+// How functions reach the thread of the element or node that they are given.
+#pragma once
+
+#include "api/window_call.h"
+#include "dom/element.h"
+#include "foundation/dispatch.h"
+
+namespace api {
+
+inline html::element& own(fenlow_element* e) { return *reinterpret_cast<html::element*>(e); }
+inline html::node& own(fenlow_node* n) { return *reinterpret_cast<html::node*>(n); }
+inline fenlow_element* of_host(html::element* e) { return reinterpret_cast<fenlow_element*>(e); }
+inline fenlow_node* of_host(html::node* n) { return reinterpret_cast<fenlow_node*>(n); }
+
+// Functions that only read a tree are for its own thread.
+inline bool is_here(const html::node& n) {
+    const html::view* v = n.view();
+    return !v || v->dispatch().is_own_thread();
+}
+
+// Does `work(node, arguments…)` on the thread of the node: that of its view, or else of whoever has it.
+template <class Work, class Node, class... Arguments>
+fenlow_result call_node(lateness late, const Work& work, Node* n, const Arguments&... arguments) {
+    if (!is_here(*n)) return call_thread_of(n->view()->posted(), late, work, n, arguments...).value_or(FENLOW_FAILED);
+    const tool::handle<html::node> keep(n);
+    return do_now(work, n, arguments...).value_or(FENLOW_FAILED);
+}
+
+// The same for elements that a view shows: `work(view, element, arguments…)`.
+template <class Work, class... Arguments>
+fenlow_result call_element(lateness late, const Work& work, fenlow_element* e, const Arguments&... arguments) {
+    if (!e) return FENLOW_NULL_HANDLE;
+    auto with_view = [](html::element* e, const Work& work, const Arguments&... arguments) -> fenlow_result {
+        const tool::handle<html::view> v = e->view();
+        if (!v) return FENLOW_NO_VIEW;
+        html::current_view_scope scope(*v);
+        return work(*v, *e, arguments...);
+    };
+    return call_node(late, with_view, &own(e), work, arguments...);
+}
+template <class Work, class... Arguments>
+fenlow_result call_element(const Work& work, fenlow_element* e, const Arguments&... arguments) {
+    return call_element(lateness::allowed, work, e, arguments...);
+}
+
+}  // namespace api
