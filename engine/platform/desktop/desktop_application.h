@@ -22,6 +22,9 @@ public:
     // One round of the loop, which waits until the deadline (of async::clock_ms) at most. Dialogs run it, too.
     void run_once(int64_t deadline);
 
+    // False once somebody has quit, or the last window has closed: a loop that calls `run_once` ends, too.
+    bool is_needed() const { return !quits_ && !windows_.empty(); }
+
     // ---- What the platform knows of a view's window
     gool::size client_size(const html::view&) const override;
     gool::size frame_size(const html::view&) const override;

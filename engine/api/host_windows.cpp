@@ -1,0 +1,81 @@
+// Windows that the engine makes for a host, and the loop in which they live.
+#include "api/window_call.h"
+#include "platform/desktop/engine_window.h"
+#include "platform/wing/wing.h"
+#include "script/script_view.h"
+
+using window_view = xwing::view<qjs::xview>;
+
+namespace {
+
+window_view* find_engine_window(fenlow_window window) {
+    return tool::as<window_view>(html::window_registry::locate_window(window).here.get());
+}
+
+fenlow_window create(uint32_t flags, const fenlow_rect* frame, fenlow_window parent) {
+    const tool::handle<window_view> v = new window_view, owner = find_engine_window(parent);
+    v->set_kind(flags & FENLOW_POPUP_WINDOW ? html::window_kind::popup : html::window_kind::frame);
+    v->set_parent_view(owner.get());
+    if (flags & FENLOW_DEBUG_WINDOW) v->set_debug(true);
+    wing::window_hints hints{.state = wing::window_state::hidden, .size = {800, 600}};
+    if (frame && frame->left < frame->right && frame->top < frame->bottom) {
+        hints.position = gool::point{frame->left, frame->top};
+        hints.size = {frame->right - frame->left, frame->bottom - frame->top};
+    }
+    if (!v->host().open(hints, owner ? owner->host().window() : nullptr)) return nullptr;
+    v->host().show();
+    return v->get_native_handle();
+}
+
+bool set_state(window_view& v, uintptr_t state, bool at_once) {
+    wing::window& w = *v.host().window();
+    switch (state) {
+        case 0: return v.host().close(at_once);
+        case FENLOW_HIDDEN: return w.hide(), true;
+        case FENLOW_SHOWN: return w.state() == wing::window_state::hidden ? w.show() : w.restore(), true;
+        case FENLOW_MINIMIZED: return w.minimize(), true;
+        case FENLOW_MAXIMIZED: return w.maximize(), true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+fenlow_window FenlowCreateWindowImp(uint32_t flags, const fenlow_rect* frame, void*, void*, fenlow_window parent) {
+    return api::do_now(create, flags, frame, parent).value_or(nullptr);
+}
+
+intptr_t FenlowWindowExecImp(fenlow_window window, uint32_t command, uintptr_t first, uintptr_t second) {
+    const tool::handle<window_view> v = find_engine_window(window);
+    if (!v || !v->host().window()) return -2;
+    wing::window& w = *v->host().window();
+    switch (command) {
+        case FENLOW_SET_STATE: return set_state(*v, first, second);
+        case FENLOW_GET_STATE: return intptr_t(v->get_window_state());
+        case FENLOW_ACTIVATE: return w.focus(), true;
+        case FENLOW_SET_PLACE:
+            if (const auto* at = reinterpret_cast<const fenlow_point*>(first)) w.set_position({at->x, at->y});
+            if (const auto* size = reinterpret_cast<const fenlow_size*>(second))
+                w.set_size({size->width, size->height});
+            return 0;
+        case FENLOW_GET_PLACE:
+            if (auto* at = reinterpret_cast<fenlow_point*>(first)) *at = {w.position().x, w.position().y};
+            if (auto* size = reinterpret_cast<fenlow_size*>(second)) *size = {w.size().width, w.size().height};
+            return 0;
+        default: return -1;
+    }
+}
+
+intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t) {
+    xwing::application& app = xwing::application::instance();
+    constexpr int a_moment = 4;  // milliseconds
+    switch (command) {
+        case FENLOW_QUIT: return app.quit(int(first)), 0;
+        case FENLOW_RUN: return app.run();
+        case FENLOW_START: return true;
+        case FENLOW_STEP: return app.run_once(tool::async::clock_ms() + a_moment), app.is_needed();
+        case FENLOW_POLL: return app.run_once(tool::async::clock_ms()), app.is_needed();
+        case FENLOW_DESCRIPTOR: return wing::event_descriptor();
+        default: return 0;
+    }
+}
