@@ -35,8 +35,10 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
     if (!glyph.box.contains(float(p.x) + 0.5f, float(p.y) + 0.5f)) return nullptr;
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;
-    if (element* object = run->source->as_element(); object && object->has_box())
+    if (element* object = run->source->as_element(); object && object->has_box()) {
+        if (object->is_positioned(v)) return nullptr;  // it was looked for where it has been moved to
         return layout::find_in_child(v, *object, {object->layout().x, object->layout().y}, p, mode);
+    }
     element* around = run->source->layout_parent();
     return around != &block && around->is_inline(v) && around->is_visible(v) ? around : nullptr;
 }
