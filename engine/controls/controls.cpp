@@ -5,6 +5,8 @@
 #include "controls/basic/expandable.h"
 #include "controls/basic/hyperlink.h"
 #include "controls/basic/label.h"
+#include "controls/basic/progress.h"
+#include "controls/basic/slider.h"
 #include "controls/text_inputs.h"
 
 namespace html::behavior {
@@ -28,6 +30,10 @@ void register_controls() {
     register_ctl_factory(new factory_of<switch_ctl>("switch"));
     register_ctl_factory(new factory_of<toggle>("toggle"));
     register_ctl_factory(new factory_of<label>("label"));
+    register_ctl_factory(new factory_of<slider_ctl>("slider"));
+    register_ctl_factory(new factory_of<hslider_ctl>("hslider"));
+    register_ctl_factory(new factory_of<vslider_ctl>("vslider"));
+    register_ctl_factory(new factory_of<progress_ctl>("progress"));
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
     register_ctl_factory(new factory_of<details_ctl>("details"));
     register_ctl_factory(new factory_of<expandable_ctl>("expandable-list"));

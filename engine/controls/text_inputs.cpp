@@ -56,8 +56,8 @@ bool edit_ctl::intrinsic_width(view& v, element& e, int& width) {
 }
 
 bool edit_ctl::intrinsic_height(view& v, element& e, int& height) {
-    const gool::font::metrics& font = v.get_font(e.used_style(v)).get_metrics();
-    height = line_height(v, e, int(std::ceil(font.ascent + font.descent)));
+    // As a line of text beside the field, which is 1.2 times as high as its font.
+    height = line_height(v, e, (font_size(v, e) * 6 + 4) / 5);
     return true;
 }
 

@@ -28,6 +28,7 @@ namespace {
 struct arguments {
     const char *input = nullptr, *output = nullptr;
     gool::size size{1280, 800};
+    int dots_per_inch = 0;
     int frame_time = -1;
     bool timings = false, in_window = false;
     std::vector<std::pair<const page_option*, const char*>> options;  // each with its file
@@ -43,6 +44,7 @@ int show_usage() {
         "usage: render_page FILE_OR_ADDRESS [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
         "  --window         shows the page in a window until that is closed\n"
         "  --size 1280x800  the view's size\n"
+        "  --dpi 192        pixels per inch; 96 without it\n"
         "  --time MS        the moment that animations are drawn at\n"
         "  --own-client     loads from servers by the engine's own client, not by the system's\n"
         "  --timings        prints how long each step takes, in milliseconds of warm processor time\n",
@@ -70,6 +72,9 @@ bool read_arguments(int count, char** words, arguments& out) {
             html::change_network_options([](html::network_options& o) { o.uses_own_client = true; });
         } else if (word == "--size") {
             if (std::sscanf(value, "%dx%d", &out.size.width, &out.size.height) != 2) return false;
+            ++i;
+        } else if (word == "--dpi") {
+            if (std::sscanf(value, "%d", &out.dots_per_inch) != 1 || out.dots_per_inch <= 0) return false;
             ++i;
         } else if (word == "--time") {
             if (std::sscanf(value, "%d", &out.frame_time) != 1) return false;
@@ -181,6 +186,7 @@ int main(int count, char** words) {
     tool::handle<html::view> view = paper ? static_cast<html::view*>(paper.get()) : new qjs::xview;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     if (!paper) view->on_size(wanted.size);
+    if (wanted.dots_per_inch) view->on_resolution_changed({wanted.dots_per_inch, wanted.dots_per_inch});
     if (!load(*view, wanted.input)) return fail("render_page: %s can't be read\n", wanted.input);
     complete(*view);
     if (wanted.frame_time >= 0) {

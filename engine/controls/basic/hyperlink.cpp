@@ -1,6 +1,7 @@
 #include "controls/basic/hyperlink.h"
 
 #include "controls/basic/buttons.h"
+#include "controls/shared/keys.h"
 #include "dom/document.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
@@ -68,12 +69,10 @@ bool hyperlink_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
 }
 
 bool hyperlink_ctl::handle_key(view& v, element& e, event_key& k) {
-    constexpr unsigned any = key_modifier::shift | key_modifier::ctrl | key_modifier::left_alt |
-                             key_modifier::right_alt | key_modifier::meta;
     if (k.target != &e) return false;
     if (k.code_word == event_key::down) {
         const bool presses = k.key_code == key::space || k.key_code == key::enter || k.key_code == key::keypad_enter;
-        if (!presses || k.key_modifiers & any || !leads_somewhere(e)) return false;
+        if (!presses || has_modifiers(k) || !leads_somewhere(e)) return false;
         held_key_ = k.key_code;
         e.set_state(&v, element_state::active);
         e.set_stored_state(element_state::pressed, true);

@@ -1,0 +1,220 @@
+#include "controls/basic/slider.h"
+
+#include "controls/basic/buttons.h"
+#include "controls/shared/keys.h"
+#include "controls/shared/settings.h"
+#include "dom/document.h"
+#include "layout/layout_record.h"
+#include "style/length.h"
+#include "view/events/event_way.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+
+int inverted_attribute() {
+    static const int id = attr::id_of_name("inverted");
+    return id;
+}
+
+// What is pulled: a button in a field, though it doesn't behave like one.
+int knob_tag(const element& e) {
+    static const int custom = tag::id_of_name("knob");
+    return e.tag == tag::input || e.tag == tag::widget ? int(tag::button) : custom;
+}
+
+element* find_knob(const element& e) {
+    element* child = e.first_element();
+    while (child && child->tag != knob_tag(e)) child = child->next_element();
+    return child;
+}
+
+tool::value read_number(const element& e, int attribute) {
+    const tool::value number = tool::value::parse(e.get_attribute(attribute));
+    return number.is_number() ? number : tool::value();
+}
+
+// A wheel turns the slider that has the focus; others only where there is nothing else to scroll.
+bool takes_wheel(const element& e) {
+    if (e.has_state(element_state::focus | element_state::owns_focus)) return true;
+    for (const element* above = e.parent(); above; above = above->layout_parent()) {
+        if (above->layout().scroll) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool slider_ctl::is_vertical(const element& e) const {
+    return e.get_attribute(attr::type) == u"vslider" || e.has_class(u"vertical");
+}
+
+// ---- The range and the value
+
+void slider_ctl::read_range(const element& e) {
+    const tool::value min = read_number(e, attr::min), max = read_number(e, attr::max),
+                      step = read_number(e, attr::step), value = read_number(e, attr::value);
+    is_whole_ = !(min.is(tool::value::kind::real) || max.is(tool::value::kind::real) ||
+                  step.is(tool::value::kind::real) || value.is(tool::value::kind::real));
+    constexpr double usual_range = 100;
+    min_ = min.get_double();
+    max_ = max.is_defined() ? max.get_double() : std::max(usual_range, min_);
+    is_inverted_ = flag_setting(e, inverted_attribute());
+    if (min_ > max_) std::swap(min_, max_), is_inverted_ = true;
+    if (min_ == max_) max_ = min_ + usual_range;
+    step_ = step.is_defined() ? std::optional(step.get_double()) : std::nullopt;
+    value_ = fit(value.is_defined() ? value.get_double() : value_);
+}
+
+// Whole steps count from the minimum, others from 0.
+double slider_ctl::fit(double value) const {
+    const double range = max_ - min_;
+    if (!is_whole_) {
+        if (step_ && *step_ > 0) value = *step_ * std::floor(value / *step_ + 0.5);
+    } else {
+        const double step = range <= 1 ? 1 : std::trunc(std::clamp(step_.value_or(1), 1.0, range));
+        value = step * std::round((value - min_) / step) + min_;
+    }
+    return std::clamp(value, min_, max_);
+}
+
+void slider_ctl::show(view& v, element& e) {
+    static const int position = attr::id_of_name("slider-position");
+    const double grown = (value_ - min_) / (max_ - min_), part = is_inverted_ == is_vertical(e) ? grown : 1 - grown;
+    e.set_variable(&v, position, tool::value::make_length(int(length_unit::percent), part * 100));
+}
+
+void slider_ctl::set(view& v, element& e, double value) {
+    value_ = fit(value);
+    show(v, e);
+    static const int buddy = attr::id_of_name("buddy");
+    const tool::ustring& wanted = e.get_attribute(buddy);
+    const tool::handle<element> mirror = !wanted.is_empty() && v.root() ? v.root()->select_first(wanted) : nullptr;
+    tool::value shown;
+    if (mirror && get_value(v, e, shown)) mirror->set_text(shown.to_string(), &v);
+}
+
+bool slider_ctl::attached(view& v, element& e) {
+    if (e.has_state(element_state::rtl) && !is_vertical(e) && !e.has_attribute(inverted_attribute()))
+        e.set_attribute(inverted_attribute(), u"");
+    if (!find_knob(e)) {
+        tool::handle<element> knob = new element(knob_tag(e));
+        knob->set_attribute(attr::class_, u"slider");
+        e.insert_child(0, knob, &v);
+    }
+    read_range(e);
+    set(v, e, value_);
+    return true;
+}
+
+void slider_ctl::on_attribute_change(view& v, element& e, int id) {
+    if (id != attr::min && id != attr::max && id != attr::step && id != attr::value) return;
+    read_range(e);
+    set(v, e, value_);
+}
+
+bool slider_ctl::get_value(view&, element&, tool::value& value) {
+    value = is_whole_ ? tool::value(int(value_)) : tool::value(value_);
+    return true;
+}
+
+bool slider_ctl::set_value(view& v, element& e, const tool::value& value) {
+    set(v, e, value.get_double());
+    return true;
+}
+
+bool slider_ctl::set_text(view& v, element& e, tool::wchars text) { return set_value(v, e, tool::value::parse(text)); }
+
+// ---- What the user does
+
+void slider_ctl::take_position(view& v, element& e, gool::point at) {
+    const gool::size room = e.get_content_box(v).size();
+    const bool vertical = is_vertical(e);
+    const int length = std::max(1, vertical ? room.height : room.width), from_start = vertical ? at.y : at.x;
+    const int way = is_inverted_ != vertical ? length - from_start : from_start;
+    set(v, e, way * (max_ - min_) / length + min_);
+    tell(v, e, behavior_code::change, by_mouse);
+}
+
+void slider_ctl::take_step(view& v, element& e, step s, int reason) {
+    const double one = step_ && *step_ > 0 ? *step_ : 1, page = std::max(one, (max_ - min_) / 6);
+    const double sign = is_inverted_ ? -1 : 1;
+    double wanted = value_;
+    switch (s) {
+        case step::up: wanted += sign * one; break;
+        case step::down: wanted -= sign * one; break;
+        case step::page_up: wanted += sign * page; break;
+        case step::page_down: wanted -= sign * page; break;
+        case step::to_max: wanted = is_inverted_ ? min_ : max_; break;
+        case step::to_min: wanted = is_inverted_ ? max_ : min_; break;
+    }
+    set(v, e, wanted);
+    tell(v, e, behavior_code::change, reason);
+}
+
+bool slider_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
+    switch (m.code_word) {
+        case mouse_code::down: {
+            if (!(m.buttons & main_button)) return false;
+            const element* knob = find_knob(e);
+            v.set_focus(&e, focus_cause::mouse);
+            if (!knob || !is_inside_in_view(*m.target, *knob)) take_position(v, e, m.local);
+            v.set_capture(&e, true);
+            is_dragged_ = true;
+            return true;
+        }
+        case mouse_code::move:
+            if (is_dragged_) take_position(v, e, m.local);
+            return is_dragged_;
+        case mouse_code::up:
+            if (!(m.buttons & main_button) || !std::exchange(is_dragged_, false)) return false;
+            tell(v, e, behavior_code::click, by_mouse);
+            return true;
+        case mouse_code::wheel: {
+            const int turned = m.wheel_deltas().y;
+            if (!turned || !takes_wheel(e)) return false;
+            take_step(v, e, turned > 0 ? step::up : step::down, by_mouse);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+// Along a slider that lies, a page "up" is one to the left, as in a text.
+bool slider_ctl::handle_key(view& v, element& e, event_key& k) {
+    const bool vertical = is_vertical(e);
+    std::optional<step> wanted;
+    switch (has_modifiers(k) ? key::none : k.key_code) {
+        case key::right: wanted = vertical ? std::nullopt : std::optional(step::up); break;
+        case key::left: wanted = vertical ? std::nullopt : std::optional(step::down); break;
+        case key::up: wanted = vertical ? std::optional(step::up) : std::nullopt; break;
+        case key::down: wanted = vertical ? std::optional(step::down) : std::nullopt; break;
+        case key::page_up: wanted = vertical ? step::page_up : step::page_down; break;
+        case key::page_down: wanted = vertical ? step::page_down : step::page_up; break;
+        case key::home: wanted = vertical ? step::to_max : step::to_min; break;
+        case key::end: wanted = vertical ? step::to_min : step::to_max; break;
+        default: break;
+    }
+    if (!wanted || (k.code_word != event_key::down && k.code_word != event_key::up)) return false;
+    if (k.code_word == event_key::down)
+        take_step(v, e, *wanted, by_keyboard);
+    else
+        tell(v, e, behavior_code::click, by_keyboard);
+    return true;
+}
+
+bool slider_ctl::handle_gesture(view& v, element& e, event_gesture& g) {
+    if (g.code_word == gesture_code::press) return v.set_focus(&e, focus_cause::mouse), true;
+    if (g.code_word != gesture_code::pan) return false;
+    take_position(v, e, g.local);
+    return true;
+}
+
+}  // namespace html::behavior

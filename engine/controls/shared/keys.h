@@ -1,0 +1,15 @@
+// What controls ask of a key.
+#pragma once
+
+#include "view/events/event_records.h"
+
+namespace html::behavior {
+
+// Locks are none: they only tell how the keyboard writes.
+inline bool has_modifiers(const event_key& k) {
+    constexpr unsigned any = key_modifier::shift | key_modifier::ctrl | key_modifier::left_alt |
+                             key_modifier::right_alt | key_modifier::meta;
+    return k.key_modifiers & any;
+}
+
+}  // namespace html::behavior
