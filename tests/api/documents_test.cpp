@@ -35,7 +35,8 @@ TEST(HostDocuments, ComeFromFilesAndMemory) {
 
 TEST(HostDocuments, TakeStylesAndMedia) {
     host_view view;
-    view.load("<style>@media dark { html { background: red } } p { margin: 0; width: 70px; height: 30px }</style><body><p>");
+    view.load(
+        "<style>@media dark { html { background: red } } p { margin: 0; width: 70px; height: 30px }</style><body><p>");
     EXPECT_EQ(view.pixel(0, 0), white);
     EXPECT_TRUE(FenlowSetMediaTypeImp(view, u"print, dark"));
     EXPECT_EQ(view.pixel(0, 0), red);

@@ -62,6 +62,30 @@ TEST_F(HostElements, AreFoundAndMoved) {
     EXPECT_EQ(FenlowSetElementTextImp(nullptr, u"", 0), FENLOW_NULL_HANDLE);
 }
 
+TEST_F(HostElements, StandAmongTextsAndComments) {
+    show("<p>one<b>2</b><!--three-->");
+    fenlow_node *p = nullptr, *b = nullptr, *text = nullptr, *none = nullptr;
+    FenlowNodeCastFromElementImp(select("p").at(0), &p);
+    uint32_t count = 0, type = 9;
+    FenlowNodeChildrenCountImp(p, &count);
+    EXPECT_EQ(count, 3u);
+    EXPECT_EQ(FenlowNodeNthChildImp(p, 1, &b), FENLOW_OK);
+    EXPECT_EQ(FenlowNodeNthChildImp(p, 3, &none), FENLOW_BAD_PARAMETER);
+    EXPECT_EQ(FenlowCreateTextNodeImp(u"", 0, &text), FENLOW_BAD_PARAMETER);
+    FenlowCreateTextNodeImp(u"new", 3, &text);
+    EXPECT_EQ(FenlowNodeFirstChildImp(text, &none), FENLOW_NOT_FOUND);
+    EXPECT_EQ(FenlowNodeInsertImp(text, FENLOW_BEFORE_NODE, b), FENLOW_NULL_HANDLE) << "it has a parent";
+    EXPECT_EQ(FenlowNodeInsertImp(b, FENLOW_AFTER_NODE, text), FENLOW_OK);
+    FenlowNodeSetTextImp(text, u"newer", 5);
+    FenlowNodeReleaseImp(text);
+    EXPECT_EQ(markup("p"), "one<b>2</b>newer<!--three-->");
+    FenlowNodeLastChildImp(p, &none);
+    FenlowNodeTypeImp(none, &type);
+    EXPECT_EQ(type, uint32_t(FENLOW_COMMENT_NODE));
+    FenlowNodeRemoveImp(b, true);
+    EXPECT_EQ(markup("p"), "onenewer<!--three-->");
+}
+
 TEST_F(HostElements, AreSortedAndDeletedWhileTheyAreWalked) {
     std::string items;
     for (int i = 0; i < 100; ++i) items += "<li>" + std::to_string(i * 37 % 100) + " ";
