@@ -30,13 +30,10 @@ int64_t squared_distance(const gool::rect& box, gool::point p) {
 
 // Later boxes cover earlier ones, and those below 0 lie under the flow.
 element* hit_positioned(view& v, element& container, gool::point p, int mode, bool below) {
-    if (!container.layout().out_of_flow) return nullptr;
-    tool::array<out_of_flow_list::entry> entries = container.layout().out_of_flow->in_painting_order(v, container);
-    for (int i = entries.size() - 1; i >= 0; --i) {
-        element& box = *entries[i].box;
-        if ((box.used_style(v).z_index.or_default() < 0) != below || !box.is_connected() || box.is_shown_as_popup())
-            continue;
-        if (element* found = find_in_child(v, box, entries[i].get_place(container), p, mode)) return found;
+    const std::vector<stacked_element> stack = get_stack(v, container);
+    for (auto e = stack.rbegin(); e != stack.rend(); ++e) {
+        if ((e->z_index < 0) != below || !e->box->is_connected() || e->box->is_shown_as_popup()) continue;
+        if (element* found = find_in_child(v, *e->box, e->at, p, mode)) return found;
     }
     return nullptr;
 }

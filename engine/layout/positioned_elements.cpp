@@ -6,6 +6,8 @@
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
 #include "layout/paint/box_shape.h"
+#include "style/effects/filter_list.h"
+#include "style/effects/transform.h"
 #include "view/view.h"
 
 #include <climits>
@@ -139,6 +141,44 @@ gool::point get_relative_offset(view& v, const element& e) {
 
 namespace {
 
+bool keeps_stack(const element& e) {
+    const style& s = e.used_style();
+    auto has_items = [](const auto& list) { return list && !list->items.is_empty(); };
+    return !s.is_positioned() || s.position == position::fixed || s.z_index.is_set() || s.opacity.or_opaque() < 255 ||
+           has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) || s.clips_overflow() ||
+           e.is_document() || e.stored_state().has(element_state::popup) || !e.layout_parent();
+}
+
+enum class wanted { all, without_z_index, with_z_index };
+
+void add_to_stack(view& v, element& container, gool::point at, wanted which, std::vector<stacked_element>& out) {
+    out_of_flow_list* list = container.layout().out_of_flow.get();
+    if (!list) return;
+    const tool::array<out_of_flow_list::entry> entries = list->in_painting_order(v, container);
+    for (const out_of_flow_list::entry& entry : entries) {
+        element& box = *entry.box;
+        const int z = box.used_style(v).z_index.or_default();
+        const gool::point place = at + entry.get_place(container);
+        if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) {
+            auto above = std::upper_bound(out.begin(), out.end(), z,
+                                          [](int z, const stacked_element& e) { return z < e.z_index; });
+            out.insert(above, {entry.box, place, z});
+        }
+        if (which != wanted::without_z_index && box.has_box() && !keeps_stack(box))
+            add_to_stack(v, box, place - box.layout().content_offset, wanted::with_z_index, out);
+    }
+}
+
+}  // namespace
+
+std::vector<stacked_element> get_stack(view& v, element& container) {
+    std::vector<stacked_element> all;
+    add_to_stack(v, container, {}, keeps_stack(container) ? wanted::all : wanted::without_z_index, all);
+    return all;
+}
+
+namespace {
+
 // Where the flow has put it. Floats stand where their formatting root has them.
 place get_flow_place(view& v, element& e) {
     const layout_record& l = e.layout();
@@ -254,7 +294,12 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     gool::size size = {room.width(), room.height()};
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);
-    int width = get_shrink_to_fit_width(v, e, size.width);
+    int taken = 0;  // beside it
+    const offsets sides = offsets_along(e.used_style(), axis::horizontal);
+    for (const size_v* side : {sides.start, sides.end}) {
+        if (!side->is_undefined_or_auto()) taken += to_pixels(v, e, *side, axis::horizontal, size.width);
+    }
+    int width = get_shrink_to_fit_width(v, e, size.width, taken);
     placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width);
     e.set_width(v, across.size);
     placement down = place_along(v, e, axis::vertical, room.top, size.height, where.y, get_used_height(v, e, size));

@@ -3,6 +3,8 @@
 
 #include "layout/layout_record.h"
 
+#include <vector>
+
 namespace html {
 
 // The positioned descendants of a container, in document order until they are sorted for painting.
@@ -43,6 +45,16 @@ namespace layout {
 void meet_positioned(view&, element&, gool::point static_position);
 
 void lay_out_positioned(view&, element& container);
+
+// A positioned element in the order of painting, and where its content box begins in the content of the container.
+struct stacked_element {
+    tool::handle<element> box;
+    gool::point at;
+    int z_index;
+};
+// What a container paints above and below its flow. Boxes without a z-index don't keep what has one to themselves: it
+// stands among that of the box around them.
+std::vector<stacked_element> get_stack(view&, element& container);
 
 // By "left" and "top", or else "right" and "bottom"; nothing for other elements.
 gool::point get_relative_offset(view&, const element&);

@@ -20,15 +20,11 @@ void paint_child(view& v, element& child, gool::graphics& g, gool::point at, con
     if (box.overlaps(visible)) child.draw(v, g, at);
 }
 
-void paint_positioned(view& v, element& container, gool::graphics& g, gool::point at, const gool::rect& visible,
-                      bool below) {
-    if (!container.layout().out_of_flow) return;
-    const tool::array<out_of_flow_list::entry> entries =
-        container.layout().out_of_flow->in_painting_order(v, container);
-    for (const out_of_flow_list::entry& entry : entries) {
-        if ((entry.box->used_style(v).z_index.or_default() < 0) != below || entry.box->is_shown_as_popup()) continue;
-        if (entry.box->has_box() && entry.box->is_connected())
-            paint_child(v, *entry.box, g, at + entry.get_place(container), visible);
+void paint_positioned(view& v, const std::vector<layout::stacked_element>& stack, gool::graphics& g, gool::point at,
+                      const gool::rect& visible, bool below) {
+    for (const layout::stacked_element& e : stack) {
+        if ((e.z_index < 0) != below || e.box->is_shown_as_popup()) continue;
+        if (e.box->has_box() && e.box->is_connected()) paint_child(v, *e.box, g, at + e.at, visible);
     }
 }
 
@@ -48,7 +44,8 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
     const gool::point at = origin - l.content_offset;
 
     pending_outlines outlines;
-    paint_positioned(v, container, g, at, visible, true);
+    const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
+    paint_positioned(v, stack, g, at, visible, true);
     paint_flow(at);
     if (l.floats) {
         const std::vector<floats_ctx::placed_float> floats = l.floats->floats();
@@ -58,7 +55,7 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
         }
     }
     outlines.paint(v, g);
-    paint_positioned(v, container, g, at, visible, false);
+    paint_positioned(v, stack, g, at, visible, false);
     outlines.paint(v, g);
 }
 

@@ -4,6 +4,7 @@
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/filter_graph_builder.h"
+#include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
@@ -43,7 +44,7 @@ public:
     void paint_layers() {
         tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
-        const bool clips = style_.clips_overflow();
+        const bool clips = style_.clips_overflow() || layout::covers_cell_borders(element_);
         if (!offer(&ctl::draw_background)) {
             paint_background(view_, element_, graphics_, origin_);
             if (!clips) paint_borders(view_, element_, graphics_, origin_);
@@ -134,7 +135,10 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
-    if (!keep->opacity.or_opaque() || keep->visibility.or_default() != visibility::visible) return;
+    // Hidden elements hide what is in them, up to those that say they are visible.
+    static thread_local bool is_in_hidden = false;
+    const bool is_unseen = keep->visibility == visibility::hidden || (is_in_hidden && !keep->visibility.is_set());
+    if (!keep->opacity.or_opaque() || (keep->visibility.or_default() != visibility::visible && !is_unseen)) return;
     tool::auto_state current_element(g.current_element, this);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 
@@ -145,6 +149,8 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
         g.multiply_transform(matrix);
         g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));
     }
+    tool::auto_state hiding(is_in_hidden, is_unseen);
+    if (is_unseen) return is_text_block() ? void() : element_painter(v, *this, g, at).paint_content(g, at);
     if (has_outline(*keep)) pending_outlines::add(*this, g, border_box(*this).translated(at));
 
     tool::handle<gool::filter_graph_builder> filter;
