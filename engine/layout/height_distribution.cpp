@@ -82,7 +82,7 @@ private:
         bool is_inside = border ? own_.sizing_includes_border(side) : own_.sizing_includes_padding(side);
         size_v length;
         if (is_inside) length = border ? own_.border_width_or_default(side) : own_.padding[size_t(side)];
-        springs_.add(to_pixels(view_, box_, length, axis::vertical, height_), unset_int, length.flex_weight());
+        springs_.add((border ? l_.inner_border_widths : l_.inner_padding)[side], unset_int, length.flex_weight());
     }
 
     void store_own(int side, int border, int padding) {

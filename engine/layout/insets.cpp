@@ -1,4 +1,5 @@
 // Margins, borders and paddings in pixels.
+#include "layout/flows/table_structure.h"
 #include "layout/used_sizes.h"
 #include "style/length_resolution.h"
 
@@ -10,6 +11,11 @@ int to_pixels(view& v, const element& e, const size_v& length, axis a, int base)
     constexpr int largest = 1 << 25;
     pixels converter(v, e, length, base, base);
     return std::clamp(a == axis::horizontal ? converter.get_px_x() : converter.get_px_y(), -largest, largest);
+}
+
+int inset_to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
+    if (a == axis::vertical && length.is_percent()) base = get_container_size(v, e).width;
+    return to_pixels(v, e, length, a, base);
 }
 
 namespace {
@@ -29,7 +35,7 @@ bool has_content_under_border(const style& s) {
 
 // Content never reaches out of its box by a padding below nothing.
 int padding_pixels(view& v, const element& e, int side, axis a, int base) {
-    return std::max(0, to_pixels(v, e, e.used_style().padding[side], a, base));
+    return std::max(0, inset_to_pixels(v, e, e.used_style().padding[side], a, base));
 }
 
 // Between the edge of a table and its cells is as much room as between two of them.
@@ -41,6 +47,13 @@ int edge_spacing(view& v, const element& e, axis a) {
 }
 
 int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
+
+// From the border of such a table to the line on which the borders of its cells lie, half of them inside.
+int collapsed_padding(const element& table, int border, int side) {
+    const table_columns* shared = table.has_box() ? table_columns::of(table) : nullptr;
+    const int cells = shared ? shared->outer_borders[side] : 0, under = overlapped_half(border, side);
+    return std::max(0, cells - overlapped_half(cells, side) - (border - under)) - under;
+}
 
 bool has_insets(const style& s, int side) {
     auto counts = [](const size_v& length) { return length.is_defined() && !length.is_zero(); };
@@ -62,17 +75,17 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
     }
     const bool is_overlapped = has_content_under_border(s);
     for (int side : {first, last}) {
-        int border = 0, padding = padding_pixels(v, e, side, a, base) + spacing;
+        int border = 0, padding = padding_pixels(v, e, side, a, base);
         if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
-        l.margins[side] = to_pixels(v, e, s.margin[side], a, base);
+        l.margins[side] = inset_to_pixels(v, e, s.margin[side], a, base);
         l.border_widths[side] = border_inside ? 0 : border;
         l.inner_border_widths[side] = border_inside ? border : 0;
         l.padding[side] = padding_inside ? 0 : padding;
-        l.inner_padding[side] = padding_inside ? padding : 0;
+        l.inner_padding[side] = (padding_inside ? padding : 0) + spacing;
         if (is_overlapped) {
             l.padding[side] = l.inner_padding[side] = 0;
-            (border_inside ? l.inner_padding : l.padding)[side] = -overlapped_half(border, side);
+            (border_inside ? l.inner_padding : l.padding)[side] = collapsed_padding(e, border, side);
         }
         if (!limits) continue;
         int end = side == last;
@@ -88,17 +101,16 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     const style& s = e.used_style(v);
     int sum = 0;
     const bool is_overlapped = has_content_under_border(s);
-    const int spacing = edge_spacing(v, e, a);
     for (int side : {start_side(a), end_side(a)}) {
         int border = 0;
         if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
             border = to_pixels(v, e, s.border_width_or_default(side), a, 0);
         sum += border;
-        if (with_margins) sum += to_pixels(v, e, s.margin[side], a, 0);
+        if (with_margins) sum += inset_to_pixels(v, e, s.margin[side], a, 0);
         if (is_overlapped)
-            sum -= overlapped_half(border, side);
+            sum += s.sizing_includes_border(side) ? 0 : collapsed_padding(e, border, side);
         else if (!s.sizing_includes_padding(side))
-            sum += padding_pixels(v, e, side, a, 0) + spacing;
+            sum += padding_pixels(v, e, side, a, 0);
     }
     return sum;
 }

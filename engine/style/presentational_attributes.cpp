@@ -90,6 +90,8 @@ void add_cell(attribute_styles& styles, const element& cell) {
             styles.add(side, value::make_length(int(length_unit::dip), dips));
     }
     styles.add_color(id::background_color, attr::bgcolor);
+    styles.add_length(id::width, attr::width);
+    styles.add_length(id::height, attr::height);
     if (cell.attributes().get_bool(attr::nowrap)) styles.add_code(id::white_space, white_space::nowrap, css_keywords::white_space);
     styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
     styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
@@ -229,12 +231,21 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         if (get_border(e, dips)) styles.add_border(dips);
         styles.add_table_size(id::width, attr::width);
         styles.add_table_size(id::height, attr::height);
+        styles.add_color(id::background_color, attr::bgcolor);
+        if (e.get_attribute(attr::align) == u"center") {
+            for (id side : {id::margin_left, id::margin_right}) styles.add(side, value::make_null(value::automatic));
+        }
         if (parse_whole_int(e.get_attribute(attr::cellspacing), dips)) {
             for (id gap : {id::border_spacing_x, id::border_spacing_y})
                 styles.add(gap, value::make_length(int(length_unit::dip), dips));
         }
         styles.add_float();
         break;
+    case tag::tr:
+        styles.add_color(id::background_color, attr::bgcolor);
+        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+        break;
+    case tag::hr: styles.add_length(id::width, attr::width); break;
     case tag::col:
     case tag::colgroup: styles.add_table_size(id::width, attr::width); break;
     case tag::td: case tag::th: add_cell(styles, e); break;

@@ -79,7 +79,8 @@ const tag_style tag_styles[] = {
     {{tag::frameset}, u"overflow:hidden"},
     {{tag::toolbar}, u"flow:horizontal; background-color:threedface"},
     {{tag::table},
-     u"border-color:threedlight; border-style:solid; border-width:0dip; width:auto; border-spacing:2dip;"
+     u"border-color:threedlight; border-style:solid; border-width:0dip; width:auto; border-spacing:2dip; "
+     u"box-sizing:border-box;"
      u"overflow:none"},
     {{tag::tbody, tag::thead, tag::tfoot}, table_part},
     {{tag::tr}, u"border-collapse:inherit"},

@@ -1,4 +1,5 @@
 // The grid of the standard's properties, or nearly: boxes on columns and rows that templates describe.
+#include "layout/baselines.h"
 #include "layout/box_fitting.h"
 #include "layout/flows/arranged_flow.h"
 #include "layout/flows/css_grid.h"
@@ -99,6 +100,20 @@ int css_grid_flow::layout_width(view& v, element& e, int) const {
     return l.min_content_height;
 }
 
+// Of each row, from its upper edge.
+std::vector<int> find_baselines(view& v, element& e, const css_grid& grid) {
+    const layout_record& l = e.layout();
+    std::vector<int> baselines(grid.rows.tracks.size() + 1);
+    for (int i = 0; i < l.items.size() && size_t(i) < grid.areas.size(); ++i) {
+        element& item = *l.items[i];
+        const track_range rows = grid.areas[size_t(i)].rows;
+        if (rows.size() != 1 || !item.has_box() || valign_in_grid(e, item) != vertical_align::baseline) continue;
+        int& baseline = baselines[size_t(rows.first)];
+        baseline = std::max(baseline, get_line_box(v, item).ascent);
+    }
+    return baselines;
+}
+
 int css_grid_flow::layout_height(view& v, element& e, int height) const {
     layout_record& l = e.layout();
     l.height = height;
@@ -113,13 +128,14 @@ int css_grid_flow::layout_height(view& v, element& e, int height) const {
         lay_out_across(v, e, *grid, get_client_box(v, e).width() - l.inner_insets().horizontal());
     }
     size_grid_tracks(v, e, *grid, axis::vertical, room);
+    const std::vector<int> baselines = find_baselines(v, e, *grid);
     extent down;
     for (int i = 0; i < l.items.size() && size_t(i) < grid->areas.size(); ++i) {
         tool::handle<element> item = l.items[i];
         const track_range rows = grid->areas[size_t(i)].rows;
         if (rows.size() <= 0 || !item->has_box()) continue;
         const slot room_of_item = {l.inner_insets().top + grid->rows.start_of(rows), grid->rows.size_of(rows)};
-        fit_into_row(v, *item, room_of_item, valign_in_grid(e, *item));
+        fit_into_row(v, *item, room_of_item, valign_in_grid(e, *item), baselines[size_t(rows.first)]);
         down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;

@@ -68,6 +68,7 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         const bool collapsed = has_collapsed_borders(table);
         table_row& own = grid->rows[size_t(l.item_index)];
         own.baseline = 0;
+        own.has_height = row.used_style().height.is_definite_length();
         int baseline = 0;
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box()) continue;
@@ -77,6 +78,7 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box() || c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
             const table_need need = get_cell_height(v, *c.cell, collapsed);
+            own.has_height = own.has_height || c.cell->used_style().height.is_definite_length();
             const int drop = get_cell_baseline(v, *c.cell, collapsed, baseline) ? own.baseline - baseline : 0;
             least = std::max(least, need.least + drop), most = std::max(most, need.most);
         }

@@ -46,6 +46,7 @@ public:
             column.min_width = std::max(column.min_width, need.least);
             column.max_width = std::max(column.max_width, need.most);
             column.weight = std::max(column.weight, need.weight);
+            column.has_width = column.has_width || c.cell->used_style().width.is_definite_length();
         });
     }
 
@@ -116,6 +117,7 @@ void add_column_element(view& v, element& declared, std::vector<table_column>& c
         columns[at].min_width = std::max(columns[at].min_width, px);
         columns[at].max_width = std::max(columns[at].max_width, px);
         columns[at].weight = std::max(columns[at].weight, table_weight_of(width));
+        columns[at].has_width = columns[at].has_width || px;
     }
 }
 
@@ -127,6 +129,27 @@ void add_column_elements(view& v, const element& around, std::vector<table_colum
         else if (e->tag == tag::col || e->tag == tag::colgroup)
             add_column_element(v, *e, columns, at);
     }
+}
+
+gool::insets find_outer_borders(view& v, const tool::array<tool::handle<element>>& groups, int column_count) {
+    gool::insets widest;
+    auto consider = [&](const element& cell, int side) {
+        const style& s = cell.used_style();
+        if (!s.draws_border(side)) return;
+        const axis a = side % 2 ? axis::vertical : axis::horizontal;
+        widest[side] = std::max(widest[side], to_pixels(v, cell, s.border_width_or_default(side), a, 0));
+    };
+    for (const tool::handle<element>& group : groups) {
+        const table_grid& grid = *table_grid::of(*group);
+        for (const table_cell_ref& c : grid.cells) {
+            c.cell->used_style(v);
+            if (c.first_column == 0) consider(*c.cell, 0);
+            if (c.last_column == column_count - 1) consider(*c.cell, 2);
+            if (group == groups.front() && c.first_row == 0) consider(*c.cell, 1);
+            if (group == groups.back() && c.last_row == int(grid.rows.size()) - 1) consider(*c.cell, 3);
+        }
+    }
+    return widest;
 }
 
 // Rows whose own cells are as they were, but stand elsewhere because of others.
@@ -172,6 +195,8 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         needs.collect(*group);
     }
     for (const tool::handle<element>& group : groups) needs.share_spanning_cells(*group);
+    if (has_collapsed_borders(table) && !groups.is_empty())
+        shared->outer_borders = find_outer_borders(v, groups, count);
 
     int least = std::max(0, count - 1) * table_column_spacing(v, table), most = least;
     for (table_column& column : shared->columns) {
@@ -240,15 +265,20 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
     const bool fits =
         table.used_style().width.is_undefined_or_auto() && room >= or_zero(l.max_content_width) - inner && !is_fixed;
+    auto is_open = [](const table_column& column) { return !column.weight && !column.has_width; };
+    const bool has_open = std::ranges::any_of(columns, is_open);
     int64_t all = 0;
-    for (const table_column& column : columns) all += column.weight ? 0 : column.max_width;
+    for (const table_column& column : columns)
+        all += column.weight || (has_open && column.has_width) ? 0 : column.max_width;
     const int64_t rest = is_fixed ? 0 : int64_t(weight_of_rest(shared)) * weight_scale;
     flex_distributor springs;
     springs.reserve(int(columns.size()));
     for (const table_column& column : columns) {
-        const int64_t weight =
-            column.weight ? int64_t(column.weight) * weight_scale : rest * column.max_width / std::max<int64_t>(all, 1);
-        springs.add(fits ? column.max_width : column.min_width, gool::unset_int,
+        const bool keeps_width = has_open && column.has_width && !column.weight;
+        const int64_t weight = keeps_width     ? 0
+                               : column.weight ? int64_t(column.weight) * weight_scale
+                                               : rest * column.max_width / std::max<int64_t>(all, 1);
+        springs.add(fits || keeps_width ? column.max_width : column.min_width, gool::unset_int,
                     int(std::min<int64_t>(weight, INT32_MAX)));
     }
     const int spacing = table_column_spacing(v, table), gaps = (int(columns.size()) - 1) * spacing;

@@ -168,10 +168,16 @@ private:
     void distribute_height() {
         flex_distributor springs;
         springs.reserve(int(grid_.rows.size()));
+        // Where no cell is flexible, rows grow with what they hold.
+        const bool all_grow = std::ranges::all_of(grid_.rows, [](const table_row& row) { return !row.weight; });
+        const bool has_open = std::ranges::any_of(grid_.rows, [](const table_row& row) { return !row.has_height; });
         int shown = 0;
         for (const table_row& row : grid_.rows) {
             const bool skipped = is_skipped(row);
-            springs.add(skipped ? 0 : row.min_height, gool::unset_int, skipped ? 0 : row.weight);
+            const int weight = !all_grow                    ? row.weight
+                               : has_open && row.has_height ? 0
+                                                            : std::clamp(row.min_height, 1, 1 << 20) * 1000;
+            springs.add(skipped ? 0 : row.min_height, gool::unset_int, skipped ? 0 : weight);
             shown += !skipped;
         }
         const int height = std::max(room_.height, or_zero(l_.min_content_height) - l_.inner_insets().vertical());

@@ -211,6 +211,16 @@ bool table_row_is_skipped(view& v, const element* row) {
 
 bool has_collapsed_borders(const element& e) { return e.used_style().border_collapse == border_collapse::collapse; }
 
+bool covers_cell_borders(const element& table) {
+    const table_columns* shared = has_collapsed_borders(table) ? table_columns::of(table) : nullptr;
+    const layout_record& l = table.layout();
+    const gool::insets own = l.border_widths + l.inner_border_widths;
+    for (int side = 0; shared && side < 4; ++side) {
+        if (own[side] < shared->outer_borders[side]) return false;
+    }
+    return shared && own != gool::insets();
+}
+
 int table_column_spacing(view& v, element& table) {
     return has_collapsed_borders(table) ? 0
                                         : to_pixels(v, table, table.used_style().border_spacing_x, axis::horizontal, 0);

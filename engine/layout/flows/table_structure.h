@@ -14,6 +14,7 @@ struct table_column {
     int min_width = 0, max_width = 0;  // what the cells need, and what they would like
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
     int width = 0, x = 0;
+    bool has_width = false;  // in pixels: others grow before it
 };
 
 // A cell and the area that it covers. Spans end with the rows and columns that cells begin in.
@@ -33,6 +34,7 @@ struct table_row {
     int min_height = 0, max_height = 0;
     int weight = 0;  // of the most flexible cell
     int height = 0, y = 0;
+    bool has_height = false;  // in pixels, as columns have widths
     int baseline = 0;  // of the cells that are aligned by their text
 };
 
@@ -58,6 +60,7 @@ struct table_columns final : tool::resource_x<table_columns> {
     std::vector<std::pair<int, int>> places;  // of the columns in the last pass: x and width
     bool has_springs = false;                 // among the widths of the cells
     int group_insets = 0;                     // the most that a row group has beside its columns
+    gool::insets outer_borders;               // the widest of the cells at each edge, where borders are collapsed
 
     static table_columns* of(const element& table);
 };
@@ -71,6 +74,8 @@ tool::handle<table_grid> build_table_grid(view&, element& row_group);
 bool is_table_part(const element&);  // a row, or a group of them
 bool table_row_is_skipped(view&, const element* row);
 bool has_collapsed_borders(const element& table_part);
+// Whether a table's own border covers those of its cells, with which it shares the edges.
+bool covers_cell_borders(const element& table);
 int table_column_spacing(view&, element& table);
 int table_row_spacing(view&, element& table);
 int table_weight_of(const size_v&);
