@@ -266,6 +266,12 @@ int css_lexer::scan_call() {
                      {u"icon", css_token::icon, true},
                      {u"selector", css_token::selector, false},
                      {u"library", css_token::library, false}};
+    // These two may stand alone.
+    if (text_ == u"min" || text_ == u"max") {
+        const bool is_closed = scan_raw_arguments(true);
+        text_ = text_from(token_start_);
+        return is_closed ? int(css_token::calc) : int(css_token::error);
+    }
     for (const auto& call : raw_calls) {
         if (text_.view() != call.name) continue;
         // The text of an attribute may leave it open.

@@ -70,10 +70,10 @@ void block_column::add_in_flow(element& item) {
     const int y_before = y_;
     if (!unchanged || !last_is_unchanged_ || !last_ || has_shared_height_) {
         compute_vertical_insets(view_, item, {});
-        child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item).pixels;
+        child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item, empty_margins_).pixels;
         child.placed.after = last_.get();
     }
-    y_ += collapse_margins(child.placed.space_before, margins_between_);
+    y_ += child.placed.space_before;
     if (int sides = s.clear.or_default()) y_ = std::max(y_, floats_.clear(sides));
     child.y = y_ + child.border_widths.top + child.padding.top;
 
@@ -96,15 +96,12 @@ void block_column::add_in_flow(element& item) {
         return;
     }
     if (height == 0 && !is_in_flex_mode(box_) && is_empty_through(view_, item)) {
-        const gool::insets& m = child.margins;
-        // At the beginning, they may be the box's own.
-        if (last_ || !shares_margin_with_child(box_, 1))
-            margins_between_ = collapse_margins(margins_between_, collapse_margins(m.top, m.bottom));
+        empty_margins_.add(get_empty_margins(view_, item));
         y_ = y_before;
         last_is_unchanged_ = last_is_unchanged_ && unchanged;
         return;
     }
-    margins_between_ = 0;
+    empty_margins_ = {};
     extra_ += std::max(0, tallest(item) - height);
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
     gool::rect box = child.margin_box();
@@ -137,7 +134,14 @@ void block_column::place_across(element& item) {
     if (is_in_flex_mode(box_))
         fit_into_column(view_, item, across, cross_alignment(item));
     else
-        fit_child_horizontally(view_, item, across, item.used_style().get_halign());
+        fit_child_horizontally(view_, item, across, side_of(item));
+}
+
+// Boxes begin where the text around them does.
+int block_column::side_of(const element& item) const {
+    const style& s = item.used_style();
+    const bool from_right = !s.horizontal_align.is_set() && box_.used_style().direction == direction::rtl;
+    return from_right ? text_align::right : s.get_halign();
 }
 
 int block_column::cross_alignment(const element& item) const {
@@ -166,9 +170,11 @@ void block_column::keep_heights() {
 }
 
 int block_column::finish() {
-    const int below_last = last_ ? collapse_vertical_margins(view_, box_, last_.get(), nullptr).pixels : 0;
-    if (shares_margin_with_child(box_, 3)) margins_between_ = 0;
-    int bottom = y_ + collapse_margins(below_last, margins_between_);
+    int bottom = y_;
+    if (last_)
+        bottom += collapse_vertical_margins(view_, box_, last_.get(), nullptr, empty_margins_).pixels;
+    else if (!shares_margin_with_child(box_, 3))
+        bottom += empty_margins_.pixels();
     if (l_.floats && !l_.floats->is_empty()) bottom = std::max(bottom, l_.floats->lowest_edge(clear::both));
     l_.content_extent = {across_.from, down_.from, across_.to, bottom};
     bottom += l_.inner_insets().bottom;

@@ -3,6 +3,7 @@
 
 #include "layout/axis.h"
 #include "layout/floats.h"
+#include "layout/margin_collapsing.h"
 
 namespace html::layout {
 
@@ -22,6 +23,7 @@ private:
     void add_in_flow(element&);
     bool is_unchanged(const element&) const;
     void place_across(element&);
+    int side_of(const element&) const;
     int cross_alignment(const element&) const;
     int tallest(element&) const;
     void keep_heights();  // where flexible boxes and percentages get no other ones
@@ -36,7 +38,7 @@ private:
     int y_;
     int flex_;
     int extra_ = 0;  // how much higher the items could be
-    int margins_between_ = 0;  // of empty boxes behind the last one
+    joined_margins empty_margins_;  // of empty boxes behind the last one
     bool has_percentages_ = false;
     extent across_, down_;        // of the items' margin boxes
     tool::handle<element> last_;  // in the flow

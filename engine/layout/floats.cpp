@@ -69,9 +69,9 @@ bool is_formatting_root(view& v, element& e) {
         case tag::fragment: return true;
     }
     const style& s = e.used_style(v);
-    if (s.clips_overflow() || s.is_positioned() || s.get_float() || s.display == display::inline_block ||
-        s.display == display::table || s.display == display::inline_table || s.display == display::table_cell ||
-        e.is_shown_as_popup() || e.is_document())
+    if (s.clips_overflow() || s.position.or_default() >= position::absolute || s.get_float() ||
+        s.display == display::inline_block || s.display == display::table || s.display == display::inline_table ||
+        s.display == display::table_cell || e.is_shown_as_popup() || e.is_document())
         return true;
     const element* container = e.layout_parent();
     if (!container) return true;

@@ -25,7 +25,7 @@ bool is_open(const element& e, int side) {
     const style& s = e.used_style();
     return s.overflow_y.or_default() <= overflow::visible && !s.get_float() &&
            s.border_style[side].or_default() == border_style::none && s.padding[side].is_zero() &&
-           s.position.or_default() == position::static_ && s.clear.or_default() == clear::none;
+           s.position.or_default() < position::absolute;
 }
 
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
@@ -43,13 +43,15 @@ bool shares_margin_with_child(const element& e, int side) {
     const element* above = e.layout_parent();
     return e.tag != tag::body && !e.is_document() && !e.is_text_block() && is_open(e, side) &&
            (s.display == display::block || s.display == display::list_item) && !s.margin[side].is_flex() &&
-           has_default_flow(e) && (!above || has_default_flow(*above));
+           has_default_flow(e) && (!above || has_default_flow(*above)) &&
+           (side == top || (s.height.is_undefined_or_auto() && !s.min_height.is_defined()));
 }
 
 bool is_empty_through(view& v, element& e) {
     const style& s = e.used_style(v);
     e.ensure_layout(v);
-    return s.display == display::block && is_open(e, top) && is_open(e, bottom) && !s.min_height.is_defined() &&
+    return s.display == display::block && is_open(e, top) && is_open(e, bottom) &&
+           s.clear.or_default() == clear::none && !s.min_height.is_defined() &&
            (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.is_text_block() &&
            !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
            std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
@@ -59,43 +61,53 @@ bool is_empty_through(view& v, element& e) {
 
 namespace {
 
-bool lends_margin(const element& child, int side) {
-    int f = child.used_style().flow.or_default();
-    return is_open(child, side) && (f == flow::default_ || f == flow::text);
+joined_margins margin_of(view& v, element& e, int side) {
+    const size_v& margin = e.used_style(v).margin[side];
+    const int px = inset_to_pixels(v, e, margin, axis::vertical, 0);
+    return {std::max(px, 0), std::min(px, 0), margin.flex_weight()};
 }
 
-bool belongs_to_container(const element& container, const element& child, int side, gap margin) {
-    return margin.flex == 0 && margin.pixels > 0 && shares_margin_with_child(container, side) &&
-           lends_margin(child, side);
+bool belongs_to_container(const element& container, const element& child, int side, const joined_margins& margin) {
+    // What clears floats stands where they end.
+    const bool is_cleared = side == top && child.used_style().clear.or_default();
+    return !margin.flex && !is_cleared && shares_margin_with_child(container, side);
 }
 
 // The margin of a box with those of its first or last descendants that meet it.
-gap margin_chain(view& v, element& e, int side) {
-    auto margin_of = [&](element& box, int side) {
-        const size_v& margin = box.used_style(v).margin[side];
-        return gap{to_pixels(v, box, margin, axis::vertical, 0), margin.flex_weight()};
-    };
-    gap all = margin_of(e, side);
+joined_margins margin_chain(view& v, element& e, int side) {
+    joined_margins all = margin_of(v, e, side);
     if (!shares_margin_with_child(e, side)) return all;
     const tool::array<tool::handle<element>>& items = e.layout().items;
     for (int i = 0; i < items.size(); ++i) {
         element& child = *items[side == top ? i : items.size() - 1 - i];
         if (!is_beside_margins(v, child)) continue;
         const bool is_empty = is_empty_through(v, child);
-        const gap inner =
-            is_empty ? merge(margin_of(child, top), margin_of(child, bottom)) : margin_chain(v, child, side);
-        if (belongs_to_container(e, child, side, inner)) all = merge(all, inner);
+        const joined_margins inner = is_empty ? get_empty_margins(v, child) : margin_chain(v, child, side);
+        if (belongs_to_container(e, child, side, inner)) all.add(inner);
         if (!is_empty) break;
     }
     return all;
 }
+
+}  // namespace
+
+joined_margins get_empty_margins(view& v, element& e) {
+    joined_margins all = margin_of(v, e, top);
+    all.add(margin_of(v, e, bottom));
+    for (const tool::handle<element>& item : e.layout().items) {
+        if (is_beside_margins(v, *item)) all.add(get_empty_margins(v, *item));
+    }
+    return all;
+}
+
+namespace {
 
 // The boxes of a flexible row or column keep their margins and the gap apart; automatic margins take what is left.
 gap add_vertical_margins(view& v, element& container, element* before, element* after) {
     auto margin_of = [&](element* e, int side) {
         if (!e) return gap();
         const size_v& margin = e->used_style(v).margin[side];
-        return gap{to_pixels(v, *e, margin, axis::vertical, 0), margin.is_auto() ? 10 : margin.flex_weight()};
+        return gap{inset_to_pixels(v, *e, margin, axis::vertical, 0), margin.is_auto() ? 10 : margin.flex_weight()};
     };
     gap between = add(margin_of(before, bottom), margin_of(after, top));
     const size_v& row_gap = container.used_style().border_spacing_y;
@@ -113,7 +125,7 @@ element* find_legend(view& v, const element& fieldset) {
     return nullptr;
 }
 
-gap collapse_vertical_margins(view& v, element& container, element* before, element* after) {
+gap collapse_vertical_margins(view& v, element& container, element* before, element* after, joined_margins joined) {
     if (is_in_flex_mode(container)) return add_vertical_margins(v, container, before, after);
     // A legend begins at its fieldset's upper edge. The padding comes after it.
     if (element* legend = find_legend(v, container)) {
@@ -121,13 +133,14 @@ gap collapse_vertical_margins(view& v, element& container, element* before, elem
         const int padding = l.padding.top + l.inner_padding.top;
         if (after == legend) return {-padding - l.border_widths.top - l.inner_border_widths.top};
         if (before == legend)
-            return {padding + margin_chain(v, *legend, bottom).pixels +
-                    (after ? margin_chain(v, *after, top).pixels : 0)};
+            return {padding + margin_chain(v, *legend, bottom).pixels() +
+                    (after ? margin_chain(v, *after, top).pixels() : 0)};
     }
-    gap between =
-        merge(before ? margin_chain(v, *before, bottom) : gap(), after ? margin_chain(v, *after, top) : gap());
-    if (!before && after && belongs_to_container(container, *after, top, between)) return {};
-    if (before && !after && belongs_to_container(container, *before, bottom, between)) return {};
+    if (before) joined.add(margin_chain(v, *before, bottom));
+    if (after) joined.add(margin_chain(v, *after, top));
+    if (!before && after && belongs_to_container(container, *after, top, joined)) return {};
+    if (before && !after && belongs_to_container(container, *before, bottom, joined)) return {};
+    gap between = {joined.pixels(), joined.flex};
     bool meets_auto = before && after && between.flex == 0 &&
                       (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());
     if (meets_auto) between = merge(between, {to_pixels(v, container, auto_gap, axis::vertical, 0), 0});

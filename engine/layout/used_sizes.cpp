@@ -198,11 +198,12 @@ int get_width_in_container(view& v, element& e) {
     return std::min(preferred, std::max(least, room.width - get_horizontal_inner_extras(v, e)));
 }
 
-int get_shrink_to_fit_width(view& v, element& e, int base) {
+int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     const layout_record& l = with_widths(v, e);
     const style& s = e.used_style();
     int least = or_zero(l.min_content_width), most = or_zero(l.max_content_width);
-    int room = (base ? base : get_container_size(v, e).width) - l.margins.horizontal() - l.outer_insets().horizontal();
+    int room =
+        (base ? base : get_container_size(v, e).width) - taken - l.margins.horizontal() - l.outer_insets().horizontal();
     bool floats = e.float_side(v) != 0;
 
     int width = std::max(least, std::min(most, room));

@@ -12,7 +12,9 @@ int to_pixels(view&, const element&, const size_v&, axis, int base);
 struct inset_limits {
     int margin[2], border[2], padding[2];  // of what lies outside the declared size; unset where there is none
 };
+// Percentages are parts of the container's width, also above and below.
 void compute_insets(view&, element&, axis, int container_size, inset_limits* = nullptr);
+int inset_to_pixels(view&, const element&, const size_v&, axis, int container_size);
 inline void compute_horizontal_insets(view& v, element& e, gool::size container) {
     compute_insets(v, e, axis::horizontal, container.width);
 }
@@ -51,7 +53,7 @@ int get_outer_min_width(view&, element&);
 int get_preferred_width(view&, element&, int base);  // unset when it has no preference
 int get_preferred_height(view&, element&, int base);
 int get_width_in_container(view&, element&);
-int get_shrink_to_fit_width(view&, element&, int base);
+int get_shrink_to_fit_width(view&, element&, int base, int taken = 0);
 // By its minimum and maximum.
 int clamp_to_limits(view&, element&, axis, int size, int base);
 // Percentages of a container without a height of its own (0) follow the content.

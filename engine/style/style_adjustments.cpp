@@ -56,6 +56,14 @@ bool is_one_piece(const element& e) {
 // Only boxes can be moved, or hold what is placed in them.
 bool needs_box(const element& e, const style& s) { return s.position == position::relative && e.tag != tag::br; }
 
+// The boxes of a grid and of a flexible row or column have their place in the stack without a position.
+bool is_arranged(const element& e) {
+    const element* container = e.parent();
+    if (!container || !container->has_style()) return false;
+    const style& around = container->used_style();
+    return around.flow == flow_code::w3grid || around.flex_direction.is_set();
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -95,6 +103,10 @@ void adjust_style(const element& e, style& s) {
     for (int side : {0, 2}) {
         if (s.margin[side].is_auto()) s.margin[side] = size_v(length_unit::flex, 10);
     }
+    // Rows fill a table that is higher than they are.
+    const bool is_body = s.display == display::table_row_group && e.tag != tag::thead && e.tag != tag::tfoot;
+    if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
+    if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
 }

@@ -90,11 +90,11 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
          inside("width:250px;font:10px/20px monospace",
                 "a<i class=b style='float:right'><u style='display:inline-block;width:30px'></u>" +
                     std::string("<u style='display:inline-block;width:30px'></u></i>")),
-         "190,20 60x21"},
+         "190,20 60x20"},
         {"a block in an inline element keeps its floats",
          inside("font:10px/20px monospace",
                 "a<span><div>" + box("float:right;width:9px;height:9px") + "b</div></span>"),
-         "391,22 9x9"},
+         "391,20 9x9"},
         {"what is wider than its container has whole lines",
          inside("width:20px;font:10px/20px monospace", "<p class=b style='width:100px;margin:0'>ten letter</p>"),
          "0,0 100x20"},

@@ -24,7 +24,7 @@ bool set_border_width(size_v& out, const value& v) {
     return true;
 }
 
-// What a side doesn't name stays as it was.
+// What a side doesn't name stays as it was, but for the colour: lines are drawn in that of the text.
 bool set_border_side(style& s, int side, tool::slice<value> items) {
     if (items.size() == 1 && items[0].is_inherit()) {
         s.border_style[side] = inherit_code;
@@ -33,9 +33,11 @@ bool set_border_side(style& s, int side, tool::slice<value> items) {
         return true;
     }
     bool any = false;
+    color_v color;
     for (const value& item : items)
         any |= set_keyword(s.border_style[side], item) || set_border_width(s.border_width[side], item) ||
-               set_color(s.border_color[side], item);
+               set_color(color, item);
+    if (any) s.border_color[side] = color;
     return any;
 }
 

@@ -135,10 +135,16 @@ bool read_place(const value& v, color_stop& out) {
            (v.is(value::kind::length) && out.distance.set_from_value(v, bare_number::plain));
 }
 
-// A colour with up to two positions.
-bool read_stop(gradient& g, const value& stop) {
+// A colour with up to two positions. A position alone is where the colours around it have mixed half and half.
+bool read_stop(gradient& g, const value& stop, const value* next) {
     color_v color;
     tool::slice<value> items = stop.items();
+    if (color_stop middle; next && !g.stops.is_empty() && items.size() == 1 && read_place(items[0], middle)) {
+        if (next->items().is_empty() || !set_color(color, next->items()[0])) return false;
+        middle.color = gool::mix(g.stops.back().color.to_color(), color.to_color(), 0.5f);
+        g.stops.push(middle);
+        return true;
+    }
     if (items.is_empty() || items.size() > 3 || !set_color(color, items[0])) return false;
     if (items.size() == 1) return g.add_stop(gool::unset_float, color), true;
     for (size_t i = 1; i < items.size(); ++i) {
@@ -165,7 +171,8 @@ tool::handle<gradient> parse_gradient(const value& v) {
     if (!g) return nullptr;
     g->is_repeating = is_repeating;
     for (int i = in.has_begun(); i < call->params.size(); ++i) {
-        if (!read_stop(*g, call->param(i))) return nullptr;
+        const value* next = i + 1 < call->params.size() ? &call->param(i + 1) : nullptr;
+        if (!read_stop(*g, call->param(i), next)) return nullptr;
     }
     if (!g->has_distances()) g->resolve_stop_positions();
     return g;

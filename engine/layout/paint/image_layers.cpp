@@ -3,6 +3,7 @@
 #include "graphics/image_filter.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/box_shape.h"
+#include "layout/svg/svg_image.h"
 #include "style/animation/image_animator.h"
 #include "style/computed_style.h"
 #include "style/effects/gradient_image.h"
@@ -109,11 +110,18 @@ private:
     void measure() {
         const gool::sizef own = image_.get_own_size();
         const float area_width = float(sizing_area_.width()), area_height = float(sizing_area_.height());
-        const bool has_ratio = own.width > 0 && own.height > 0;
-        const float ratio = has_ratio ? own.width / own.height : 1;
+        const auto* drawing = tool::as<svg_image>(&image_);
+        const float own_ratio = drawing                           ? drawing->get_own_ratio()
+                                : own.width > 0 && own.height > 0 ? own.width / own.height
+                                                                  : 0;
+        const float ratio = own_ratio > 0 ? own_ratio : 1;
+        const bool has_ratio = own_ratio > 0;
         const size_v &width = layer_.width, &height = layer_.height;
         size_ = {own.width > 0 ? own.width : area_width, own.height > 0 ? own.height : area_height};
-        if (width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
+        // One that only has a shape takes all the room that this leaves it.
+        const bool is_free = has_ratio && own.width <= 0 && own.height <= 0 && width.is_undefined_or_auto() &&
+                             height.is_undefined_or_auto();
+        if (is_free || width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
             const bool covers = width.is(length_keyword::cover);
             const bool is_narrow = area_height && area_width / area_height < ratio;
             const float rounding = covers ? 0.5f : 0;
@@ -133,6 +141,8 @@ private:
             const bool has_width = !width.is_undefined_or_auto(), has_height = !height.is_undefined_or_auto();
             if (has_width) size_.width = resolve(width, true, size_.width);
             if (has_height) size_.height = resolve(height, false, size_.height);
+            if (has_ratio && own.width > 0 && own.height <= 0 && !has_height) size_.height = size_.width / ratio;
+            if (has_ratio && own.height > 0 && own.width <= 0 && !has_width) size_.width = size_.height * ratio;
             if (has_ratio && has_height && !has_width) size_.width = size_.height * ratio;
             if (has_ratio && has_width && !has_height) size_.height = size_.width / ratio;
         }

@@ -21,13 +21,32 @@ bool is_displayed(view& v, element& e) { return !e.used_style(v).is_hidden_or_co
 class marker_painter {
 public:
     marker_painter(view& v, element& e, gool::graphics& g, gool::point origin)
-        : view_(v), element_(e), graphics_(g), style_(e.used_style()), is_rtl_(style_.direction == direction::rtl) {
+        : view_(v), element_(e), graphics_(&g), style_(e.used_style()), is_rtl_(style_.direction == direction::rtl) {
         color_v declared = style_.list_marker_color;
         if (!declared.is_defined() || declared.is_current()) declared = style_.color;
         color_ = declared.to_color().to_argb();
         find_gutter(origin);
         origin_ = origin;
         if (!find_text_line(v, e, true, line_)) line_.height = e.layout().height;
+    }
+
+    // For its room alone.
+    marker_painter(element& e, view& v)
+        : view_(v),
+          element_(e),
+          graphics_(nullptr),
+          style_(e.used_style()),
+          is_rtl_(style_.direction == direction::rtl) {}
+
+    int inside_room() {
+        const int em = pixels(view_, element_, style_.font_size).get_px_y();
+        if (const gool::image* image = style_.list_style_image.image()) return image->get_size().width + em / 2;
+        switch (style_.list_style_type) {
+            case list_style_type::disc:
+            case list_style_type::circle:
+            case list_style_type::square: return 2 * shape_radius() + em * 3 / 4;
+            default: return laid_out_text().layout().width + em / 4;
+        }
     }
 
     void paint() {
@@ -42,6 +61,11 @@ public:
     }
 
 private:
+    int shape_radius() const {
+        const size_v& declared = style_.list_marker_size.is_defined() ? style_.list_marker_size : style_.font_size;
+        return pixels(view_, element_, declared).get_px_y() / 4;
+    }
+
     bool is_inside() const { return style_.list_style_position == list_style_position::inside; }
 
     // The room beside the item: the first of these insets that there is.
@@ -59,13 +83,14 @@ private:
             anchor = content_area(element_);
         }
         gutter_ = std::max(gutter_, least);
+        if (is_inside()) anchor = content_area(element_);
         edge_ = origin.x + (is_rtl_ ? anchor.right : anchor.left);
         top_ = origin.y + anchor.top;
     }
 
     // Something of a width stands in the middle of the gutter, or at the edge.
     float center(float width) const {
-        if (is_inside()) return float(edge_);
+        if (is_inside()) return float(edge_) + (is_rtl_ ? -width : 0);
         return float(edge_) + (is_rtl_ ? float(gutter_) - width : -(float(gutter_) + width)) / 2;
     }
 
@@ -73,28 +98,27 @@ private:
         const gool::size size = image.get_size();
         const float x = center(float(size.width));
         const float y = float(top_ + line_.top + (line_.height - size.height) / 2);
-        graphics_.draw_image(image, gool::rectf{x, y, x + float(size.width), y + float(size.height)});
+        graphics_->draw_image(image, gool::rectf{x, y, x + float(size.width), y + float(size.height)});
     }
 
     void paint_shape() {
-        const size_v& declared = style_.list_marker_size.is_defined() ? style_.list_marker_size : style_.font_size;
-        const int size = pixels(view_, element_, declared).get_px_y() / 4;
-        const float x = center(float(size)), radius = float(size);
+        const int size = shape_radius();
+        const float radius = float(size), x = center(radius) + (is_inside() ? (is_rtl_ ? 0 : radius) : 0);
         // Somewhat above the middle between the baseline and the height of small letters.
         const float y = float(top_ + line_.top + line_.ascent) + float(line_.height - 2 * line_.ascent) / 2 + 0.5f;
-        gool::state_guard state(graphics_);
+        gool::state_guard state(*graphics_);
         if (style_.list_style_type == list_style_type::circle) {
-            graphics_.set_stroke_width(1);
-            graphics_.set_stroke_color(color_);
-            graphics_.ellipse(x, y, radius - 0.5f, radius - 0.5f, gool::paint_mode::stroke);
+            graphics_->set_stroke_width(1);
+            graphics_->set_stroke_color(color_);
+            graphics_->ellipse(x, y, radius - 0.5f, radius - 0.5f, gool::paint_mode::stroke);
             return;
         }
-        graphics_.set_fill_color(color_);
+        graphics_->set_fill_color(color_);
         if (style_.list_style_type == list_style_type::disc) {
-            graphics_.ellipse(x, y, radius, radius, gool::paint_mode::fill);
+            graphics_->ellipse(x, y, radius, radius, gool::paint_mode::fill);
         } else {
             const float half = std::max(1.0f, radius / 1.5f);
-            graphics_.rectangle({x - half, y - half, x + half, y + half}, gool::paint_mode::fill);
+            graphics_->rectangle({x - half, y - half, x + half, y + half}, gool::paint_mode::fill);
         }
     }
 
@@ -148,9 +172,13 @@ private:
         const int width = block.layout().width;
         // Half of the letters' height lies between number and item.
         int x = edge_;
-        if (!is_inside()) x += is_rtl_ ? own.ascent / 2 : -(width + own.ascent / 2);
+        if (is_inside())
+            x -= is_rtl_ ? width : 0;
+        else
+            x += is_rtl_ ? own.ascent / 2 : -(width + own.ascent / 2);
         block.layout().text->forced_color = uint32_t(color_);
-        block.flow().draw_content(view_, block, graphics_, {x, top_ + line_.top + line_.ascent - own.top - own.ascent});
+        block.flow().draw_content(view_, block, *graphics_,
+                                  {x, top_ + line_.top + line_.ascent - own.top - own.ascent});
     }
 
     // ---- Trees of options
@@ -177,7 +205,7 @@ private:
         const int column = parent_image.is_empty() ? anchor_of(*parent, parent_at).x
                                                    : parent_at.x + (parent_image.left + parent_image.right) / 2;
         const int above = (thickness - 1) / 2;
-        paint_stripe(graphics_, color_,
+        paint_stripe(*graphics_, color_,
                      {std::min(column, own.x), own.y - above, std::max(column, own.x), own.y - above + thickness},
                      false, style);
 
@@ -193,13 +221,13 @@ private:
         }
         const gool::rect box = border_box(element_).translated(origin_);
         const int top = is_first && !parent_image.is_empty() ? parent_at.y + parent_image.bottom : box.top;
-        paint_stripe(graphics_, color_, {column - above, top, column - above + thickness, is_last ? own.y : box.bottom},
-                     true, style);
+        paint_stripe(*graphics_, color_,
+                     {column - above, top, column - above + thickness, is_last ? own.y : box.bottom}, true, style);
     }
 
     view& view_;
     element& element_;
-    gool::graphics& graphics_;
+    gool::graphics* const graphics_;
     const style& style_;
     const bool is_rtl_;
     gool::argb color_;
@@ -209,6 +237,14 @@ private:
 };
 
 }  // namespace
+
+int get_inside_marker_room(view& v, element& e) {
+    const style& s = e.used_style();
+    const bool has_marker = s.display == display::list_item &&
+                            (s.list_style_type.or_default() || s.list_style_image.is_set()) &&
+                            s.list_style_position == list_style_position::inside;
+    return has_marker ? marker_painter(e, v).inside_room() : 0;
+}
 
 void paint_list_marker(view& v, element& e, gool::graphics& g, gool::point origin) {
     marker_painter(v, e, g, origin).paint();

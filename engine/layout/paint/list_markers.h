@@ -12,6 +12,8 @@ public:
     tool::handle<element> text;
 };
 
+// What an inside marker takes of the first line; 0 for other elements.
+int get_inside_marker_room(view&, element&);
 void paint_list_marker(view&, element&, gool::graphics&, gool::point origin);
 
 // "mcmxciv"; empty for what has no such form.

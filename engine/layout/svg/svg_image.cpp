@@ -33,6 +33,12 @@ tool::handle<svg_image> svg_image::load(tool::bytes data, const tool::string& ur
 
 svg_root_data svg_image::frame() const {
     svg_root_data data = svg_root_of(*page_->view, root());
+    if (!data.has_view_box && data.size.width > 0 && data.size.height > 0) {
+        // It fills whatever size it is shown in.
+        data.view_box = {0, 0, data.size.width, data.size.height};
+        data.has_view_box = true;
+        data.aspect_mode = gool::fit::none;
+    }
     const element* part = fragment_.is_empty() ? nullptr : page_->view->root()->find_by_id(fragment_);
     const gool::rectf box = part ? svg::read_view_box(part->get_attribute(attr::viewbox)) : gool::rectf();
     if (box.is_empty()) return data;
@@ -49,9 +55,12 @@ gool::size svg_image::get_size() const {
     return {svg::to_whole(size.width), svg::to_whole(size.height)};
 }
 
-gool::sizef svg_image::get_own_size() const {
+gool::sizef svg_image::get_own_size() const { return frame().size; }
+
+float svg_image::get_own_ratio() const {
     const svg_root_data data = frame();
-    return data.has_view_box ? data.natural_size() : data.size;
+    const gool::sizef shape = data.has_view_box ? data.natural_size() : data.size;
+    return shape.width > 0 && shape.height > 0 ? shape.width / shape.height : 0;
 }
 
 tool::handle<gool::image> svg_image::get_fragment(tool::wchars id) { return new svg_image(page_, id); }

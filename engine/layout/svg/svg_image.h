@@ -17,6 +17,7 @@ public:
     std::string_view class_name() const override { return "html.svg_image"; }
     gool::size get_size() const override;
     gool::sizef get_own_size() const override;
+    float get_own_ratio() const;  // width by height; 0 for one that has any
     bool is_valid() const override { return true; }
     bool has_alpha() const override { return true; }
     bool is_vector() const override { return true; }

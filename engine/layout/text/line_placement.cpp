@@ -14,6 +14,19 @@ namespace {
 
 gool::insets outside_of(const element& e) { return e.layout().outer_insets() + e.layout().margins; }
 
+// How far the box reaches above the baseline of the text around it.
+float height_above_baseline(view& v, element& block, const inline_object& o, float height) {
+    switch (o.box->used_style().vertical_align.or_default()) {
+        case vertical_align::middle:
+        case vertical_align::text_middle: return (height + o.x_height) / 2;
+        case vertical_align::text_top: return -o.font_above;
+        case vertical_align::text_bottom: return height - o.font_below;
+        default:
+            return float(layout::get_line_box(v, *o.box, text_line::last).ascent) -
+                   layout::get_baseline_shift(v, block, *o.box);
+    }
+}
+
 void lay_out_object(view& v, element& block, element& e) {
     e.ensure_layout(v);
     // An anonymous block has no height of its own.
@@ -104,9 +117,9 @@ int place_lines(view& v, element& block, text_flow& flow) {
         lay_out_object(v, block, *o.box);
         const layout_record& l = o.box->layout();
         gool::insets outside = outside_of(*o.box);
-        text.resize_object(i, float(l.width + outside.horizontal()), float(l.height + outside.vertical()),
-                           float(layout::get_line_box(v, *o.box, text_line::last).ascent) -
-                               layout::get_baseline_shift(v, block, *o.box));
+        const float height = float(l.height + outside.vertical());
+        text.resize_object(i, float(l.width + outside.horizontal()), height,
+                           height_above_baseline(v, block, o, height));
     }
 
     const line_rules rules = make_line_rules(v, block);

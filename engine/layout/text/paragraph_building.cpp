@@ -33,13 +33,10 @@ PlaceholderAlignment alignment_of(view& v, element& e) {
     const style& s = e.used_style(v);
     const bool is_inline = s.display == display::inline_ || s.is_inline_block() || s.display == display::inline_table;
     if (!is_inline || layout::get_vertical_flex_weight(e)) return PlaceholderAlignment::kMiddle;
+    // The others find their place on the baseline when their size is known.
     switch (s.vertical_align.or_default(vertical_align::baseline)) {
         case vertical_align::top: return PlaceholderAlignment::kTop;
-        case vertical_align::middle:
-        case vertical_align::text_middle: return PlaceholderAlignment::kMiddle;
         case vertical_align::bottom: return PlaceholderAlignment::kBottom;
-        case vertical_align::text_top: return PlaceholderAlignment::kAboveBaseline;
-        case vertical_align::text_bottom: return PlaceholderAlignment::kBelowBaseline;
         default: return PlaceholderAlignment::kBaseline;
     }
 }
@@ -118,7 +115,7 @@ private:
             ends_with_space_ = o.is_block;
             o.alignment = alignment_of(view_, e);
             const SkFontMetrics font = font_metrics_of(view_, around);
-            o.font_above = font.fAscent, o.font_below = font.fDescent;
+            o.font_above = font.fAscent, o.font_below = font.fDescent, o.x_height = font.fXHeight;
         }
         o.position = int(out_.text.size());
         out_.objects.push_back(o);

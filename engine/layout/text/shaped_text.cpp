@@ -53,7 +53,7 @@ shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::a
     : block_(block), flow_(flow), words_(flow.characters.view().size()), objects_(std::move(objects)) {
     static thread_local plain_text plain;
     plain.begin(v, flow, block);
-    empty_height_ = empty_line_height(v, block);
+    strut_ = measure_text_style(v, block, block, block.used_style(), text_fonts::of_thread()).height;
     const std::u16string_view text = flow.characters.view();
     for (size_t start = 0, end; start < text.size(); start = end) {
         end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
@@ -139,6 +139,13 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
         guide.end_line(y);
     }
     for (const auto& part : complex_) part->place_objects(objects_);
+    for (inline_object& o : objects_) {
+        const int number = o.is_at_edge() ? line_at(o.position) : -1;
+        if (number < 0) continue;
+        const placed_line& line = lines_[number];
+        const bool is_top = o.alignment == skia::textlayout::PlaceholderAlignment::kTop;
+        o.placed.offsetTo(o.placed.left(), is_top ? line.y : line.y + line.height - o.height);
+    }
     return y;
 }
 
@@ -149,17 +156,24 @@ std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const t
 
 // Text first, then the objects, which are aligned to it.
 line_height shaped_text::height_of(int start, int end, bool ends_hard) const {
-    const bool is_only_break = ends_hard && end - start == 1;
-    line_height height = is_only_break ? line_height() : words_.height_of(start, end);
+    line_height height = words_.height_of(start, end);
     const inline_object* first = std::partition_point(objects_.begin(), objects_.end(),
                                                       [&](const inline_object& o) { return o.position < start; });
     const inline_object* last = first;
-    bool has_boxes = false;
-    for (; last != objects_.end() && last->position < end; ++last) has_boxes |= !last->floats;
-    // Floats alone have no height.
-    if (height.is_none()) height = ends_hard || has_boxes ? empty_height_ : line_height{0, 0, 0, 0, 0};
+    bool has_boxes = false, is_block = false;
+    for (; last != objects_.end() && last->position < end; ++last)
+        has_boxes |= !last->floats, is_block |= last->is_block;
+    // Floats alone have no height, and blocks are as high as they are.
+    if (!is_block && (ends_hard || has_boxes || !height.is_none())) height.add(strut_);
+    if (height.is_none()) height = {0, 0, 0, 0, 0};
     for (const inline_object* o = first; o != last; ++o) {
-        if (!o->floats) height.add(o->extent());
+        if (!o->floats && !o->is_at_edge()) height.add(o->extent());
+    }
+    for (const inline_object* o = first; o != last; ++o) {
+        const float missing = o->is_at_edge() ? o->height - (height.below - height.above) : 0;
+        if (missing <= 0) continue;
+        const bool is_top = o->alignment == skia::textlayout::PlaceholderAlignment::kTop;
+        (is_top ? height.below : height.above) += is_top ? missing : -missing;
     }
     return height;
 }

@@ -5,6 +5,7 @@
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/system_fonts.h"
 #include "layout/baselines.h"
+#include "layout/paint/list_markers.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
@@ -97,28 +98,18 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     out.has_features = has_features(s);
     out.wraps = s.text_wraps();
 
-    // As the library does it, so that lines are as high as it paints them. It counts the shift twice.
     const SkFontMetrics& m = font.metrics;
     float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
     const float extra = (line_height_of(v, e, s, size) * size - (below - above)) / 2;
     above += shift - extra;
     below += shift + extra;
-    out.height = {above + shift, below + shift, 0, m.fAscent + shift, m.fDescent + shift};
+    out.height = {above, below, 0, m.fAscent + shift, m.fDescent + shift};
     return out;
 }
 
 SkFontMetrics font_metrics_of(view& v, element& e) {
     const style& s = e.used_style();
     return text_fonts::of_thread().find(s, font_size_of(v, e, s)).metrics;
-}
-
-line_height empty_line_height(view& v, element& block) {
-    const style& s = block.used_style();
-    const float size = font_size_of(v, block, s);
-    const SkFontMetrics m = font_metrics_of(v, block);
-    const float natural = std::round(m.fDescent - m.fAscent + m.fLeading);
-    const float stretch = natural > 0 ? line_height_of(v, block, s, size) * size / natural : 0;
-    return {m.fAscent * stretch, m.fDescent * stretch, m.fLeading * stretch, m.fAscent, m.fDescent};
 }
 
 TextStyle make_text_style(view& v, const element& block, element& e, const tool::handle<const style>& given,
@@ -161,7 +152,11 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
 
 float text_indent_of(view& v, element& block, int width) {
     const size_v& indent = block.used_style().text_indent;
-    return indent.is_defined() ? pixels(v, block, indent, width).x() : 0;
+    // The first line of a list item may have to make room for its marker.
+    element* item = &block;
+    while (item->is_synthetic() && item->layout_parent() && item->layout_parent()->layout().items.at(0) == item)
+        item = item->layout_parent();
+    return float(get_inside_marker_room(v, *item)) + (indent.is_defined() ? pixels(v, block, indent, width).x() : 0);
 }
 
 line_rules make_line_rules(view& v, element& block) {

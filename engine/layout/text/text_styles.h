@@ -27,8 +27,6 @@ struct text_measures {
 };
 text_measures measure_text_style(view&, const element& block, element&, const style&, text_fonts&);
 SkFontMetrics font_metrics_of(view&, element&);
-// Of a line without any text.
-line_height empty_line_height(view&, element& block);
 
 SkFontStyle font_style_of(const style&);
 bool has_subpixel_text(const style&);

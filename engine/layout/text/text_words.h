@@ -35,11 +35,16 @@ struct inline_object {
     bool is_block = false;  // has lines of its own
     skia::textlayout::PlaceholderAlignment alignment = skia::textlayout::PlaceholderAlignment::kBaseline;
     float width = 0, height = 0, baseline = 0;  // of the margin box
-    float font_above = 0, font_below = 0;       // of the text around it
+    float font_above = 0, font_below = 0, x_height = 0;  // of the text around it
     float min_width = 0, max_width = 0;         // what it may be made, for the text's own widths
     SkRect placed = SkRect::MakeEmpty();        // by the last line placement
 
     line_height extent() const;
+    // Stands at the upper or lower edge of its line, whatever that holds.
+    bool is_at_edge() const {
+        using skia::textlayout::PlaceholderAlignment;
+        return !floats && (alignment == PlaceholderAlignment::kTop || alignment == PlaceholderAlignment::kBottom);
+    }
 };
 
 // What comes behind a word: the same line, perhaps the next one, or always the next one.
