@@ -5,6 +5,7 @@
 #include "script/host_calls.h"
 #include "script/script_view.h"
 #include "tests/platform/x11_desktop.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,34 @@ TEST_F(EngineWindow, ShowsAPageThatAnswersToItsUser) {
     EXPECT_TRUE(run_until([&] { return color_at(110, 110) == 0x00FF00; })) << std::hex << color_at(110, 110);
     view->host().window()->set_size({400, 300});
     EXPECT_TRUE(run_until([&] { return color_at(450, 350) == 0xFF0000; }));
+    view->host().close(true);
+}
+
+// A user at a page of the web: buttons light up, the wheel and keys scroll.
+TEST_F(EngineWindow, FollowsMouseWheelAndKeys) {
+    const tool::handle<page_view> view =
+        open("<link rel=stylesheet href='file://" WEB_SHEETS
+             "/dist/css/bootstrap.css'><body style='margin: 0'>"
+             "<button class='btn btn-primary' style='width: 100px; height: 50px'></button>"
+             "<div id=box tabindex=0 style='height: 100px; width: 200px; overflow: scroll'><div style='height: "
+             "1000px'></div></div>");
+    auto turns = [&](unsigned color) { return run_until([&] { return color_at(120, 120) == color; }); };
+    ASSERT_TRUE(turns(0x0D6EFD)) << std::hex << color_at(120, 120);
+    desktop.move_mouse(120, 120);
+    EXPECT_TRUE(turns(0x0B5ED7)) << std::hex << color_at(120, 120);
+    desktop.press(1, true);
+    EXPECT_TRUE(turns(0x0A58CA)) << std::hex << color_at(120, 120);
+    desktop.press(1, false);
+
+    html::element& box = *view->root()->select_first(u"#box");
+    auto scrolls_to = [&](int y) { return run_until([&] { return html::get_scroll_position(box).y == y; }); };
+    desktop.move_mouse(150, 200);
+    desktop.press(5, true), desktop.press(5, false);
+    EXPECT_TRUE(scrolls_to(15)) << html::get_scroll_position(box).y;
+    desktop.click(150, 200);
+    EXPECT_TRUE(run_until([&] { return view->focus_element() == &box; })) << view->host().window()->is_focused();
+    desktop.type("End");
+    EXPECT_TRUE(run_until([&] { return html::get_scroll_position(box).y > 800; })) << html::get_scroll_position(box).y;
     view->host().close(true);
 }
 
