@@ -73,6 +73,7 @@ intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t) {
         case FENLOW_QUIT: return app.quit(int(first)), 0;
         case FENLOW_RUN: return app.run();
         case FENLOW_START: return true;
+        case FENLOW_RUN_SCRIPT: return -1;  // scripts run in pages only
         case FENLOW_STEP: return app.run_once(tool::async::clock_ms() + a_moment), app.is_needed();
         case FENLOW_POLL: return app.run_once(tool::async::clock_ms()), app.is_needed();
         case FENLOW_DESCRIPTOR: return wing::event_descriptor();
