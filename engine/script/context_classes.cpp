@@ -10,6 +10,7 @@
 #include "script/dom/node_classes.h"
 #include "script/events/event_class.h"
 #include "script/graphics/geometry_classes.h"
+#include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
 
 namespace qjs {
@@ -29,6 +30,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, binary_json_class); }},
     {[](JSContext* c) { declare(c, point_class); }},
     {[](JSContext* c) { declare(c, size_class); }},
+    {declare_quantity_classes},
     {declare_native_functor},
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},
