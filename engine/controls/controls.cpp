@@ -5,6 +5,7 @@
 #include "controls/basic/expandable.h"
 #include "controls/basic/hyperlink.h"
 #include "controls/basic/label.h"
+#include "controls/basic/output.h"
 #include "controls/basic/progress.h"
 #include "controls/basic/slider.h"
 #include "controls/text_inputs.h"
@@ -35,6 +36,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<vslider_ctl>("vslider"));
     register_ctl_factory(new factory_of<progress_ctl>("progress"));
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
+    register_ctl_factory(new factory_of<output_ctl>("output"));
     register_ctl_factory(new factory_of<details_ctl>("details"));
     register_ctl_factory(new factory_of<expandable_ctl>("expandable-list"));
     register_ctl_factory(new factory_of<collapsible_ctl>("collapsible-list"));
