@@ -114,6 +114,8 @@ tool::ustring style_prop_list::to_css_text() const {
     tool::ustring text;
     for (const declaration& d : declarations)
         text += tool::wformat("%s: %S; ", css_property::name_of_id(d.property), d.value.to_css_string());
+    for (const declaration& d : important_declarations)
+        text += tool::wformat("%s: %S !important; ", css_property::name_of_id(d.property), d.value.to_css_string());
     auto add = [&text](const named_value_list& list, const char* kind) {
         for (const named_value_list::item& item : list.items()) {
             tool::string name = attr::name_of_id(item.name);
@@ -126,22 +128,24 @@ tool::ustring style_prop_list::to_css_text() const {
     return text;
 }
 
-bool style_prop_map::add_declaration(int property, value v, bool) {
-    auto found = std::find_if(declarations.begin(), declarations.end(),
-                              [property](const declaration& d) { return d.property == property; });
-    bool removed = found != declarations.end();
-    if (removed) {
+bool style_prop_map::add_declaration(int property, value v, bool important) {
+    tool::array<declaration>& all = important ? important_declarations : declarations;
+    auto found =
+        std::find_if(all.begin(), all.end(), [property](const declaration& d) { return d.property == property; });
+    if (found != all.end()) {
         if (found->value == v) return false;
-        declarations.remove(int(found - declarations.begin()));
+        all.remove(int(found - all.begin()));
+    } else if (v.is_undefined()) {
+        return false;
     }
     if (v.is_undefined()) {
         // What the list keeps of some properties by itself goes, too.
-        style_prop_list::add_declaration(property, std::move(v));
-        declarations.pop();
-        return removed;
+        style_prop_list::add_declaration(property, std::move(v), important);
+        all.pop();
+        return true;
     }
     max_change_level = std::max(max_change_level, css_property::level_of_id(property));
-    return style_prop_list::add_declaration(property, std::move(v));
+    return style_prop_list::add_declaration(property, std::move(v), important);
 }
 
 value style_prop_map::definition() const {

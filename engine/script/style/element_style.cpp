@@ -1,0 +1,327 @@
+#include "script/style/element_style.h"
+
+#include "css/css_parser.h"
+#include "css/values/value_evaluation.h"
+#include "dom/element_extras.h"
+#include "script/dom/element_members.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/style/style_names.h"
+#include "style/color_value.h"
+#include "style/computed_style.h"
+#include "style/declared_properties.h"
+#include "style/length_resolution.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+using html::style_prop_list;
+using html::style_prop_map;
+using tool::value;
+
+// ---- What is in force. Only elements that a view shows have a style.
+
+value used_value(element& e, int property) {
+    html::view* v = e.view();
+    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
+}
+
+// ---- What scripts declare
+
+// For the addresses in values.
+struct text_source {
+    html::document* page;
+    tool::string base;
+    text_source(const xcontext& c, const element& e)
+        : page(e.get_document() ? e.get_document() : c.document()),
+          base(page ? page->resolution_url().source : tool::string()) {}
+};
+
+void declare(const xcontext& c, element& e, const style_prop_list& said, bool is_important = false) {
+    e.edit_runtime_style(c.view(), [&](style_prop_map& own) {
+        bool changed = false;
+        for (const html::declaration& d : said.declarations) {
+            // The last word counts: what was important before no longer is, and the other way round.
+            changed |= own.add_declaration(d.property, value(), !is_important);
+            changed |= own.add_declaration(d.property, d.value, is_important);
+        }
+        return changed;
+    });
+}
+
+void declare(const xcontext& c, element& e, int property, tool::wchars text, bool is_important = false) {
+    const text_source from(c, e);
+    auto said = tool::make_handle<style_prop_list>();
+    html::set_style_property_text(*said, property, from.page, from.base, text);
+    declare(c, e, *said, is_important);
+}
+
+// In place of all that the element has of its own.
+void replace_declarations(const xcontext& c, element& e, tool::handle<style_prop_map> fresh) {
+    e.adopt_style_attribute();
+    const tool::handle<style_prop_map> old = e.runtime_style();
+    if (!old && !fresh) return;
+    auto level = html::change_level::restyle;
+    for (const auto& one : {old, fresh}) {
+        if (one) level = std::max(level, one->max_change_level);
+    }
+    e.extras().runtime_style = std::move(fresh);
+    html::view* v = c.view();
+    if (!v) return e.reset_style();
+    e.invalidate_style(v);
+    v->request_update(e, int(level));
+}
+
+// null empties, as an empty text does.
+tool::ustring declared_text(JSContext* c, JSValueConst v) { return JS_IsNull(v) ? tool::ustring() : to_wstring(c, v); }
+
+// ---- Variables. Style sheets write --name for what is called `name` here; names of properties have the dashes.
+
+bool is_variable(const tool::string& property) { return property.view().starts_with("--"); }
+tool::string variable_name(const tool::string& property) { return property.to_slice().skip(2); }
+
+value variable_value(const xcontext& c, element& e, JSValueConst given) {
+    const text_source from(c, e);
+    const value parsed =
+        JS_IsString(given) ? html::parse_css_value(from.page, from.base, to_wstring(c, given)) : value();
+    return parsed.is_undefined() ? js_to_value(c, given) : parsed;
+}
+
+value find_variable(element& e, const tool::string& name) {
+    html::element_context context(e);
+    value found;
+    const int id = html::attr::find_id(name);
+    return id >= 0 && e.get_variable(context, id, found) ? html::evaluate_value(found, context) : value();
+}
+
+void set_variable(const xcontext& c, element& e, const tool::string& name, value v) {
+    e.set_variable(c.view(), html::attr::id_of_name(name), std::move(v));
+}
+
+void remove_variable(const xcontext& c, element& e, const tool::string& name) {
+    const int id = html::attr::find_id(name);
+    html::named_value_list& own = e.extras().variables;
+    if (!own.find(id)) return;
+    e.set_variable(c.view(), id, value());
+    html::named_value_list others;
+    for (const html::named_value_list::item& item : own.items()) {
+        if (item.name != id) others.set(item.name, item.value);
+    }
+    own = others;
+}
+
+// ---- Members
+
+tool::ustring get_property_value(element& e, tool::string name) {
+    return (is_variable(name) ? find_variable(e, variable_name(name)) : used_value(e, style_property(name)))
+        .to_string();
+}
+
+bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst text, JSValueConst priority) {
+    if (is_variable(name)) {
+        const tool::ustring said = declared_text(c, text);
+        said.is_empty() ? remove_variable(c, e, variable_name(name))
+                        : set_variable(c, e, variable_name(name), variable_value(c, e, text));
+        return true;
+    }
+    const int property = style_property(name);
+    if (property < 0) return false;
+    declare(c, e, property, declared_text(c, text), to_bool(c, priority));
+    return true;
+}
+
+// Calls `take` with the name and the value of each property that an object lists.
+template <class Take>
+void for_each_property(const xcontext& c, JSValueConst object, Take&& take) {
+    JSPropertyEnum* keys = nullptr;
+    uint32_t count = 0;
+    if (JS_GetOwnPropertyNames(c, &keys, &count, object, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY)) throw exec_exception();
+    std::vector<hatom> names;
+    for (uint32_t i = 0; i < count; ++i) names.emplace_back(keys[i].atom);
+    js_free(c, keys);
+    for (const hatom& name : names) take(name, c.get(object, name));
+}
+
+bool set(const xcontext& c, element& e, JSValueConst properties) {
+    if (!JS_IsObject(properties)) return true;
+    const text_source from(c, e);
+    auto said = tool::make_handle<style_prop_list>();
+    for_each_property(c, properties, [&](JSAtom name, const hvalue& given) {
+        const int property = script_style_property(c, name);
+        if (property >= 0)
+            html::set_style_property_text(*said, property, from.page, from.base, declared_text(c, given.get()));
+    });
+    declare(c, e, *said);
+    return true;
+}
+
+bool remove_properties(const xcontext& c, element& e) {
+    replace_declarations(c, e, nullptr);
+    return true;
+}
+
+// Answers what was in force until now.
+tool::ustring remove_property(const xcontext& c, element& e, tool::string name) {
+    const tool::ustring old = get_property_value(e, name);
+    if (is_variable(name))
+        remove_variable(c, e, variable_name(name));
+    else if (const int property = style_property(name); property >= 0)
+        declare(c, e, property, {});
+    return old;
+}
+
+value color_of(element& e, tool::string name) {
+    const value used = used_value(e, style_property(name));
+    if (!used.is(value::kind::color) && !html::is_color_function_value(used)) return {};
+    html::color_v color;
+    return color.from_value(used) ? color.to_value() : value();
+}
+
+// Percentages are those of the element's own content.
+JSValue pixels_of(element& e, tool::string name) {
+    html::view* v = e.view();
+    if (!v) return JS_UNDEFINED;
+    e.ensure_geometry(*v);
+    const value used = used_value(e, style_property(name));
+    if (!used.is(value::kind::length) && !html::is_length_function_value(used)) return JS_UNDEFINED;
+    const gool::size content = e.get_content_box(*v).size();
+    const html::size_v length(used);
+    const int pixels = html::pixels(*v, e, length, content.width, content.height).get_px_x();
+    return make_number(double(v->pixels_to_dips(float(pixels), 0).x));
+}
+
+// With an object sets its properties as variables, else lists those that the element doesn't merely inherit.
+JSValue variables(const xcontext& c, element& e, JSValueConst given) {
+    if (JS_IsObject(given)) {
+        for_each_property(c, given, [&](JSAtom name, const hvalue& item) {
+            const hvalue text(JS_AtomToString(c, name));
+            set_variable(c, e, to_string(c, text.get()), variable_value(c, e, item.get()));
+        });
+        return JS_UNDEFINED;
+    }
+    hvalue all(JS_NewObjectProto(c, JS_NULL));
+    html::element_context context(e);
+    auto add = [&](const html::named_value_list& list, const html::named_value_list* inherited) {
+        for (const html::named_value_list::item& item : list.items()) {
+            const value* above = inherited ? inherited->find(item.name) : nullptr;
+            if (above && *above == item.value) continue;
+            JS_DefinePropertyValueStr(c, all.get(), html::attr::name_of_id(item.name).c_str(),
+                                      value_to_js(c, html::evaluate_value(item.value, context)), JS_PROP_C_W_E);
+        }
+    };
+    if (html::view* v = e.view()) {
+        const html::shared_values own = e.used_style(*v).variables;
+        element* above = e.style_parent();
+        const html::shared_values inherited = above ? above->used_style(*v).variables : nullptr;
+        if (own) add(own->list, inherited ? &inherited->list : nullptr);
+    }
+    add(e.extras().variables, nullptr);
+    return all.release();
+}
+
+value variable(const xcontext& c, element& e, tool::string name, JSValueConst given) {
+    if (is_undefined(given)) return find_variable(e, name);
+    set_variable(c, e, name, variable_value(c, e, given));
+    return {};
+}
+
+tool::ustring css_text(element& e) {
+    e.adopt_style_attribute();
+    const style_prop_map* own = e.runtime_style();
+    return own ? own->to_css_text() : tool::ustring();
+}
+
+void set_css_text(const xcontext& c, element& e, JSValueConst given) {
+    const tool::ustring text = declared_text(c, given);
+    tool::handle<style_prop_map> fresh;
+    if (!text.is_empty()) {
+        const text_source from(c, e);
+        fresh = new style_prop_map;
+        html::parse_style_declarations(*fresh, from.page, from.base, text);
+    }
+    replace_declarations(c, e, std::move(fresh));
+}
+
+// ---- Properties: style.backgroundColor = "red"
+
+JSValue read(JSContext* c, JSValueConst style, int property) {
+    return guarded(c, [&] { return value_to_js(c, used_value(unwrap<element>(style), property)); });
+}
+JSValue write(JSContext* c, JSValueConst style, int property, JSValueConst given) {
+    return guarded(c, [&] {
+        declare(c, unwrap<element>(style), property, declared_text(c, given));
+        return JS_UNDEFINED;
+    });
+}
+
+JSValue get_property(JSContext* c, JSValueConst style, JSAtom name, JSValueConst receiver) {
+    const int property = script_style_property(c, name);
+    if (property >= 0) return read(c, style, property);
+    const hvalue prototype(JS_GetPrototype(c, style));
+    return JS_IsObject(prototype.get()) ? JS_GetPropertyInternal(c, prototype.get(), name, receiver, false)
+                                        : JS_UNDEFINED;
+}
+
+int set_property_by_name(JSContext* c, JSValueConst style, JSAtom name, JSValueConst given, JSValueConst receiver,
+                         int flags) {
+    const int property = script_style_property(c, name);
+    if (property >= 0) return JS_IsException(write(c, style, property, given)) ? -1 : 1;
+    const hvalue prototype(JS_GetPrototype(c, style));
+    return JS_SetPropertyInternal(c, prototype.get(), name, hvalue::hold(given).release(), receiver, flags);
+}
+
+// Functions are only made for those who ask for the descriptor.
+JSValue getter_function(JSContext* c, JSValueConst self, int, JSValueConst*, int place) {
+    return read(c, self, html::css_property::id_at(place));
+}
+JSValue setter_function(JSContext* c, JSValueConst self, int count, JSValueConst* arguments, int place) {
+    return write(c, self, html::css_property::id_at(place), count ? arguments[0] : JS_NULL);
+}
+
+int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst, JSAtom name) {
+    const int place = html::css_property::place_of(script_style_property(c, name));
+    if (place < 0) return 0;
+    if (out) {
+        *out = {JS_PROP_GETSET, JS_UNDEFINED,
+                JS_NewCFunctionMagic(c, getter_function, "style::getter", 0, JS_CFUNC_generic_magic, place),
+                JS_NewCFunctionMagic(c, setter_function, "style::setter", 0, JS_CFUNC_generic_magic, place)};
+    }
+    return 1;
+}
+
+constinit const JSClassExoticMethods hooks{
+    .get_own_property = get_own_property, .get_property = get_property, .set_property = set_property_by_name};
+
+value to_value(JSContext*, JSValueConst style) { return value::make_resource(find_native<element>(native_in(style))); }
+
+// ---- Tables
+
+constinit const auto rows = members<self_or<"Element was deleted">>(
+    tag("Element.Style"), method<get_property_value>("getPropertyValue", 1), method<set_property>("setProperty", 3),
+    method<set>("set", 1), method<remove_properties>("removeProperties", 0),
+    method<remove_property>("removeProperty", 1), method<color_of>("colorOf", 1), method<pixels_of>("pixelsOf", 1),
+    method<variables>("variables", 1), method<variable>("variable", 2),
+    accessor<css_text, set_css_text>("cssText", listed));
+
+hvalue style_of(const xcontext& c, element& e) { return hvalue(new_companion(c, element_style_class, &e)); }
+void set_style_of(const xcontext& c, element& e, JSValueConst text) { set_css_text(c, e, text); }
+
+constinit const auto element_rows = members(accessor<style_of, set_style_of>("style", hidden),
+                                            accessor<style_of, set_style_of>("elementStyle", hidden));
+
+}  // namespace
+
+constinit const script_class element_style_class{.name = "Style",
+                                                 .published_on = "Element",
+                                                 .holds = holds<element>,
+                                                 .constructor = unbound,
+                                                 .members = rows,
+                                                 .to_value = to_value,
+                                                 .finalizer = finalize_companion,
+                                                 .exotic = &hooks};
+
+constinit const member_rows style_members = element_rows;
+
+}  // namespace qjs

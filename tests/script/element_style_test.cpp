@@ -1,0 +1,57 @@
+// Scripts read, set and measure styles.
+#include "tests/script/script_page.h"
+
+namespace {
+
+using tests::script_page;
+
+TEST(ScriptStyles, AreReadAndSet) {
+    script_page page(
+        "<style>#a { width: 100px; color: red } #b { color: lime !important } p { margin: 0 }</style>"
+        "<body><p id=a style='height: 10px'>a</p><p id=b>b</p>");
+    page.eval("var a = document.$('#a'), b = document.$('#b'), s = a.style");
+    page.expect({
+        {"[s.getPropertyValue('width'), s.getPropertyValue('backgroundColor'), s.getPropertyValue('none')].join('|')",
+         "100px||"},
+        {"[s.setProperty('color', 'blue'), s.setProperty('none', '1'), s.cssText, a.style === s].join('|')",
+         "true|false|height: 10px; color: blue; |false"},
+        // Any property by either name; members and what scripts add stay what they are.
+        {"s.backgroundColor = 'red'; s['min-width'] = '5px'; s.mine = 1;"
+         "[s['background-color'] == s.backgroundColor, a.elementStyle.minWidth, s.mine, 'zIndex' in s, 'zindex' in s, "
+         "typeof s.setProperty, typeof Object.getOwnPropertyDescriptor(s, 'color').get].join('|')",
+         "true|5px|1|true|false|function|function"},
+        {"s.set({minWidth: null, fontSize: '20px', nonsense: 1}); [s.fontSize, s.cssText.includes('min-width')].join()",
+         "15pt,false"},
+        {"[s.removeProperty('width'), s.removeProperty('font-size'), s.width].join('|')", "100px|15pt|100px"},
+        // Important ones are above those of the sheets, until the property is set anew.
+        {"var t = b.style, old = t.color; t.color = 'blue'; var same = t.color == old; t.setProperty('color', 'blue', "
+         "'important'); var changed = t.color != old; t.color = 'blue'; [same, changed, t.color == old].join()",
+         "true,true,true"},
+        {"s.cssText = 'width: 7px'; [s.width, s.height, s.cssText].join('|')", "7px||width: 7px; "},
+        {"[s.removeProperties(), s.width, s.cssText].join('|')", "true|100px|"},
+        {"s.width = '1in'; s.pixelsOf('width') + '|' + s.pixelsOf('color')", "96|undefined"},
+        {"[document.createElement('p').style.color, "
+         "document.createElement('p').style.getPropertyValue('color')].join('|')",
+         "|"},
+        {"new Element.Style().cssText", "TypeError: Element was deleted"},
+    });
+}
+
+TEST(ScriptStyles, HaveVariables) {
+    script_page page(
+        "<style>body { --x: 5px } #a { --y: 3px; color: var(--accent, lime); width: var(--x) }</style><body><p id=a>a");
+    page.eval("var s = document.$('#a').style, lime = s.color");
+    page.expect({
+        {"Object.keys(s.variables()).join() + s.variable('x') + s.variable('z')", "y5pxundefined"},
+        {"document.style.variable('accent', 'red'); [s.color != lime, s.color == (s.color = 'red', s.color)].join()",
+         "true,true"},
+        {"s.setProperty('--x', '9px'); [s.width, s.getPropertyValue('--x'), "
+         "Object.keys(s.variables()).join()].join('|')",
+         "9px|9px|x,y"},
+        {"s.removeProperty('--x'); s.variables({q: '1px', r: 2}); [s.width, s.variable('q'), "
+         "s.variable('r')].join('|')",
+         "5px|1px|2"},
+    });
+}
+
+}  // namespace
