@@ -76,6 +76,11 @@ void x11_desktop::move_mouse(int x, int y) {
     XFlush(user_);
 }
 
+void x11_desktop::push_mouse(int dx, int dy) {
+    XTestFakeRelativeMotionEvent(user_, dx, dy, 0);
+    XFlush(user_);
+}
+
 void x11_desktop::press(int button, bool down) {
     XTestFakeButtonEvent(user_, unsigned(button), down, 0);
     XFlush(user_);

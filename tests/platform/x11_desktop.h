@@ -29,6 +29,7 @@ public:
 
     // What the user does, in pixels of the screen. Buttons and keys as X11 names them: 1 is the left one; "Alt_L", "a".
     void move_mouse(int x, int y);
+    void push_mouse(int dx, int dy);
     void press(int button, bool down);
     void click(int x, int y, int button = 1);
     void key(const char* name, bool down);

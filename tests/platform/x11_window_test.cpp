@@ -116,6 +116,26 @@ TEST_F(X11Window, ReleasesWhatIsDownWhenItLosesTheFocus) {
     EXPECT_TRUE(above->is_focused());
 }
 
+TEST_F(X11Window, HoldsADisabledCursor) {
+    desktop->move_mouse(250, 200);
+    ASSERT_TRUE(wait_for("cursor 50,50"));
+    for (bool raw : {false, true}) {
+        window->set_raw_mouse_motion(raw);
+        window->set_cursor_mode(cursor_mode::disabled);
+        tests::pump_for(50);
+        const double before = window->cursor_position().x;
+        for (int i = 0; i < 10; ++i) {
+            desktop->push_mouse(100, 0);
+            tests::pump_for(20);
+        }
+        // A step may be lost while the pointer is put back; none counts twice.
+        EXPECT_TRUE(wait_until([&] { return window->cursor_position().x - before >= 700; })) << raw;
+        EXPECT_LE(window->cursor_position().x - before, 1000) << raw;
+        window->set_cursor_mode(cursor_mode::normal);
+        EXPECT_TRUE(wait_until([&] { return window->cursor_position().x == 50; }));
+    }
+}
+
 TEST_F(X11Window, SleepsWhileNothingHappens) {
     tests::pump_for(600);  // until the desktop's time for answers is over
     log->take();

@@ -40,7 +40,7 @@ struct libraries {
     F(XSetWMNormalHints) F(XStoreName) F(XSync) F(XTranslateCoordinates) F(XUndefineCursor) F(XUnmapWindow) \
     F(XWarpPointer) F(XWithdrawWindow) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension) \
     F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XIFreeDeviceInfo) \
-    F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice) F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) \
+    F(XIGetProperty) F(XIGetClientPointer) F(XIGrabDevice) F(XIQueryDevice) F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) \
     F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo) F(XRRFreeScreenResources) \
     F(XRRAllocGamma) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo) \
     F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma) \

@@ -40,12 +40,13 @@ void pointer::on_motion(wing::window& w, const XIDeviceEvent& e) {
     follow_modifiers(unsigned(e.mods.effective));
     scroll(w, e);
     if (held_mode_ == wing::cursor_mode::disabled) {
-        if (e.serial >= warp_serial_ && e.event_x == center_.x && e.event_y == center_.y) {
-            last_ = {e.event_x, e.event_y};
-            return;
+        if (warp_serial_ && e.serial >= warp_serial_) {  // it has been put back
+            warp_serial_ = 0;
+            last_ = {double(center_.x), double(center_.y)};
         }
-        if (!raw_) wing::handle_native_event(w, native::pointer_pushed{e.event_x - last_.x, e.event_y - last_.y});
-        last_ = {e.event_x, e.event_y};
+        const gool::geom::point_t<double> now{e.event_x, e.event_y}, by = now - std::exchange(last_, now);
+        if (!raw_ && by != gool::geom::point_t<double>())
+            wing::handle_native_event(w, native::pointer_pushed{by.x, by.y});
         return;
     }
     if (moved_ != &w) flush();
@@ -59,7 +60,7 @@ void pointer::flush() {
         moved_ = nullptr;
         wing::handle_native_event(*w, native::pointer_moved{moved_x_, moved_y_});
     }
-    if (held_mode_ == wing::cursor_mode::disabled &&
+    if (held_mode_ == wing::cursor_mode::disabled && !warp_serial_ &&
         last_ != gool::geom::point_t<double>{double(center_.x), double(center_.y)}) {
         warp_serial_ = NextRequest(connection_->display);
         x().XWarpPointer(connection_->display, none, held_in_, 0, 0, 0, 0, center_.x, center_.y);
@@ -264,23 +265,36 @@ void pointer::touches_changed(wing::window& w, Time time) {
 // ---- Cursors that are held
 
 void pointer::hold(Window w, wing::cursor_mode mode, gool::size size, bool raw_motion) {
-    const bool holds = mode >= wing::cursor_mode::disabled;
+    const bool holds = mode >= wing::cursor_mode::disabled, disabled = mode == wing::cursor_mode::disabled;
     if (!holds && held_in_ != w) return;
     Display* display = connection_->display;
-    if (!holds) {
-        x().XUngrabPointer(display, CurrentTime);
-        if (held_mode_ == wing::cursor_mode::disabled)
-            x().XWarpPointer(display, none, w, 0, 0, 0, 0, int(last_.x), int(last_.y));
-        held_in_ = none;
-        held_mode_ = wing::cursor_mode::normal;
+    const bool was_disabled = held_mode_ == wing::cursor_mode::disabled;
+    if (disabled && !was_disabled) {
+        Window root, child;
+        int x_on_screen, y_on_screen;
+        unsigned mask;
+        x().XQueryPointer(display, w, &root, &child, &x_on_screen, &y_on_screen, &before_.x, &before_.y, &mask);
+    }
+    held_in_ = holds ? w : none;
+    held_mode_ = holds ? mode : wing::cursor_mode::normal;
+    raw_ = disabled && raw_motion;
+
+    int device = 0;
+    x().XIGetClientPointer(display, none, &device);
+    if (was_disabled) x().XIUngrabDevice(display, device, CurrentTime);
+    if (!holds) x().XUngrabPointer(display, CurrentTime);
+    if (was_disabled && !disabled) x().XWarpPointer(display, none, w, 0, 0, 0, 0, before_.x, before_.y);
+    if (!disabled) {
+        if (holds) x().XGrabPointer(display, w, true, 0, GrabModeAsync, GrabModeAsync, w, none, CurrentTime);
         return;
     }
-    held_in_ = w;
-    held_mode_ = mode;
-    raw_ = raw_motion;
-    x().XGrabPointer(display, w, true, 0, GrabModeAsync, GrabModeAsync, w, none, CurrentTime);
-    if (mode != wing::cursor_mode::disabled) return;
+    // The grab brings the raw events; selected for the root window, they would come twice.
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    if (raw_) XISetMask(bits, XI_RawMotion);
+    XIEventMask events{device, sizeof bits, bits};
+    x().XIGrabDevice(display, device, w, CurrentTime, none, GrabModeAsync, GrabModeAsync, true, &events);
     center_ = {size.width / 2, size.height / 2};
+    last_ = {double(center_.x), double(center_.y)};
     warp_serial_ = NextRequest(display);
     x().XWarpPointer(display, none, w, 0, 0, 0, 0, center_.x, center_.y);
 }

@@ -69,9 +69,9 @@ private:
     // While the cursor is held in place: it is put back, and where the server believes it to be is no position.
     Window held_in_ = none;
     wing::cursor_mode held_mode_ = wing::cursor_mode::normal;
-    gool::point center_;
+    gool::point center_, before_;  // before: where it returns to
     gool::geom::point_t<double> last_;
-    unsigned long warp_serial_ = 0;
+    unsigned long warp_serial_ = 0;  // of the request that puts it back, until that is done
     bool raw_ = false;
 };
 
