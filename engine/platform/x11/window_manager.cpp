@@ -167,7 +167,11 @@ void window::read_state() {
     }
     const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN);
     const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
-    if (granted) answer_due_ = 0;
+    if (granted) {
+        answer_due_ = 0;
+        if (asked_place_) ask_for_place(*asked_place_);
+        asked_place_.reset();
+    }
     if (granted || answer_due_) return;
     is_full_screen_ = full_screen;
     monitor_ = full_screen ? &nearest_monitor() : nullptr;
@@ -177,6 +181,7 @@ void window::read_state() {
 void window::check_answer(int64_t now) {
     if (!answer_due_ || now < answer_due_) return;
     answer_due_ = 0;
+    asked_place_.reset();
     read_state();
 }
 

@@ -107,7 +107,13 @@ bool window::is_transparent() const { return format_.depth == 32 && platform_.ha
 void window::apply_place(const gool::rect& client) {
     has_position_ = has_position_ || client.origin() != client_.origin();
     // The window manager knows where maximised windows lie.
+    asked_place_.reset();
     if (is_managed() && (maximized_ || monitor_) && visible_) return;
+    if (answer_due_) asked_place_ = client;
+    ask_for_place(client);
+}
+
+void window::ask_for_place(const gool::rect& client) {
     set_size_hints(client, attributes_.resizable);
     XWindowChanges wanted{.x = client.left, .y = client.top, .width = client.width(), .height = client.height()};
     place_serial_ = NextRequest(server());

@@ -73,6 +73,7 @@ private:
     void create(Window parent, const gool::rect&);
     void select_input();
     gool::point find_place() const;
+    void ask_for_place(const gool::rect& client);
     Display* server() const;  // for requests
 
     // ---- window_manager.cpp
@@ -95,6 +96,8 @@ private:
     bool needs_place_ = false;
     unsigned long place_serial_ = 0;  // of the last request for a place: what was before it doesn't count
     int64_t answer_due_ = 0;          // 0 when no answer is awaited
+    // Asked for while the window manager was still changing the state, which may bring back an old place.
+    std::optional<gool::rect> asked_place_;
     mutable gool::insets frame_;
     mutable bool knows_frame_ = false;
 };
