@@ -12,6 +12,7 @@
 #include "script/graphics/geometry_classes.h"
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
+#include "script/style/computed_style.h"
 
 namespace qjs {
 
@@ -42,6 +43,7 @@ constexpr entry entries[] = {
     {JS_AddIntrinsicBigDecimal},
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
+    {declare_computed_style, pages | sandboxed_pages},
     {declare_page_globals, pages | sandboxed_pages},
     {declare_program_globals, programs},
 };

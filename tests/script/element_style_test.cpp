@@ -37,6 +37,27 @@ TEST(ScriptStyles, AreReadAndSet) {
     });
 }
 
+TEST(ScriptStyles, AreComputed) {
+    script_page page(
+        "<style>body { margin: 0 } #in { margin-left: 10%; padding: 3px; color: red } #in::before { content: 'x'; "
+        "width: "
+        "9px; display: block }</style>"
+        "<body><div id=out style='width: 200px; position: relative'><p id=in>a</p></div><b id=b>b</b>");
+    page.eval("var out = document.$('#out'), e = document.$('#in'), s = getComputedStyle(e, null)");
+    page.expect({
+        {"[s.width, s.marginLeft, s['padding-top'], s.getPropertyValue('margin-left'), s.left].join()",
+         "174px,20px,3px,20px,20px"},
+        {"out.style.width = '100px'; [s.width, s.getPropertyValue('width'), s.color == e.style.color].join()",
+         "84px,84px,true"},
+        {"[getComputedStyle(e, '::before').width, getComputedStyle(e, 'before').width, getComputedStyle(e, "
+         "'after').width].join()",
+         "9px,9px,"},
+        {"[getComputedStyle(document.$('#b'), 'before'), getComputedStyle(), 'width' in s, s.margin_left].join()",
+         ",,true,"},
+        {"s.width = '1px'; s.width", "84px"},
+    });
+}
+
 TEST(ScriptStyles, HaveVariables) {
     script_page page(
         "<style>body { --x: 5px } #a { --y: 3px; color: var(--accent, lime); width: var(--x) }</style><body><p id=a>a");

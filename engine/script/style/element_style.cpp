@@ -21,13 +21,6 @@ using html::style_prop_list;
 using html::style_prop_map;
 using tool::value;
 
-// ---- What is in force. Only elements that a view shows have a style.
-
-value used_value(element& e, int property) {
-    html::view* v = e.view();
-    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
-}
-
 // ---- What scripts declare
 
 // For the addresses in values.
@@ -321,6 +314,11 @@ constinit const script_class element_style_class{.name = "Style",
                                                  .to_value = to_value,
                                                  .finalizer = finalize_companion,
                                                  .exotic = &hooks};
+
+value used_value(element& e, int property) {
+    html::view* v = e.view();
+    return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
+}
 
 constinit const member_rows style_members = element_rows;
 
