@@ -63,7 +63,7 @@ TEST(ScriptStyles, HaveVariables) {
         "<style>body { --x: 5px } #a { --y: 3px; color: var(--accent, lime); width: var(--x) }</style><body><p id=a>a");
     page.eval("var s = document.$('#a').style, lime = s.color");
     page.expect({
-        {"Object.keys(s.variables()).join() + s.variable('x') + s.variable('z')", "y5pxundefined"},
+        {"[Object.keys(s.variables()), s.variable('x'), typeof s.variable('z')].join()", "y,5px,undefined"},
         {"document.style.variable('accent', 'red'); [s.color != lime, s.color == (s.color = 'red', s.color)].join()",
          "true,true"},
         {"s.setProperty('--x', '9px'); [s.width, s.getPropertyValue('--x'), "

@@ -51,6 +51,7 @@ TEST_F(ScriptRuntime, CarriesValuesBothWays) {
         {list, "[x.length, x[0].a, x[0].toString, x[0].self].join('|')", "1|1||"},
         {value::make_bytes(tool::bytes(reinterpret_cast<const tool::byte*>("ab"), 2)), "new Uint8Array(x).join()",
          "97,98"},
+        {value::make_length(int(html::length_unit::in), 1), "x + 48px", "1.5in"},
         {tool::angle::of(90, tool::angle_unit::deg), "x * 2", "180deg"},
         {tool::duration::of(2, tool::time_unit::h), "x + 1m", "2h1m"},
     };

@@ -17,11 +17,7 @@ tool::ustring text(angle a) { return tool::value(a).to_string(); }
 const char* units(angle a) { return unit_names[int(a.unit)]; }
 float quantity(angle a) { return float(a.number()); }
 
-// "turned by " + 1rad: a text that is no angle is joined with, as with any object.
-std::optional<angle> add(call& c, angle a, angle b) {
-    if ((JS_IsString(c.argument(0)) && !a.is_set()) || (JS_IsString(c.argument(1)) && !b.is_set())) return {};
-    return angle{a.radians + b.radians, a.unit};
-}
+angle add(angle a, angle b) { return {a.radians + b.radians, a.unit}; }
 angle subtract(angle a, angle b) { return {a.radians - b.radians, a.unit}; }
 angle multiply(JSContext* c, JSValueConst a, JSValueConst b) {
     const angle* first = find_native<angle>(native_in(a));

@@ -34,13 +34,10 @@ JSValue sum(JSContext* c, JSValueConst a, JSValueConst b, int sign) {
     const duration& measured = first ? *first : unwrap<duration>(b);
     if (double date; script_date_of(other, &date)) return moved(c, date, sign * milliseconds(measured));
 
-    const bool is_text = JS_IsString(other);
-    if (!is_text && !find_native<duration>(native_in(other)))
-        throw om::type_error("either Date or Duration expected as second argument");
-    const duration x = *read_duration(c, a), y = *read_duration(c, b);
-    // "it takes " + 2s: a text that is no duration is joined with, as with any object.
-    if (is_text && !(first ? y : x).is_set()) return JS_UNINITIALIZED;
-    return wrap(c, duration{(milliseconds(x) + sign * milliseconds(y)) / 1000, time_unit::ms});
+    const auto added = JS_IsNumber(other) ? std::nullopt : read_duration(c, other);
+    if (!added || !added->is_set()) throw om::type_error("either Date or Duration expected as second argument");
+    const double x = milliseconds(first ? measured : *added), y = milliseconds(first ? *added : measured);
+    return wrap(c, duration{(x + sign * y) / 1000, time_unit::ms});
 }
 JSValue add(JSContext* c, JSValueConst a, JSValueConst b) { return sum(c, a, b, 1); }
 JSValue subtract(JSContext* c, JSValueConst a, JSValueConst b) { return sum(c, a, b, -1); }

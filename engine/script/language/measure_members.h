@@ -1,4 +1,4 @@
-// What the classes of angles and durations have in common.
+// What the classes of quantities have in common.
 #pragma once
 
 #include "script/language/quantity_classes.h"
@@ -23,10 +23,14 @@ Measure self_as(call& c, JSValueConst self) {
     return argument<Measure>(c, self).get();
 }
 
+inline void expect_number_and_unit(const call& c) {
+    if (c.count != 2) throw om::type_error("a number and the name of a unit expected");
+}
+
 // For `new`; the message goes on with the unit.
 template <class Measure>
 Measure with_named_unit(call& c, std::span<const char* const> names, const char* unknown_unit) {
-    if (c.count != 2) throw om::type_error("a number and the name of a unit expected");
+    expect_number_and_unit(c);
     const double number = to_double(c.context, c.argument(0));
     const tool::string name = to_string(c.context, c.argument(1));
     const auto found = std::ranges::find(names, std::string_view(name.c_str()));

@@ -1,7 +1,35 @@
-// Angles and durations in scripts.
+// Lengths, angles and durations in scripts.
 #include "tests/script/script_page.h"
 
 namespace {
+
+TEST(Quantities, ComputeWithLengths) {
+    tests::script_page page("<body style='font-size: 20px; height: 100px'><p style='font-size: 10px'>");
+    page.settle();
+    page.expect({
+        {"`${10px * 2} ${2 * 1fr}`", "20px 2*"},
+        {"(10px / 4).toString()", "2.5px"},
+        {"1in / 48px", "2"},
+        {"96px == 1in && 1cm == 10mm && 1in > 95px && -1px < '1px' && 10px == 10", "true"},
+        {"(2em + 0px).toString()", "2em"},
+        {"(1in - '48px').toString()", "0.5in"},
+        {"(1fr + 2fr).toString()", "3*"},
+        {"'width: ' + 10px + ' ' + `${10px}`", "width: 10 10px"},
+        {"let a = 1.5em; a++; (-a).toString()", "-2.5em"},
+        {"10px == {}", "false"},
+        {"10px == null", "false"},
+        {"Length.pct(12.5).toString() + Length.pct(12.5).units", "12.5%%"},
+        {"Length.morph('50%', '100px', 0.5).toString()", "25%"},
+        {"Length.morph('10px', '20px', 2).toString()", "20px"},
+        {"Length.morph('0px', '20px').toString()", "0px"},
+        {"Length.morph('0px', '2em', 0.5, document.querySelector('p')).toString()", "10ppx"},
+        {"Length.morph(1px, 2px, 0, 5)", "TypeError: Element expected"},
+        {"new Length(5, '%%').toString() + new Length(5, '') + new Length(5, 'em').units", "5*5em"},
+        {"10px / 0.00005", "RangeError: divisor is too small"},
+        {"10px / 'a'", "#NAN"},
+        {"10px + {}", "TypeError: Cannot coerce the value to length"},
+    });
+}
 
 TEST(Quantities, ComputeWithAngles) {
     tests::script_page page;
@@ -47,6 +75,7 @@ TEST(Quantities, ComputeWithDurations) {
         {"1s == 1000ms && 60 == 1m && 1s < 1m && '2h' > 1h", "true"},
         {"1s == new Date(1000)", "false"},
         {"'takes ' + 2s", "takes 2000"},
+        {"'long' - 2s", "TypeError: either Date or Duration expected as second argument"},
         {"2h.quantity + 2h.units", "2h"},
         {"1s + 5", "TypeError: either Date or Duration expected as second argument"},
         {"1s / 0.00001", "RangeError: divisor is too small"},
