@@ -45,13 +45,14 @@ protected:
 
 TEST_F(EngineWindow, ShowsAPageThatAnswersToItsUser) {
     const tool::handle<page_view> view = open(
-        "<body style='margin: 0; background: #FF0000'><div id=d style='width: 100px; height: 50px; background: "
+        "<title> Red </title><body style='margin: 0; background: #FF0000'><div id=d style='width: 100px; height: 50px; background: "
         "#0000FF'></div>"
         "<script>const d = document.querySelector('#d'); d.on('click', () => { d.setAttribute('style', 'width: 100px; "
         "height: 50px; background: #00FF00') "
         "})</script>");
     ASSERT_TRUE(run_until([&] { return color_at(110, 110) == 0x0000FF; })) << std::hex << color_at(110, 110);
     EXPECT_EQ(color_at(250, 250), 0xFF0000u);
+    EXPECT_STREQ(view->host().window()->title().c_str(), "Red");
     desktop.click(110, 110);
     EXPECT_TRUE(run_until([&] { return color_at(110, 110) == 0x00FF00; })) << std::hex << color_at(110, 110);
     view->host().window()->set_size({400, 300});

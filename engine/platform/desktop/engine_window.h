@@ -23,6 +23,10 @@ public:
         host_->show_cursor(cursor.get());
         Base::set_cursor(std::move(cursor));
     }
+    bool handle_behavior_event(html::view& v, html::element& target, html::event_behavior& e) override {
+        if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) host_->take_title();
+        return Base::handle_behavior_event(v, target, e);
+    }
     void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
 
 private:

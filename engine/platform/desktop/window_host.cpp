@@ -122,6 +122,12 @@ void window_host::show_cursor(const gool::cursor* cursor) {
     if (!is_hidden) window_->set_cursor(wing::create_standard_cursor(cursor_shapes[is_known ? kind : 0]));
 }
 
+void window_host::take_title() {
+    const html::element* title = view_.root() ? view_.root()->select_first(u"title") : nullptr;
+    if (window_ && title)
+        window_->set_title(tool::utf8::from_wchars(title->get_text_content().to_slice().trim_left().trim_right()));
+}
+
 void window_host::show_caret(html::element* focus, bool takes_text) {
     if (!window_) return;
     const gool::rect caret = focus ? focus->get_border_box(view_, html::origin::view) : gool::rect();

@@ -24,6 +24,7 @@ public:
     wing::window* window() const { return window_.get(); }
     void invalidate(gool::rect area);
     void show_cursor(const gool::cursor*);
+    void take_title();  // that of the page, if it has one
     void show_caret(html::element* focus, bool takes_text);
     // One step of the view. Milliseconds until the next one is due; -1 when nothing is.
     int update();
