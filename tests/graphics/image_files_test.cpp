@@ -164,6 +164,14 @@ TEST(ImageFiles, PhotographsStandUpright) {
                 {with_notes({orientation(1), orientation(6)}), {16, 8}},  // the first counts
                 {with_notes({rational}), {16, 8}}};
     for (const auto& row : rows) EXPECT_EQ(decode(row.file)->get_size(), row.expected);
+
+    // Nine kilobytes that would be read a trillion times: each of the entries leads back to all of them.
+    std::string circles = "Exif\0\0MM\0*\0\0\0\x08\x03\0"s;
+    for (int i = 0; i < 0x300; ++i) circles += "\x87\x69\0\x04\0\0\0\x01\0\0\0\x08"s;
+    const size_t length = circles.size() + 2;
+    const std::string endless =
+        jpeg.substr(0, 2) + "\xFF\xE1" + char(length >> 8) + char(length) + circles + jpeg.substr(2);
+    EXPECT_EQ(decode(endless)->get_size(), (size{16, 8}));
 }
 
 TEST(ImageFiles, PngsMove) {

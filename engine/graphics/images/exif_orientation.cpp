@@ -15,9 +15,12 @@ public:
     uint32_t u16(size_t at) const { return number(at, 2); }
     uint32_t u32(size_t at) const { return number(at, 4); }
 
-    // The orientation of this directory and those that it points to; −1 when none has one.
-    int find_orientation(uint32_t directory, int depth = 0) const {
-        if (depth > 4 || !has(directory, 2)) return -1;
+    // The orientation of this directory and those that it points to; −1 when none has one. Some point back to where
+    // they come from.
+    int find_orientation(uint32_t directory) {
+        constexpr int most = 16;  // cameras write three
+        if (!has(directory, 2) || visited_.contains(directory) || visited_.size() == most) return -1;
+        visited_.push(directory);
         size_t entry = directory + 2;
         for (uint32_t count = u16(directory); count && has(entry, 12); --count, entry += 12) {
             uint32_t tag = u16(entry);
@@ -25,7 +28,7 @@ public:
             if (tag == orientation)
                 found = to_orientation(entry);
             else if (tag == camera_directory || tag == interoperability_directory)
-                found = find_orientation(u32(entry + 8), depth + 1);
+                found = find_orientation(u32(entry + 8));
             if (found >= 0) return found;
         }
         return -1;
@@ -73,6 +76,7 @@ private:
 
     tool::bytes data_;
     bool little_endian_;
+    tool::array<uint32_t> visited_;
 };
 
 int read_camera_notes(tool::bytes segment) {

@@ -153,7 +153,7 @@ int interlaced_row(int i, int height) {
 
 class gif_file {
 public:
-    explicit gif_file(tool::bytes data) : in_(data) {}
+    gif_file(tool::bytes data, decoding_budget& budget) : in_(data), budget_(budget) {}
 
     tool::handle<image> read() {
         if (!read_header()) return nullptr;
@@ -177,7 +177,8 @@ private:
                    std::string_view(reinterpret_cast<const char*>(p), 6) != "GIF89a"))
             return false;
         screen_ = {number(p + 6), number(p + 8)};
-        if (!pixel_budget().take(screen_.width, screen_.height)) return false;  // frames are put together on it
+        if (!decoding_budget::is_possible(screen_.width, screen_.height))
+            return false;  // frames are put together on it
         color_count_ = 2 << (p[10] & 7);
         if (p[10] & 0x80) return read_palette(in_, color_count_, colors_);
         colors_ = default_palette();
@@ -213,7 +214,7 @@ private:
         if (!p) return false;
         rect area = rect::at({number(p), number(p + 2)}, {number(p + 4), number(p + 6)});
         rect visible = area.intersect(rect::at({}, screen_));
-        if (visible.is_empty() || !budget_.take(area.width(), area.height())) return false;
+        if (visible.is_empty() || !budget_.take_pixels(area.width(), area.height())) return false;
         bool has_own_colors = p[8] & 0x80, is_interlaced = p[8] & 0x40;
         palette own;
         int count = has_own_colors ? 2 << (p[8] & 7) : color_count_;
@@ -263,11 +264,11 @@ private:
         int transparent = -1, delay = 0, disposal = 0;
     } control_;
     tool::handle<animated_image> animation_;
-    pixel_budget budget_;
+    decoding_budget& budget_;
 };
 
 }  // namespace
 
-tool::handle<image> read_gif(tool::bytes data) { return gif_file(data).read(); }
+tool::handle<image> read_gif(tool::bytes data, decoding_budget& budget) { return gif_file(data, budget).read(); }
 
 }  // namespace gool

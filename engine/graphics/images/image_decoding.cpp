@@ -14,14 +14,14 @@ void apply_orientation(bitmap& b, int orientation) {
 }  // namespace
 
 // "BGRA", width, height (both with the highest byte first), and straight pixels: how hosts and scripts hand them over.
-tool::handle<image> read_raw_pixels(tool::bytes data) {
+tool::handle<image> read_raw_pixels(tool::bytes data, decoding_budget& budget) {
     constexpr size_t header = 12;
     if (data.size() < header || !std::equal(data.begin(), data.begin() + 4, "BGRA")) return nullptr;
     auto number = [&](size_t at) {
         return int64_t(data[at]) << 24 | data[at + 1] << 16 | data[at + 2] << 8 | data[at + 3];
     };
     int64_t width = number(4), height = number(8);
-    if (!pixel_budget().take(width, height) || int64_t(data.size() - header) != width * height * 4) return nullptr;
+    if (!budget.take_pixels(width, height) || int64_t(data.size() - header) != width * height * 4) return nullptr;
     tool::handle<bitmap> result = new bitmap({int(width), int(height)}, true);
     result->set_pixels(data.skip(header));
     result->premultiply_or_opaque();
@@ -32,13 +32,14 @@ tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
     if (data.size() < 5) return nullptr;
     using format = image::file_format;
     constexpr struct {
-        tool::handle<image> (*read)(tool::bytes);
+        tool::handle<image> (*read)(tool::bytes, decoding_budget&);
         format result;
     } readers[] = {{read_raw_pixels, format::bmp}, {read_gif, format::gif},  {read_bmp, format::bmp},
                    {read_png, format::png},        {read_icon, format::ico}, {read_webp, format::webp},
                    {read_jpeg, format::jpeg}};
+    decoding_budget budget;
     for (const auto& reader : readers) {
-        tool::handle<image> result = reader.read(data);
+        tool::handle<image> result = reader.read(data, budget);
         if (!result) continue;
         if (auto* pixels = tool::as<bitmap>(result.get())) apply_orientation(*pixels, read_exif_orientation(data));
         result->url = url;

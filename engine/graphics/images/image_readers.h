@@ -5,18 +5,23 @@
 
 namespace gool {
 
-// What a file may ask for: 24,000 pixels to each side, and 256 million over all its frames.
-class pixel_budget {
+// What a file may ask for, whoever reads it: 24,000 pixels to each side, 256 million over all its frames, and some
+// seconds of work that its pixels don't explain.
+class decoding_budget {
 public:
-    bool take(int64_t width, int64_t height) {
-        constexpr int64_t longest_side = 24'000;
-        if (width < 1 || height < 1 || width > longest_side || height > longest_side) return false;
-        left_ -= width * height;
-        return left_ >= 0;
+    static bool is_possible(int64_t width, int64_t height) {
+        constexpr int64_t longest_side = 24'000, most_pixels = 256'000'000;
+        return width > 0 && height > 0 && width <= longest_side && height <= longest_side &&
+               width * height <= most_pixels;
     }
+    bool take_pixels(int64_t width, int64_t height) {
+        return is_possible(width, height) && (pixels_left_ -= width * height) >= 0;
+    }
+    // A step takes about a nanosecond: a byte that is copied once more, a pixel that another pass goes over.
+    bool take_steps(int64_t count) { return (steps_left_ -= count) >= 0; }
 
 private:
-    int64_t left_ = 256'000'000;
+    int64_t pixels_left_ = 256'000'000, steps_left_ = 2'000'000'000;
 };
 
 // For readers that write every pixel. The store of an opaque bitmap would be filled with black first.
@@ -27,13 +32,13 @@ inline tool::handle<bitmap> make_bitmap(int64_t width, int64_t height, bool has_
     return result;
 }
 
-tool::handle<image> read_raw_pixels(tool::bytes);
-tool::handle<image> read_gif(tool::bytes);
-tool::handle<image> read_bmp(tool::bytes);
-tool::handle<image> read_png(tool::bytes);
-tool::handle<image> read_icon(tool::bytes);
-tool::handle<image> read_webp(tool::bytes);
-tool::handle<image> read_jpeg(tool::bytes);
+tool::handle<image> read_raw_pixels(tool::bytes, decoding_budget&);
+tool::handle<image> read_gif(tool::bytes, decoding_budget&);
+tool::handle<image> read_bmp(tool::bytes, decoding_budget&);
+tool::handle<image> read_png(tool::bytes, decoding_budget&);
+tool::handle<image> read_icon(tool::bytes, decoding_budget&);
+tool::handle<image> read_webp(tool::bytes, decoding_budget&);
+tool::handle<image> read_jpeg(tool::bytes, decoding_budget&);
 // layout/svg reads these: their drawing is a page.
 tool::handle<image> read_svg(tool::bytes, const tool::string& url);
 

@@ -14,6 +14,8 @@ struct jpeg_file {
     jpeg_error_mgr errors{};
     jpeg_progress_mgr progress{};
     std::jmp_buf escape;
+    decoding_budget* budget = nullptr;
+    int pass = 0;
 
     ~jpeg_file() { jpeg_destroy_decompress(&info); }
 };
@@ -23,8 +25,12 @@ void say_nothing(j_common_ptr) {}
 
 // A small file can ask for thousands of passes over a large picture.
 void limit_passes(j_common_ptr info) {
-    constexpr int most = 200;
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > most) leave(info);
+    constexpr int most = 100;
+    auto& file = *static_cast<jpeg_file*>(info->client_data);
+    const jpeg_decompress_struct& picture = file.info;
+    if (picture.input_scan_number == file.pass) return;
+    file.pass = picture.input_scan_number;
+    if (file.pass > most || !file.budget->take_steps(int64_t(picture.image_width) * picture.image_height)) leave(info);
 }
 
 // Errors jump out of the two functions below, so nothing in them has a destructor.
@@ -68,11 +74,12 @@ bool read_pixels(jpeg_file& file, uint32_t* pixels) {
 
 }  // namespace
 
-tool::handle<image> read_jpeg(tool::bytes data) {
+tool::handle<image> read_jpeg(tool::bytes data, decoding_budget& budget) {
     if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return nullptr;
     jpeg_file file;
+    file.budget = &budget;
     if (!read_header(file, data.data(), data.size())) return nullptr;
-    if (!pixel_budget().take(file.info.image_width, file.info.image_height)) return nullptr;
+    if (!budget.take_pixels(file.info.image_width, file.info.image_height)) return nullptr;
     tool::handle<bitmap> result = make_bitmap(file.info.image_width, file.info.image_height, false);
     return read_pixels(file, result->mutable_pixels()) ? result : nullptr;
 }

@@ -14,12 +14,12 @@ namespace {
 constexpr tool::byte signature[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
 
 // libpng's simple interface keeps its errors to itself.
-tool::handle<bitmap> read_still(tool::bytes file, pixel_budget& budget) {
+tool::handle<bitmap> read_still(tool::bytes file, decoding_budget& budget) {
     png_image header{};
     header.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&header, file.data(), file.size())) return nullptr;
     tool::handle<bitmap> result;
-    if (budget.take(header.width, header.height)) {
+    if (budget.take_pixels(header.width, header.height)) {
         bool has_alpha = header.format & PNG_FORMAT_FLAG_ALPHA;
         result = make_bitmap(header.width, header.height, has_alpha);
         header.format = PNG_FORMAT_BGRA;
@@ -114,7 +114,7 @@ struct frame_control {
 
 class animation_reader {
 public:
-    explicit animation_reader(tool::bytes file) : file_(file) {}
+    animation_reader(tool::bytes file, decoding_budget& budget) : file_(file), budget_(budget) {}
 
     // Null when a frame is missing or broken.
     tool::handle<image> read(tool::bytes control) {
@@ -126,7 +126,8 @@ public:
                 header_ = c.data;
                 result_ = new animated_image({int(number(c.data.data())), int(number(c.data.data() + 4))},
                                              int(number(control.data() + 4)));
-                if (!pixel_budget().take(result_->get_size().width, result_->get_size().height)) return nullptr;
+                if (!decoding_budget::is_possible(result_->get_size().width, result_->get_size().height))
+                    return nullptr;
             } else if (c.type == "fcTL" && c.data.size() == 26) {
                 if (!finish_frame()) return nullptr;
                 frame_.emplace(c.data.data());
@@ -160,6 +161,7 @@ private:
         for (const chunk& c : common_) file.add(c);
         file.add("IDAT", pixels_);
         file.add("IEND", {});
+        if (!budget_.take_steps(8 * int64_t(file.bytes().size()))) return false;
         tool::handle<bitmap> picture = read_still(file.bytes(), budget_);
         if (!picture) return false;
         result_->add_frame({picture, frame_->position, frame_->delay, frame_->disposal, frame_->replaces});
@@ -173,23 +175,22 @@ private:
     tool::handle<animated_image> result_;
     std::optional<frame_control> frame_;
     tool::array<tool::byte> pixels_;
-    pixel_budget budget_;
+    decoding_budget& budget_;
 };
 
 }  // namespace
 
-tool::handle<image> read_png(tool::bytes file) {
+tool::handle<image> read_png(tool::bytes file, decoding_budget& budget) {
     if (file.size() <= sizeof signature || !std::equal(std::begin(signature), std::end(signature), file.begin()))
         return nullptr;
     file_writer pixels_only(file.size());
     chunk_reader chunks(file);
     bool has_pixels = false;
     for (chunk c; chunks.next(c);) {
-        if (c.type == "acTL" && c.data.size() == 8 && !has_pixels) return animation_reader(file).read(c.data);
+        if (c.type == "acTL" && c.data.size() == 8 && !has_pixels) return animation_reader(file, budget).read(c.data);
         if (matters_to_pixels(c.type)) pixels_only.add(c);
         has_pixels |= c.type == "IDAT";
     }
-    pixel_budget budget;
     return read_still(pixels_only.bytes(), budget);
 }
 

@@ -21,7 +21,7 @@ tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config) {
     return WebPDecode(file.data(), file.size(), &config) == VP8_STATUS_OK ? result : nullptr;
 }
 
-tool::handle<image> read_animation(tool::bytes file) {
+tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
     WebPAnimDecoderOptions options;
     if (!WebPAnimDecoderOptionsInit(&options)) return nullptr;
     options.color_mode = MODE_bgrA;
@@ -32,11 +32,10 @@ tool::handle<image> read_animation(tool::bytes file) {
     if (!decoder || !WebPAnimDecoderGetInfo(decoder.get(), &info)) return nullptr;
     gool::size canvas{int(info.canvas_width), int(info.canvas_height)};
     tool::handle<animated_image> result = new animated_image(canvas, int(info.loop_count));
-    pixel_budget budget;
     for (int shown_until = 0; WebPAnimDecoderHasMoreFrames(decoder.get());) {
         uint8_t* pixels;
         int end;
-        if (!budget.take(canvas.width, canvas.height) || !WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
+        if (!budget.take_pixels(canvas.width, canvas.height) || !WebPAnimDecoderGetNext(decoder.get(), &pixels, &end))
             return nullptr;
         tool::handle<bitmap> frame = new bitmap(canvas, true);
         frame->set_pixels({pixels, frame->pixels().size() * 4});
@@ -48,12 +47,12 @@ tool::handle<image> read_animation(tool::bytes file) {
 
 }  // namespace
 
-tool::handle<image> read_webp(tool::bytes file) {
+tool::handle<image> read_webp(tool::bytes file, decoding_budget& budget) {
     WebPDecoderConfig config;
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
-        !pixel_budget().take(config.input.width, config.input.height))
+        !decoding_budget::is_possible(config.input.width, config.input.height))
         return nullptr;
-    return config.input.has_animation ? read_animation(file) : read_still(file, config);
+    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config);
 }
 
 }  // namespace gool
