@@ -6,7 +6,6 @@
 namespace tool::async {
 
 // Whatever libuv works on lies in blocks of its own, which hold the connection and go when libuv is done with them.
-// So nothing dangles when a connection closes while a name is still looked up.
 
 struct pipe_connection::socket {
     uv_tcp_t tcp;
@@ -34,11 +33,6 @@ struct pipe_connection::writing {
 
 namespace {
 
-struct resolving {
-    uv_getaddrinfo_t request;
-    handle<pipe_connection> owner;
-};
-
 struct connecting {
     uv_connect_t request;
     handle<pipe_connection> owner;
@@ -46,7 +40,9 @@ struct connecting {
 
 }  // namespace
 
-pipe_connection::~pipe_connection() { uv_freeaddrinfo(addresses_); }
+pipe_connection::~pipe_connection() {
+    if (addresses_) freeaddrinfo(addresses_);
+}
 
 bool pipe_connection::fail(int code) {
     if (!is_active()) return false;
@@ -79,26 +75,14 @@ bool pipe_connection::connect(const string& host, int port, std::unique_ptr<stre
     state_ = state::resolving;
     cipher_ = std::move(cipher);
     if (!open_socket()) return false;
-    addrinfo wanted{};
-    wanted.ai_socktype = SOCK_STREAM;  // else each address comes once for each kind of socket
-    auto* asked = new resolving{{}, this};
-    asked->request.data = asked;
-    std::string service = std::to_string(port);
-    int error = uv_getaddrinfo(
-        get_loop(), &asked->request,
-        [](uv_getaddrinfo_t* r, int status, addrinfo* found) {
-            std::unique_ptr<resolving> answered(static_cast<resolving*>(r->data));
-            answered->owner->resolved(status, found);
-        },
-        host.c_str(), service.c_str(), &wanted);
-    if (!error) return true;
-    delete asked;
-    return fail(error);
+    lookup_ = std::make_unique<name_lookup>(get_loop(), host, port, [this](int status, addrinfo* found) {
+        handle<pipe_connection>(this)->resolved(status, found);
+    });
+    return true;
 }
 
 void pipe_connection::resolved(int status, addrinfo* found) {
     addresses_ = next_address_ = found;
-    if (state_ != state::resolving) return;
     if (status < 0) return void(fail(status));
     if (!found) return close();
     state_ = state::connecting;
@@ -220,6 +204,7 @@ bool pipe_connection::write(array<byte> data, bool is_buffer_of_sender) {
 void pipe_connection::close() {
     if (!is_active()) return;
     state_ = state::closing;
+    lookup_ = nullptr;
     pending_.clear();
     if (socket_)
         socket_->close();

@@ -3,12 +3,12 @@
 
 #include "foundation/array.h"
 #include "foundation/dispatch.h"
+#include "foundation/name_lookup.h"
 #include "foundation/text.h"
 
 #include <deque>
 #include <memory>
 
-struct addrinfo;
 struct uv_work_s;
 
 namespace tool::async {
@@ -76,6 +76,7 @@ private:
 
     state state_ = state::idle;
     socket* socket_ = nullptr;  // freed when libuv has closed it
+    std::unique_ptr<name_lookup> lookup_;
     addrinfo* addresses_ = nullptr;
     addrinfo* next_address_ = nullptr;
     std::unique_ptr<stream_cipher> cipher_;
