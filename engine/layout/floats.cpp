@@ -17,15 +17,29 @@ void floats_ctx::add(placed_float f) {
     }
     int& lowest_at_side = f.side == float_side::left ? f.lowest_left : f.lowest_right;
     lowest_at_side = std::max(lowest_at_side, f.area.bottom);
+    boxes_.insert(f.box.get());
     floats_.push_back(std::move(f));
 }
 
 void floats_ctx::remove(const element& box) {
-    auto at = std::find_if(floats_.begin(), floats_.end(), [&](const placed_float& f) { return f.box == &box; });
-    if (at == floats_.end()) return;
-    std::vector<placed_float> after(std::make_move_iterator(at + 1), std::make_move_iterator(floats_.end()));
-    floats_.erase(at, floats_.end());
-    for (placed_float& f : after) add(std::move(f));
+    if (boxes_.erase(&box)) drop_others();
+}
+
+void floats_ctx::remove(const std::vector<placed_float>& floats) {
+    size_t count = 0;
+    for (const placed_float& f : floats) count += boxes_.erase(f.box.get());
+    if (count) drop_others();
+}
+
+// What is summed up on the way changes behind the first one that goes.
+void floats_ctx::drop_others() {
+    auto goes = [&](const placed_float& f) { return !boxes_.contains(f.box.get()); };
+    const auto first = std::find_if(floats_.begin(), floats_.end(), goes);
+    std::vector<placed_float> after(std::make_move_iterator(first), std::make_move_iterator(floats_.end()));
+    floats_.erase(first, floats_.end());
+    for (placed_float& f : after) {
+        if (!goes(f)) add(std::move(f));
+    }
 }
 
 void floats_ctx::narrow(int top, int bottom, int& left, int& right) const {

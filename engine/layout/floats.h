@@ -3,6 +3,7 @@
 
 #include "layout/layout_record.h"
 
+#include <unordered_set>
 #include <vector>
 
 namespace html {
@@ -23,9 +24,10 @@ public:
     bool is_empty() const { return floats_.empty(); }
     const std::vector<placed_float>& floats() const { return floats_; }
 
-    void clear() { floats_.clear(); }
+    void clear() { floats_.clear(), boxes_.clear(); }
     void add(placed_float);
     void remove(const element&);
+    void remove(const std::vector<placed_float>&);
 
     // Raises left and lowers right to the floats beside the lines from top to bottom.
     void narrow(int top, int bottom, int& left, int& right) const;
@@ -34,7 +36,10 @@ public:
     int lowest_edge(int sides) const;  // 0 without floats on these sides
 
 private:
+    void drop_others();
+
     std::vector<placed_float> floats_;
+    std::unordered_set<const element*> boxes_;  // of all of them
 };
 
 namespace layout {

@@ -116,7 +116,7 @@ private:
 
     void take_out_floats() {
         if (!l_.kept || !shared_floats() || shared_floats()->is_empty()) return;
-        for (const floats_ctx::placed_float& f : l_.kept->own_floats) shared_floats()->remove(*f.box);
+        shared_floats()->remove(l_.kept->own_floats);
     }
 
     void put_in_floats() {

@@ -17,7 +17,7 @@ namespace html {
 namespace {
 
 constexpr int greatest_blur = 500;
-constexpr size_t most_pictures = 32;
+constexpr int64_t most_bytes = 64 << 20;
 
 // ---- Making a picture. The shape is painted white and blurred, and what doesn't show of it is taken away.
 
@@ -52,7 +52,7 @@ public:
         }
         blur(shadow.data(), area_.size(), reach_, reach_);
 
-        shadow_picture picture{new gool::bitmap(area_.size(), true), area_, {}};
+        shadow_picture picture{new gool::bitmap(area_.size(), true), area_};
         uint32_t* out = picture.pixels->mutable_pixels();
         for (size_t i = 0; i < shadow.size(); ++i) {
             // An outer shadow stops at the box, an inset one at the borders.
@@ -105,19 +105,22 @@ gool::insets changing_edges(const shadow_shape& s) {
 void paint_blurred(view& v, gool::graphics& g, shadow_shape shape, const gool::rect& box) {
     shape.blur = std::min(shape.blur, greatest_blur);
     shape.spread = std::clamp(shape.spread, -greatest_blur, greatest_blur);
-    // Beyond this size, the middle is the same for all boxes.
+    // Beyond this size, the middle is the same for all boxes: in each direction by itself, as cards of one width and
+    // many heights need it.
     constexpr int middle = 8;
-    const gool::insets edges = changing_edges(shape);
+    gool::insets edges = changing_edges(shape);
     const gool::size least{edges.horizontal() + middle, edges.vertical() + middle};
-    const bool stretches = box.width() >= least.width && box.height() >= least.height;
-    shape.size = stretches ? least : box.size();
+    const bool is_wide = box.width() >= least.width, is_high = box.height() >= least.height;
+    shape.size = {is_wide ? least.width : box.width(), is_high ? least.height : box.height()};
+    if (!is_wide) edges.left = edges.right = 0;
+    if (!is_high) edges.top = edges.bottom = 0;
 
     const shadow_picture& picture = v.shadow_cache().find(shape);
     if (!picture.pixels) return;
     const gool::rect& area = picture.area;
     const gool::rect to{box.left + area.left, box.top + area.top, box.right + area.right - shape.size.width,
                         box.bottom + area.bottom - shape.size.height};
-    if (!stretches) return g.draw_image(*picture.pixels, to.to_rectf());
+    if (!is_wide && !is_high) return g.draw_image(*picture.pixels, to.to_rectf());
     constexpr auto stretch = gool::image_expansion::mode::stretch;
     gool::image_expansion parts{edges, stretch, stretch, stretch};
     parts.margins = {edges.left - area.left, edges.top - area.top, edges.right + area.right - shape.size.width,
@@ -160,10 +163,20 @@ uint32_t shadow_shape::hash() const {
 }
 
 const shadow_picture& shadow_cache::find(const shadow_shape& shape) {
-    auto known = pictures_.find(shape);
-    if (known != pictures_.end()) return known->second;
-    if (pictures_.size() >= most_pictures) pictures_.clear();
-    return pictures_[shape] = shadow_maker(shape).make();
+    kept& found = pictures_[shape];
+    if (!found.last_use) {
+        found.picture = shadow_maker(shape).make();
+        bytes_ += found.picture.bytes();
+    }
+    found.last_use = ++uses_;
+    while (bytes_ > most_bytes && pictures_.size() > 1) {
+        auto oldest = std::min_element(pictures_.begin(), pictures_.end(), [](const auto& a, const auto& b) {
+            return a.second.last_use < b.second.last_use;
+        });
+        bytes_ -= oldest->second.picture.bytes();
+        pictures_.erase(oldest);
+    }
+    return found.picture;
 }
 
 void paint_box_shadows(view& v, element& e, gool::graphics& g, const gool::rect& box) {

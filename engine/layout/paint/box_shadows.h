@@ -23,11 +23,11 @@ struct shadow_shape {
 
 struct shadow_picture {
     tool::handle<gool::bitmap> pixels;
-    gool::rect area;      // around a box of the shape's size
-    gool::insets slices;  // what doesn't stretch; empty for a shadow of one size
+    gool::rect area;  // around a box of the shape's size
+    int64_t bytes() const { return int64_t(area.width()) * area.height() * 4; }
 };
 
-// A view's own.
+// A view's own. Those that weren't painted for the longest time go when all take too much.
 class shadow_cache {
 public:
     const shadow_picture& find(const shadow_shape&);
@@ -36,7 +36,13 @@ private:
     struct by_hash {
         size_t operator()(const shadow_shape& s) const { return s.hash(); }
     };
-    std::unordered_map<shadow_shape, shadow_picture, by_hash> pictures_;
+    struct kept {
+        shadow_picture picture;
+        uint64_t last_use = 0;
+    };
+    std::unordered_map<shadow_shape, kept, by_hash> pictures_;
+    uint64_t uses_ = 0;
+    int64_t bytes_ = 0;
 };
 
 void paint_box_shadows(view&, element&, gool::graphics&, const gool::rect& border_box);

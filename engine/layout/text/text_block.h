@@ -76,7 +76,5 @@ element* find_in_text(view&, element& block, gool::point, int mode);
 // Only the lines of the view's current page.
 void draw_text(view&, element&, gool::graphics&, gool::point origin);
 int paginate_lines(text_flow&, struct page_break&);  // answers how many lines it has come to
-// The lines' parts that an inline element takes, in the block's coordinates.
-tool::array<gool::rect> inline_fragments(view&, text_flow&, const element&);
 
 }  // namespace html

@@ -35,13 +35,26 @@ bool is_on_page(text_flow& flow, const inline_object& o, int page) {
     return line == lines.end() || line->is_on_page(page);
 }
 
+// Around the parts of the lines that each element takes.
 void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
-    const element* last = nullptr;
+    struct stretch {
+        element* of = nullptr;
+        int start = 0, end = 0;  // in the text
+    };
+    tool::dictionary<int, stretch> outlined;  // by the numbers of their elements
     for (const text_run& run : flow.runs) {
-        for (element* e = run.source->parent(); e && e->is_inline(v) && e != last; e = e->parent()) {
+        for (element* e = run.source->parent(); e && e->is_inline(v); e = e->parent()) {
             if (!has_outline(e->used_style(v))) continue;
-            for (const gool::rect& box : inline_fragments(v, flow, *e)) paint_outline(v, *e, g, box.translated(at));
-            last = e;
+            stretch& s = outlined[e->uid()];
+            if (!s.of) s = {e, run.text_start, 0};
+            s.end = run.text_end();
+        }
+    }
+    for (const auto& item : outlined) {
+        const stretch& s = item.value;
+        for (const SkRect& r : flow.paragraph->range_boxes(v, s.start, s.end)) {
+            const gool::rect box{int(r.left()), int(r.top()), int(r.right()), int(r.bottom())};
+            paint_outline(v, *s.of, g, box.translated(at));
         }
     }
 }
@@ -65,20 +78,6 @@ bool is_shown_in_line(const inline_object& o, const element& block) {
 }
 
 }  // namespace
-
-tool::array<gool::rect> inline_fragments(view& v, text_flow& flow, const element& e) {
-    int start = INT_MAX, end = 0;
-    for (const text_run& run : flow.runs) {
-        if (!e.contains(run.source.get())) continue;
-        start = std::min(start, run.text_start);
-        end = std::max(end, run.text_end());
-    }
-    tool::array<gool::rect> boxes;
-    if (start >= end) return boxes;
-    for (const SkRect& box : flow.paragraph->range_boxes(v, start, end))
-        boxes.push({int(box.left()), int(box.top()), int(box.right()), int(box.bottom())});
-    return boxes;
-}
 
 void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_text(v, block);
