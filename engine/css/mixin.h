@@ -10,6 +10,7 @@ class mixin final : public tool::resource_x<mixin> {
 public:
     tool::array<tool::ustring> parameters;
     tool::array<declaration> body;
+    tool::string origin;  // the sheet
 };
 
 }  // namespace html

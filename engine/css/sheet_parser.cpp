@@ -136,7 +136,7 @@ void sheet_parser::read_set() {
     declarations_.set_bag(bag_);
     if (!is_closed) return report(debug_severity::ignored, "premature end of style block at (%s(%d))\n");
     set->sort_rules();
-    bag_->define_style_set(name, set, condition_);
+    bag_->define_style_set(name, set, source_.origin_key, condition_);
 }
 
 // @const name: value, other: value;
@@ -194,6 +194,7 @@ void sheet_parser::read_mixin() {
                 made->body.push({property, values().to_value()});
         }
     }
+    made->origin = source_.origin_key;
     if (holds()) bag_->define_mixin(name, made);
 }
 
@@ -232,7 +233,7 @@ void sheet_parser::read_keyframes() {
         }
     }
     lexer_.next_value_token();
-    if (understood) bag_->define_keyframes(made->name, made, condition_);
+    if (understood) bag_->define_keyframes(made->name, made, source_.origin_key, condition_);
 }
 
 // "from", "to" and percentages up to the "{", which is passed. On failure the block is passed too.

@@ -116,6 +116,12 @@ void element::init_attributes(attribute_bag bag) { attributes_ = std::move(bag);
 
 namespace {
 
+// Of a STYLE or LINK: which sheet it means, and whether that counts.
+bool chooses_sheet(int id) {
+    return id == attr::disabled || id == attr::media || id == attr::href || id == attr::src || id == attr::rel ||
+           id == attr::forlang;
+}
+
 bool moves_box(int id) {
     return id == attr::width || id == attr::height || id == attr::x || id == attr::y || id == attr::colspan ||
            id == attr::rowspan;
@@ -129,6 +135,9 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (moves_box(id)) v->request_relayout(*this);
     static const int open = attr::id_of_name("open");
     if (id == attr::fixedlayout || (id == open && tag == tag::details)) v->request_full_relayout(*this);
+    if ((tag == tag::style || tag == tag::link) && chooses_sheet(id)) {
+        if (html::document* page = get_document()) page->style_element_changed(*this);
+    }
     restyle_scope::attribute_changed(*v, *this, id, before, get_attribute(id));
     if (has_layout() && has_box()) flow().attribute_changed(*v, *this, id);
     notify_attribute_change(v, id);
@@ -142,7 +151,7 @@ bool element::set_attribute(int id, tool::ustring value, html::view* v, uint8_t 
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, value);
     }
-    on_attribute_set(id, value);
+    on_attribute_set(id, value, v);
     attribute_changed(id, before, v);
     return true;
 }
@@ -156,7 +165,7 @@ bool element::remove_attribute(int id, html::view* v) {
     if (id == attr::id) {
         if (html::document* page = get_document()) page->note_id(*this, before, {});
     }
-    on_attribute_removed(id);
+    on_attribute_removed(id, v);
     attribute_changed(id, before, v);
     return true;
 }
@@ -166,6 +175,7 @@ bool element::resolve_attribute(int id, tool::ustring& out) const {
     // attr() may lead from one name to the next, and in a circle.
     for (int steps = 0; steps < 16; ++steps) {
         if (e->attributes_.get(id, out)) return true;
+        if (e->has_flag(resolving_style)) return false;  // it still has the old one
         const tool::value* declared = e->used_style().custom_properties.find(id);
         if (!declared) return false;
         const tool::function_value* own = declared->get_function_call(u"attr");

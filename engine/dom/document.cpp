@@ -1,6 +1,7 @@
 #include "dom/document.h"
 
 #include "dom/document_tables.h"
+#include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
@@ -76,6 +77,7 @@ void document::unbind(html::view* view) {
     tables_->images.clear();
     tables_->image_maps.clear();
     tables_->cursors.clear();
+    attach_view(nullptr);
 }
 
 tool::async::dispatch* document::dispatch() const { return tables_->dispatch.get(); }
@@ -184,11 +186,14 @@ element* document::find_by_uid(int uid) const {
     return found;
 }
 
-void document::note_attached(element& top) {
-    for_subtree(top, [this](element& e) {
+void document::note_attached(element& top, bool with_sheets) {
+    tool::array<tool::handle<element>> sheets;
+    for_subtree(top, [&](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
+        if (with_sheets && (e.tag == tag::style || e.tag == tag::link)) sheets.push(&e);
     });
+    for (const tool::handle<element>& e : sheets) style_element_changed(*e);
 }
 
 void document::note_detached(element& top) {
@@ -196,7 +201,9 @@ void document::note_detached(element& top) {
     for_subtree(top, [this](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
         if (tables_->uids_known) tables_->uids.erase(e.uid());
+        if (e.extras_if_any() && !e.extras_if_any()->sheet_key.is_empty()) forget_sheet(e);
     });
+    restyle_for_sheets();
 }
 
 // ---- entities, media variables, evaluation

@@ -56,7 +56,7 @@ public:
     element* find_by_id(tool::wchars id) const;
     element* find_by_uid(int uid) const;
     void note_id(element&, tool::wchars old, tool::wchars fresh);  // keeps the index of ids
-    void note_attached(element&);  // with all below it
+    void note_attached(element&, bool with_sheets = false);        // with all below it
     void note_detached(element&);
     bool resolve_entity(tool::chars name, tool::ustring& out) const;
     void define_entity(const tool::string& name, tool::ustring value);  // the first definition wins
@@ -74,10 +74,10 @@ public:
     // ---- dom/document_sheets.cpp
     doc_style_bag& styles() const;  // made when the first sheet or style needs it
     style_bag* find_style_set(const tool::string& name) const;
-    void process_style_element(element&);
-    void wait_for_sheets();               // until those that are on their way are read
-    void forget_style_element(element&);  // its sheet no longer counts
-    void restyle_all();                   // after sheets have come or gone
+    // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
+    void style_element_changed(element&);
+    void wait_for_sheets();  // until those that are on their way are read
+    void restyle_all();
     bool load_style_sheet(tool::chars url);  // at once
     // A script's text is asked for as soon as the script is seen; it runs when its turn comes.
     void request_script(element&);
@@ -123,9 +123,16 @@ public:
 
 private:
     struct tables;  // dom/document_tables.h
+    void request_sheet(element&);
+    bool forget_sheet(element&);
+    tool::string place_sheet(element&);
+    void restyle_for_sheets();
     bool read_ready_sheets();
     void sheet_arrived(request&);
     void image_arrived(html::view&, request&);
+    template <class Make>
+    gool::image_ref shared_image(const tool::string& key, Make&&);
+    void image_added();
 
     tool::url url_, base_url_;
     tool::weak_handle<html::view> view_;

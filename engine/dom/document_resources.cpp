@@ -19,27 +19,50 @@ namespace html {
 
 namespace {
 
+int64_t memory_of(const image_rec& record) { return record.image ? record.image->memory_size() : 1000; }
+
+}  // namespace
+
 // Made here and now, and shared under its own text.
 template <class Make>
-gool::image_ref shared_image(tool::dictionary<tool::string, tool::handle<image_rec>>& images, const tool::string& key,
-                             Make&& make) {
-    if (const auto* known = images.find(key)) return gool::image_ref(*known);
+gool::image_ref document::shared_image(const tool::string& key, Make&& make) {
+    if (const auto* known = tables_->images.find(key)) return gool::image_ref(*known);
     tool::handle<gool::image> image = make();
     if (!image) return {};
     tool::handle<image_rec> record = new image_rec;
     record->image = image;
     record->state = image_rec::progress::arrived;
-    images.set(key, record);
+    tables_->images.set(key, record);
+    image_added();
     return gool::image_ref(record);
 }
 
-}  // namespace
+// What only the table holds is kept for the next time, but no more than this. A look at all of them comes when their
+// number has grown by a quarter.
+void document::image_added() {
+    constexpr int64_t most_unused_bytes = 32 << 20;
+    if (--tables_->images_to_come) return;
+    auto is_unused = [](const tool::handle<image_rec>& record) {
+        return record->ref_count() == 1 && record->state != image_rec::progress::requested;
+    };
+    auto& images = tables_->images;
+    int64_t all = 0, unused = 0;
+    for (const auto& item : images) all += memory_of(*item.value);
+    if (all > most_unused_bytes) styles().drop_unused_styles();  // they hold pictures, too
+    for (const auto& item : images) unused += is_unused(item.value) ? memory_of(*item.value) : 0;
+    images.remove_if([&](const auto& item) {
+        if (unused <= most_unused_bytes || !is_unused(item.value)) return false;
+        unused -= memory_of(*item.value);
+        return true;
+    });
+    tables_->images_to_come = std::max(16, images.size() / 4);
+}
 
 gool::image_ref document::image_record(tool::chars address) {
     if (address.is_empty()) return {};
     // Vector images that are described by their very address.
     if (address.starts_with("stock:"))
-        return shared_image(tables_->images, address, [&] { return gool::stock_image::by_name(address.skip(6)); });
+        return shared_image(address, [&] { return gool::stock_image::by_name(address.skip(6)); });
     if (address.starts_with("path:")) return get_path_image(tool::utf8::to_wide_string(address.skip(5)));
     if (address.starts_with("icon:")) return get_icon_image(tool::utf8::to_wide_string(address.skip(5)));
 
@@ -48,6 +71,9 @@ gool::image_ref document::image_record(tool::chars address) {
     if (!record) {
         record = new image_rec;
         record->url = key;
+        const gool::image_ref added(record);
+        image_added();
+        return added;
     }
     return gool::image_ref(record);
 }
@@ -95,20 +121,19 @@ void document::request_image(image_rec& record, element* shown_by) {
 
 gool::image_ref document::get_path_image(tool::wchars path_data) {
     const tool::string text = tool::utf8::from_wchars(path_data);
-    return shared_image(tables_->images, tool::string("path:") + text, [&] { return new gool::path_image(text); });
+    return shared_image(tool::string("path:") + text, [&] { return new gool::path_image(text); });
 }
 
 gool::image_ref document::get_icon_image(tool::wchars name) {
-    return shared_image(tables_->images, tool::string("icon:") + tool::utf8::from_wchars(name).to_slice(),
+    return shared_image(tool::string("icon:") + tool::utf8::from_wchars(name).to_slice(),
                         [&] { return gool::boxed_path_image::from_text(name); });
 }
 
 gool::image_ref document::get_gradient_image(const tool::value& v) {
-    return shared_image(tables_->images, tool::utf8::from_wchars(v.to_css_string()),
-                        [&]() -> tool::handle<gool::image> {
-                            tool::handle<const gradient> g = parse_gradient(v);
-                            return g ? new gradient_image(g) : nullptr;
-                        });
+    return shared_image(tool::utf8::from_wchars(v.to_css_string()), [&]() -> tool::handle<gool::image> {
+        tool::handle<const gradient> g = parse_gradient(v);
+        return g ? new gradient_image(g) : nullptr;
+    });
 }
 
 bool document::define_image_map(const tool::ustring& name, const image_map_rule& rule) {
@@ -132,14 +157,13 @@ bool document::define_image_map(const tool::ustring& name, const image_map_rule&
 gool::image_ref document::get_image_map_cell(const tool::ustring& map, const tool::ustring& cell) {
     const auto* found = tables_->image_maps.find(map);
     if (!found) return {};
-    return shared_image(tables_->images, tool::format("%S(%S)", map, cell),
-                        [&] { return new image_map_fragment(*found, cell); });
+    return shared_image(tool::format("%S(%S)", map, cell), [&] { return new image_map_fragment(*found, cell); });
 }
 
 gool::image_ref document::get_image_map_cell_at(const tool::ustring& map, int column, int row) {
     const auto* found = tables_->image_maps.find(map);
     if (!found) return {};
-    return shared_image(tables_->images, tool::format("%S(%d,%d)", map, column, row),
+    return shared_image(tool::format("%S(%d,%d)", map, column, row),
                         [&] { return new image_map_fragment(*found, column, row); });
 }
 

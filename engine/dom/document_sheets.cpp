@@ -3,7 +3,9 @@
 #include "dom/document_tables.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
+#include "foundation/text_format.h"
 #include "net/request.h"
+#include "style/restyle_scope.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -12,12 +14,16 @@ namespace {
 
 constexpr int longest_wait = 60'000;  // milliseconds that a page waits for a sheet before it is shown without
 
-// Sheets apply in the order of their keys: A to x, then yA to yx, yyA … None begins with another one, and all come
-// before those that are loaded by address.
+// Sheets apply in the order of their keys. None begins with another one, and all come before those that are loaded by
+// address.
 constexpr const char* loaded_by_address = "z";
-tool::string order_key(int n) {
-    constexpr int letters = 'x' - 'A' + 1;
-    return tool::string(size_t(n / letters), 'y') + tool::string(1, char('A' + n % letters));
+constexpr int key_length = 8;
+tool::string order_key(int number) { return tool::format("%08d", number); }
+int number_of(const tool::string& key) {
+    tool::chars digits = key.to_slice().sub(0, key_length);
+    int number = 0;
+    tool::parse_int(digits, number);
+    return number;
 }
 
 // Whether the sheet is for the element's language.
@@ -33,6 +39,14 @@ bool speaks_its_language(const element& e, const tool::url& page) {
                  "style declaration skipped, language %S mismatch %S at (%s(%d))\n", own, wanted, page.source,
                  e.extras_if_any() ? e.extras_if_any()->source_line : 1);
     return false;
+}
+
+// They would hide what the scripts need.
+bool is_for_scriptless_readers(const element& e) {
+    static const int noscript = tag::id_of_name("noscript");
+    const element* above = e.parent();
+    while (above && above->tag != noscript) above = above->parent();
+    return above;
 }
 
 bool is_sheet_link(const element& e) {
@@ -53,15 +67,19 @@ style_bag* document::find_style_set(const tool::string& name) const {
     return set.get();
 }
 
-void document::process_style_element(element& e) {
-    if (!styles_enabled || e.has_attribute(attr::disabled)) return;
+void document::style_element_changed(element& e) {
+    if (load_state == progress::unloaded) return;
+    forget_sheet(e);
+    request_sheet(e);
+    restyle_for_sheets();
+}
+
+void document::request_sheet(element& e) {
+    if (!styles_enabled || !e.uid() || !e.is_connected() || e.has_attribute(attr::disabled) ||
+        is_for_scriptless_readers(e))
+        return;
     if (e.tag == tag::link && !is_sheet_link(e)) return;
     if (!speaks_its_language(e, url_)) return;
-    tool::string& key = e.extras().sheet_key;
-    if (key.is_empty())
-        key = order_key(tables_->sheet_count++);
-    else
-        styles().forget_sheets(key);
 
     tool::handle<request> load;
     if (!e.first_content_child()) {
@@ -70,12 +88,72 @@ void document::process_style_element(element& e) {
         if (address.is_empty() || !v || styles().has_sheet(address)) return;
         load = new request(address, request::data_type::style);
         load->initiator = this;
-        load->origin_key = key;
         load->media = e.get_attribute(attr::media);
-        v->issue_request(load);
     }
-    tables_->sheets.push({&e, load});
+    const tool::string key = place_sheet(e);
+    int at = tables_->sheets.size();
+    while (at && tables_->sheets[at - 1].from->extras().sheet_key.view() > key.view()) --at;
+    tables_->sheets.insert(at, {&e, load});
+    if (load) {
+        load->origin_key = key;
+        view()->issue_request(load);
+    }
     read_ready_sheets();
+}
+
+// Where the element stands tells when its sheet applies. Those behind it make room.
+tool::string document::place_sheet(element& e) {
+    auto& placed = tables_->sheet_elements;
+    placed.remove_if([](const auto& one) { return !one.get(); });
+    auto key_of = [&](int i) -> tool::string& { return placed[i].get()->extras().sheet_key; };
+    int at = placed.size();
+    while (at && bookmark::compare({&e, 0}, {placed[at - 1].get(), 0}) < 0) --at;
+    placed.insert(at, &e);
+
+    int last = at ? number_of(key_of(at - 1)) + 1 : 0;
+    key_of(at) = order_key(last);
+    tool::dictionary<tool::string, tool::string> renamed;
+    for (int i = at + 1; i < placed.size() && number_of(key_of(i)) <= last; ++i) {
+        const tool::string before = std::exchange(key_of(i), order_key(++last));
+        renamed.push(before, key_of(i));
+    }
+    if (!renamed.is_empty()) {
+        styles().rename_sheets(renamed);
+        for (const tool::weak_handle<request>& one : tables_->outstanding) {
+            request* r = one.get();
+            const tool::string* fresh =
+                r ? renamed.find(tool::string(r->origin_key.to_slice().sub(0, key_length))) : nullptr;
+            if (fresh) r->origin_key = *fresh + r->origin_key.to_slice().skip(key_length);
+        }
+    }
+    return key_of(at);
+}
+
+bool document::forget_sheet(element& e) {
+    const element_extras* extras = e.extras_if_any();
+    if (!extras || extras->sheet_key.is_empty()) return false;
+    const tool::string key = std::exchange(e.extras().sheet_key, {});
+    tables_->sheets.remove_if([&](const tables::sheet& sheet) { return sheet.from == &e; });
+    tables_->sheet_elements.remove_if([&](const auto& one) { return one == &e; });
+    // What it was still waiting for, and what that would import.
+    for (const tool::weak_handle<request>& one : tool::array(tables_->outstanding)) {
+        tool::handle<request> r = one.lock();
+        if (r && r->origin_key.to_slice().starts_with(key)) r->abort();
+    }
+    styles().forget_sheets(key);
+    return true;
+}
+
+// Until the page is there, nobody has a style.
+void document::restyle_for_sheets() {
+    if (!styles_) return;
+    const doc_style_bag::changes changes = styles().take_changes();
+    html::view* v = view();
+    if (load_state != progress::loaded || !v) return;
+    if (changes.names)
+        restyle_all();
+    else if (!changes.rules.is_empty())
+        restyle_scope::rules_changed(*v, *this, changes.rules);
 }
 
 // A sheet may refer to what those before it define.
@@ -87,14 +165,16 @@ bool document::read_ready_sheets() {
         tables::sheet sheet = tables_->sheets.remove(0);
         if (!sheet.load) {
             const element& e = *sheet.from;
-            const node* text = e.first_content_child();
-            if (!text) continue;
+            tool::ustring text;
+            for (const tool::handle<node>& child : e.children()) {
+                if (child->is_text()) text.append(child->chars());
+            }
             sheet_source source;
             source.url = resolution_url().source;
             source.line = std::max(1, e.extras_if_any()->source_line);
             source.origin_key = e.extras_if_any()->sheet_key;
             source.media = e.get_attribute(attr::media);
-            parse_style_sheet(styles(), *this, source, text->chars());
+            parse_style_sheet(styles(), *this, source, text);
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();
             if (html::view* v = view()) v->mount_archive_response(*sheet.load);
@@ -117,7 +197,7 @@ void document::sheet_arrived(request& r) {
     html::view* v = view();
     if (!is_news || load_state != progress::loaded || !v) return;
     // What a late sheet brings is how the page has always been meant: nobody sees it come about.
-    restyle_all();
+    restyle_for_sheets();
     const bool was_ready = stored_state().has(element_state::ready);
     set_stored_state(element_state::ready, false);
     resolve_subtree_styles(*v);
@@ -134,12 +214,6 @@ void document::wait_for_sheets() {
         v->dispatch().wait(int(left));
         v->dispatch().pump();
     }
-}
-
-void document::forget_style_element(element& e) {
-    tables_->sheets.remove_if([&](const tables::sheet& sheet) { return sheet.from == &e; });
-    if (const element_extras* extras = e.extras_if_any(); extras && !extras->sheet_key.is_empty())
-        styles().forget_sheets(extras->sheet_key);
 }
 
 bool document::load_style_sheet(tool::chars address) {
@@ -166,7 +240,7 @@ void document::restyle_all() {
 void document::request_script(element& e) {
     tool::string address = e.get_url_attribute(attr::src);
     html::view* v = view();
-    if (!scripts_enabled || address.is_empty() || !v) return;
+    if (!scripts_enabled || address.is_empty() || !v || is_for_scriptless_readers(e)) return;
     tool::handle<request> load = new request(address, request::data_type::script);
     load->initiator = &e;
     e.extras().resources.push(load);

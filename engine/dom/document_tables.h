@@ -35,7 +35,8 @@ struct document::tables final : tool::async::timer_cb {
     tool::mounted_archives archives;
     tool::array<const element*> being_evaluated;
 
-    tool::dictionary<tool::string, tool::handle<image_rec>> images;
+    tool::dictionary<tool::string, tool::handle<image_rec>> images;  // the oldest first
+    int images_to_come = 16;  // until the next look for those that nobody shows any more
     tool::dictionary<tool::string, tool::handle<gool::cursor>> cursors;
     tool::dictionary<tool::ustring, tool::handle<image_map>> image_maps;
     // While images are on their way: who shows them, and "picture.svg#part" for the whole picture.
@@ -46,9 +47,9 @@ struct document::tables final : tool::async::timer_cb {
         tool::handle<element> from;
         tool::handle<request> load;  // none for text in the page
     };
-    tool::array<sheet> sheets;  // not read yet, in the order of the page
-    int sheet_count = 0;
-    tool::array<tool::weak_handle<request>> outstanding;  // what "load" waits for
+    tool::array<sheet> sheets;                               // not read yet, in the order of the page
+    tool::array<tool::weak_handle<element>> sheet_elements;  // whose sheets count, in the same order
+    tool::array<tool::weak_handle<request>> outstanding;     // what "load" waits for
 };
 
 }  // namespace html

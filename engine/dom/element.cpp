@@ -120,6 +120,9 @@ void element::unbind(html::view* v) {
         if (animations()) v->stop_animation(*this, nullptr);
         v->element_leaving(*this, false);
     }
+    if (extras_ && !extras_->sheet_key.is_empty()) {
+        if (html::document* page = get_document()) page->style_element_changed(*this);
+    }
     each_child([v](node& child) { return child.unbind(v), false; });
     if (behaviors()) detach_all_behaviors(v);
     if (extras_) {

@@ -88,7 +88,9 @@ public:
     tool::string debug_name() const override;
     tool::ustring signature() const;
 
-    // ---- dom/element_children.cpp: the tree. With a view, it is asked for what the change makes necessary.
+    // ---- dom/element_children.cpp: the tree. With a view, it is asked for what the change makes necessary. What can't
+    // stand where it is put stays where it is: an element below itself, or one too deep down.
+    static constexpr int greatest_depth = 512;  // real pages stay far below
     tool::slice<tool::handle<node>> children() const override { return child_list_.to_slice(); }
     bool has_children() const { return !child_list_.is_empty(); }
     int child_count() const { return child_list_.size(); }
@@ -110,6 +112,10 @@ public:
     int merge_next(html::view*) override;
     void set_owner(element*) override;
     bool swap_with(element&, html::view*);
+    // To be called by whoever has changed the list without a view: from where on its nodes have another place.
+    enum content_change { content_added = 1, content_removed = 2 };
+    void children_changed(html::view*, content_change, int from);
+    void text_changed(html::view&);  // of a node right below
     // ---- dom/content_normalization.cpp: texts and inline elements that stand beside blocks get one of their own
     bool normalize_content();
 
@@ -165,8 +171,8 @@ public:
     element* get_for_target();  // whom the "for" selector names, or the element itself
 
     // ---- style/attribute_hooks.cpp
-    void on_attribute_set(int id, tool::wchars value);
-    void on_attribute_removed(int id);
+    void on_attribute_set(int id, tool::wchars value, html::view*);
+    void on_attribute_removed(int id, html::view*);
     void notify_attribute_change(html::view*, int id);
     void init_state_from_attributes();
     void on_language_changed(html::view*);
@@ -221,12 +227,14 @@ public:
     int float_side(html::view&) const;  // 0 none, 1 left, 2 right; mirrored with the text
     bool is_visible_up_to(html::view&, const element* stop = nullptr) const;
 
-    // ---- style/element_style.cpp. The used style is the computed one, or a copy that animations rewrite.
+    // ---- style/element_style.cpp. The used style is the computed one, or a copy that animations rewrite. After a
+    // change it stays, for those who lay out or paint what is there, until the new one has been compared with it.
     const style& used_style() const { return *used_style_; }  // as it stands; the next one resolves it first
     const style& used_style(html::view& v) { return has_style() ? *used_style_ : resolved_style(v); }
     const tool::handle<const style>& used_style_handle() const { return used_style_; }
     const tool::handle<const style>& computed_style() const { return computed_style_; }
-    bool has_style() const { return used_style_ != no_style_; }
+    bool has_style() const { return computed_style_ != no_style_; }
+    bool had_style() const { return used_style_ != no_style_; }  // it may be out of date
     tool::handle<const style> resolve_style(html::view&, html::document&, bool notify = true, bool share = true);
     void resolve_subtree_styles(html::view&);
     void reset_style(html::view* = nullptr);
@@ -255,6 +263,7 @@ public:
     void note_end_position_dependency() const;
     void note_content_dependency() const { flags_ |= content_tested; }
     bool has_position_dependency() const { return flags_ & (position_tested | content_tested); }
+    void forget_place_dependencies() const { flags_ &= ~unsigned(children_tested | end_place_tested); }
     // style/element_set.cpp
     style_set_holder* get_style_set() const;
     style_set_holder* set_style_set(tool::string name, tool::string url, bool important);
@@ -325,8 +334,8 @@ public:
     // ---- layout/text: caret_boxes.cpp, position_search.cpp, caret_moves.cpp; dom/bookmark.cpp, dom/caret_stops.cpp
     bool get_caret_info(html::view&, const bookmark&, caret_info& out);
     bookmark position_at(html::view&, gool::point local);
-    // False, with the position as it was, where there is no way inside the element. Lines and pages are passed along the
-    // goal, a point of the view: its x is kept from move to move.
+    // False, with the position as it was, where there is no way inside the element. Lines and pages are passed along
+    // the goal, a point of the view: its x is kept from move to move.
     bool move_position(html::view&, bookmark&, caret_move, gool::point goal);
     bookmark start_position() const override;
     bookmark end_position() const override;
@@ -377,12 +386,13 @@ public:
     // Flags that layout, cascade and view keep here.
     enum flag : unsigned {
         state_kept = 0x2,
-        children_tested = 0x4,    // selectors have asked for the place of a child
-        end_place_tested = 0x8,   // … counted from the end
-        content_tested = 0x10,    // … which children it has
+        children_tested = 0x4,   // selectors have asked for the place of a child
+        end_place_tested = 0x8,  // … counted from the end
+        content_tested = 0x10,   // … which children it has
+        restyle_below = 0x20,    // elements right below it have no style, or stand above some that have none
         window_root = 0x40,
         position_tested = 0x80,  // selectors have asked for its place among its siblings
-        box_inherited = 0x100,  // a child has taken box properties from the style
+        box_inherited = 0x100,   // a child has taken box properties from the style
         layout_attached = 0x800,
         size_pass_deferred = 0x8000,
         synthetic = 0x10000,
@@ -407,16 +417,14 @@ private:
     friend class node;
     friend class layout_builder;  // layout/flow_factory.cpp
 
-    enum content_change { content_added = 1, content_removed = 2 };
     static const style* const no_style_;  // the one that stands for none
 
     const style& resolved_style(html::view&);
 
     void replace_text(tool::wchars, html::view*);
     void copy_attributes_from(const element&);
-    void place_children(int position, tool::slice<tool::handle<node>>);
+    void place_children(int position, tool::slice<tool::handle<node>>, html::view*);
     void settle();
-    void children_changed(html::view*, content_change, int from);
     void number_children(const node* up_to = nullptr) const;
     void attribute_changed(int id, tool::wchars before, html::view*);
     bool wants_focus() const;

@@ -3,21 +3,24 @@
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
 #include "style/ancestor_names.h"
+#include "style/restyle_scope.h"
 #include "view/view.h"
 
 namespace html {
 
 namespace {
 
-// A node that is put below itself would cut the tree in two.
-bool would_make_a_circle(const node& moving, const element& target) {
-    return &moving == &target || (!moving.children().is_empty() && target.is_descendant_of(moving));
+int levels_of(const node& top) {
+    int below = 0;
+    for (const tool::handle<node>& child : top.children()) below = std::max(below, levels_of(*child));
+    return below + 1;
 }
 
-// Selectors may test the element as an ancestor too, so that everything below it depends on what has changed.
-void restyle_with_descendants(element& e, view& v) {
-    e.reset_subtree_style(&v);
-    v.request_restyle(e);
+// A node that is put below itself would cut the tree in two, and passes call themselves for each level: a deeper tree
+// than the greatest would exhaust the stack.
+bool can_hold(const element& target, const node& moving) {
+    if (&moving == &target || (!moving.children().is_empty() && target.is_descendant_of(moving))) return false;
+    return target.depth() + levels_of(moving) <= element::greatest_depth;
 }
 
 // Layout gives a nested box to the block around it. One may leave the other, and even come to stand above it.
@@ -61,20 +64,16 @@ void element::note_end_position_dependency() const {
 
 void element::children_changed(html::view* v, content_change change, int from) {
     if (!v) return drop_layout();
-    constexpr uint64_t by_content =
-        element_state::empty | element_state::has_child | element_state::has_children | element_state::node;
-    if (has_flag(content_tested) || state_dependency_ & by_content) restyle_with_descendants(*this, *v);
-    if (has_flag(children_tested)) {
-        if (has_flag(end_place_tested)) from = 0;
-        // Who is styled anew asks again.
-        if (from == 0) flags_ &= ~unsigned(children_tested | end_place_tested);
-        for (int i = from; i < child_list_.size(); ++i) {
-            element* e = child_list_[i]->as_element();
-            if (e && e->has_flag(position_tested)) restyle_with_descendants(*e, *v);
-        }
-    }
-    v->request_full_relayout(*this);
+    restyle_scope::places_changed(*v, *this, from);
+    text_changed(*v);
     v->mark_content_changed(*this, change);
+}
+
+void element::text_changed(html::view& v) {
+    restyle_scope::content_changed(v, *this);
+    html::document* page = tag == tag::style ? get_document() : nullptr;
+    if (page) page->style_element_changed(*this);
+    v.request_full_relayout(*this);
 }
 
 // ---- Insertions
@@ -84,27 +83,31 @@ void element::settle() {
     drop_layout();
     reset_style();
     if (!has_flag(state_kept)) state_ = state_.all() & element_state::synthetic;
+    state_.set(element_state::ltr | element_state::rtl, false);  // these come down from above
     for (const tool::handle<node>& child : child_list_) {
         child->renew_uid();
         if (element* e = child->as_element()) e->settle();
     }
 }
 
-void element::place_children(int position, tool::slice<tool::handle<node>> nodes) {
+void element::place_children(int position, tool::slice<tool::handle<node>> nodes, html::view* v) {
     const bool any_element =
         std::any_of(nodes.begin(), nodes.end(), [](const auto& child) { return child->is_element(); });
-    html::document* page = any_element ? get_document() : nullptr;
     int at = position;
     for (const tool::handle<node>& child : nodes) {
         child->link(this, at++);
         element* e = child->as_element();
         if (!e) continue;
         e->settle();
-        if (page) page->note_attached(*e);
     }
     ancestor_names::forget();
     numbered_ = std::min(numbered_, position);
     child_list_.insert(position, nodes);
+    html::document* page = any_element ? get_document() : nullptr;
+    if (!page) return;
+    for (const tool::handle<node>& child : nodes) {
+        if (element* e = child->as_element()) page->note_attached(*e, v);
+    }
 }
 
 void element::append_child(tool::handle<node> child, html::view* v) {
@@ -112,7 +115,7 @@ void element::append_child(tool::handle<node> child, html::view* v) {
 }
 
 void element::insert_child(int position, tool::handle<node> child, html::view* v) {
-    if (!child || would_make_a_circle(*child, *this)) return;
+    if (!child || !can_hold(*this, *child)) return;
     if (child->is_fragment() && !is_fragment()) {
         insert_children_at(position, static_cast<document_fragment&>(*child).take_children(), v);
         return;
@@ -127,14 +130,14 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
         }
     }
     position = std::clamp(position, 0, child_count());
-    place_children(position, {&child, 1});
+    place_children(position, {&child, 1}, v);
     children_changed(v, content_added, position);
 }
 
 void element::insert_children_at(int position, tool::slice<tool::handle<node>> nodes, html::view* v) {
     tool::array<tool::handle<node>> all(nodes);  // the slice may be the list that they leave
     for (const tool::handle<node>& child : all) {
-        if (would_make_a_circle(*child, *this)) return;
+        if (!can_hold(*this, *child)) return;
     }
     // From the end, where a list is quickest to shrink.
     for (int i = all.size(); i-- > 0;) {
@@ -144,7 +147,7 @@ void element::insert_children_at(int position, tool::slice<tool::handle<node>> n
         child.remove(false, v);
     }
     position = std::clamp(position, 0, child_count());
-    place_children(position, all);
+    place_children(position, all, v);
     if (!all.is_empty()) children_changed(v, content_added, position);
 }
 
@@ -213,7 +216,7 @@ bool element::remove(bool forget_document, html::view* v) {
 }
 
 void element::replace_child(node& old, bool forget_document, tool::handle<node> fresh, html::view* v) {
-    if (!fresh || old.parent() != this || &old == fresh.get() || would_make_a_circle(*fresh, *this)) return;
+    if (!fresh || old.parent() != this || &old == fresh.get() || !can_hold(*this, *fresh)) return;
     tool::handle<node> next(old.next_sibling());
     if (next == fresh) next = fresh->next_sibling();
     old.remove(forget_document, v);

@@ -143,13 +143,15 @@ bool element::patch_markup(html::view* v, const tool::ustring& markup) {
 bool element::offer_request(html::view& v, request& r) {
     tool::handle<element> keep(this);
     if (tool::handle<element> above = layout_parent()) above->offer_request(v, r);
-    return any_behavior(behaviors(), [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
+    return any_behavior(behaviors(),
+                        [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_request(v, *this, r); });
 }
 
 // From the element up. Markup that nobody takes becomes its content.
 bool element::data_arrived(html::view& v, request& r) {
     tool::handle<element> keep(this);
-    any_behavior(behaviors(), [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
+    any_behavior(behaviors(),
+                 [&](ctl& c) { return c.subscription & ctl::data_arrived && c.on_data_arrived(v, *this, r); });
     if (r.type == request::data_type::html && r.get_progress() == request::progress::succeeded && !r.is_consumed()) {
         r.set_consumed();
         v.set_element_html(*this, r.data_bytes(), r.get_final_url(), {}, r.encoding);
@@ -175,6 +177,7 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     if (!made) return nullptr;
     made->remove(false, &v);
     made->set_stored_state(element_state::synthetic, true);
+    made->extras().resources.push(file);  // its sheets count as long as the popup is there
     if (popup) page->drop_popup(v, *popup);
     popup = made;
     v.close_popups();

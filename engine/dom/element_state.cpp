@@ -124,6 +124,16 @@ element_state element::derived_state(uint64_t mask) const {
             s.set(above->state_.all() & (es::disabled | es::read_only), true);
         }
     }
+    // A new element is asked for its writing before it has a style.
+    if (mask & (es::ltr | es::rtl)) {
+        const element* written = this;
+        while (written && !written->has_attribute(attr::dir)) written = written->parent_in_view();
+        const bool is_rtl = written && written->get_attribute(attr::dir) == u"rtl";
+        if (is_rtl || (written && written->get_attribute(attr::dir) == u"ltr")) {
+            s.set(es::ltr | es::rtl, false);
+            s.set(is_rtl ? es::rtl : es::ltr, true);
+        }
+    }
     derive(es::animating, [&] { return bool(animations()); });
     derive(es::empty, [&] { return is_empty(); });
     derive(es::focusable, [&] { return !s.has(es::disabled) && gool::is_set(tab_index()); });

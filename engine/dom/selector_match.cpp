@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "dom/element_walker.h"
 #include "foundation/text_convert.h"
+#include "style/ancestor_names.h"
 #include "style/style_rule.h"
 
 namespace html {
@@ -13,8 +14,9 @@ namespace {
 
 // The element in which somebody searches, if any. Styles leave notes of what they depend on, plain searches don't.
 struct search {
-    const element* scope;
-    bool leaves_notes;
+    const element* scope = nullptr;
+    bool leaves_notes = false;
+    friend bool operator==(const search&, const search&) = default;
 };
 
 bool matches_attribute(const element& e, const attribute_test& test) {
@@ -153,9 +155,57 @@ bool matches_compound(const element& tested, const style_def& c, const search& s
     return true;
 }
 
+// Whether the answer stays the same until names or the tree change.
+bool is_lasting(const style_def& selector) {
+    for (const style_def* c = &selector; c; c = c->next.get()) {
+        const bool tests_names =
+            std::all_of(c->attribute_tests.begin(), c->attribute_tests.end(),
+                        [](const auto& test) { return test.attribute_id == attr::class_ && test.op == '~'; });
+        if (!tests_names || c->state_masks[0] || c->state_masks[1] || !c->lang.is_empty() || !c->theme.is_empty() ||
+            (c->negations && !is_lasting(*c->negations)))
+            return false;
+        for (const selector_test& test : c->selector_tests) {
+            if (!std::all_of(test.selectors.begin(), test.selectors.end(),
+                             [](const auto& one) { return is_lasting(*one); }))
+                return false;
+        }
+    }
+    return true;
+}
+
+// For "h2 ~ p": how far the children have been searched for an "h2". Else each of thousands of paragraphs would search
+// all that stand before it.
+outcome search_from_start(const element& e, const style_def& left, const search& s) {
+    struct progress {
+        const style_def* left = nullptr;
+        search by;
+        int parent = 0;
+        unsigned stamp = 0;
+        int searched = 0;
+        bool is_found = false;
+    };
+    constexpr int count = 16;
+    static thread_local progress kept[count];
+    const element& parent = *e.parent();
+    progress& place = kept[tool::hash_uint64(uint64_t(&left)) % count];
+    progress p = place;
+    if (p.left != &left || !(p.by == s) || p.parent != parent.uid() || p.stamp != ancestor_names::stamp())
+        p = {&left, s, parent.uid(), ancestor_names::stamp()};
+    const int end = e.index();
+    for (; !p.is_found && p.searched < end; p.searched += !p.is_found) {
+        const element* sibling = parent.children()[size_t(p.searched)]->as_element();
+        p.is_found = sibling && match_chain(*sibling, left, s) == outcome::match;
+    }
+    place = p;
+    return p.is_found && p.searched < end ? outcome::match : outcome::no_sibling_left;
+}
+
 outcome match_siblings(const element& e, const style_def& left, const search& s) {
     if (s.leaves_notes) e.note_position_dependency();
+    int passed = 0;
     for (const element* sibling = e.prev_element(); sibling; sibling = sibling->prev_element()) {
+        constexpr int many = 16;
+        if (++passed == many && is_lasting(left)) return search_from_start(e, left, s);
         outcome result = match_chain(*sibling, left, s);
         if (result != outcome::mismatch || left.before == style_def::sibling::adjacent) return result;
     }
@@ -186,7 +236,10 @@ using selector_list = tool::array<tool::handle<style_def>>;
 // Scripts ask with the same few texts again and again.
 const selector_list& parsed(tool::wchars text) {
     static thread_local tool::dictionary<tool::ustring, selector_list> known;
-    if (known.size() > 200) known.clear();
+    if (known.size() > 200) {
+        known.clear();
+        ancestor_names::forget();  // searches are kept by the addresses of selectors, too
+    }
     tool::ustring key(text);
     if (const selector_list* list = known.find(key)) return *list;
     known.set(key, parse_selector_list(text));

@@ -2,6 +2,7 @@
 
 #include "dom/range_walker.h"
 #include "style/style_bag.h"
+#include "style/style_change.h"
 #include "view/view.h"
 
 #include <functional>
@@ -24,20 +25,28 @@ void each_text(const bookmark& a, const bookmark& b, const std::function<void(no
 
 int rewrite_marks(view& v, const bookmark& a, const bookmark& b, const std::function<mark_set(mark_set)>& change) {
     int count = 0;
-    const element* last_block = nullptr;
+    tool::handle<element> block;
+    change_level level = change_level::none;
+    // Selecting text only colours it, as a rule.
+    auto finish_block = [&] {
+        const change_level needed = std::exchange(level, change_level::none);
+        if (!block || needed == change_level::none) return;
+        needed > change_level::restyle ? v.request_full_relayout(*block) : v.request_text_repaint(*block);
+    };
     each_text(a, b, [&](node& text, int from, int to) {
-        bool changes = false;
+        if (element* own = text.text_block(); block != own) finish_block(), block = own;
+        element* of = text.layout_parent();
         mark_set before, after = change({});
+        bool is_known = false;
         for (int i = from; i < to; ++i) {
             const mark_set now = text.get_marks(i);
-            if (now != before) after = change(before = now);
-            changes |= text.set_marks(&v, i, after);
+            if (now != before) after = change(before = now), is_known = false;
+            if (!text.set_marks(&v, i, after) || std::exchange(is_known, true) || !of) continue;
+            level = std::max(level, style_change_level(*of->mark_style(v, after), *of->mark_style(v, before)));
         }
         count += to - from;
-        element* block = changes ? text.text_block() : nullptr;
-        if (block && block != last_block) v.request_full_relayout(*block);
-        if (block) last_block = block;
     });
+    finish_block();
     return count;
 }
 

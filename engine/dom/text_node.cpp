@@ -13,7 +13,7 @@ bool text::set_text(tool::wchars characters, html::view* v) {
     if (characters == chars()) return false;
     char_data_ = tool::array<char16_t>(characters);
     marks_.clear();
-    if (element* container = v ? layout_container() : nullptr) v->request_full_relayout(*container);
+    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
     return true;
 }
 
@@ -28,7 +28,8 @@ void text::append_chars(tool::wchars characters) { char_data_.push_range(charact
 void text::collect_text(tool::array<char16_t>& out, html::view*, bool) const { out.push_range(chars()); }
 
 bool text::is_space() const {
-    return std::all_of(char_data_.begin(), char_data_.end(), [](char16_t c) { return c != no_break_space && tool::uchar::is_space(c); });
+    return std::all_of(char_data_.begin(), char_data_.end(),
+                       [](char16_t c) { return c != no_break_space && tool::uchar::is_space(c); });
 }
 
 tool::handle<node> text::split(int pos, bool allow_edges, html::view* v) {
@@ -55,7 +56,7 @@ int text::merge_next(html::view* v) {
     }
     char_data_.push_range(next->chars());
     next->remove();
-    if (element* above = v ? parent() : nullptr) v->request_full_relayout(*above);
+    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
     return length;
 }
 

@@ -15,8 +15,7 @@ namespace {
 
 using tag::kind;
 
-// Real pages stay far below these. They keep a page from exhausting the stack and the memory.
-constexpr int greatest_depth = 512;
+// Real pages stay far below these. They keep a page from exhausting the memory.
 constexpr int most_closed_inlines = 64;
 constexpr int most_copied = 300'000;  // elements and their attributes, in those that go on behind a block
 constexpr int most_attributes = 1000;
@@ -247,7 +246,7 @@ element& tree_builder::add_text_element(tool::wchars characters) {
 // ---- what is open
 
 element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) {
-    if (open_.size() > 1 && outer_depth_ + open_.size() >= greatest_depth) close();
+    if (open_.size() > 1 && outer_depth_ + open_.size() >= element::greatest_depth) close();
     tool::handle<element> fresh = new element(tag);
     fresh->init_attributes(std::move(attributes));
     add(fresh);
@@ -292,20 +291,14 @@ void tree_builder::free_inner_options(element& option) {
 void tree_builder::finish(element& closed) {
     if (closed.tag == tag::template_) set_template_content(closed);
     if (!view_ || !document_) return;
-    if (closed.tag != tag::style && closed.tag != tag::link && closed.tag != tag::script) return;
-    // Sheets for readers without scripts would hide what the scripts need.
-    static const int noscript = tag::id_of_name("noscript");
-    if (std::ranges::any_of(open_, [](const open_element& o) { return o.node->tag == noscript; })) return;
-    if (closed.tag == tag::script)
-        document_->request_script(closed);
-    else
-        document_->process_style_element(closed);
+    if (closed.tag == tag::script) document_->request_script(closed);
+    if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
 }
 
 void tree_builder::reopen_inlines() {
     while (!closed_inlines_.is_empty()) {
         tool::handle<element> original = closed_inlines_.pop();
-        if (outer_depth_ + open_.size() >= greatest_depth || copied_ > most_copied) continue;
+        if (outer_depth_ + open_.size() >= element::greatest_depth || copied_ > most_copied) continue;
         copied_ += 1 + int(original->attributes().items().size());
         open(original->tag, original->attributes());
     }
@@ -507,8 +500,8 @@ tool::handle<element> insert_markup(element& where, markup_place place, tool::by
     for (int i = index; i < end && !made; ++i) made = receiver->children()[size_t(i)]->as_element();
     if (place == markup_place::replacement) where.remove(true, &view);
     bool replaces = place == markup_place::content || place == markup_place::replacement;
-    view.mark_content_changed(*receiver, replaces ? 3 : 1);
-    view.request_full_relayout(*receiver);
+    receiver->children_changed(&view, element::content_added, index);
+    if (replaces) view.mark_content_changed(*receiver, element::content_removed);
     return made;
 }
 

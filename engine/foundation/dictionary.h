@@ -177,10 +177,10 @@ public:
         uint32_t hash = prototype.hash();
         int index = index_.find(hash, [&](int i) { return items_[i]->equals(prototype); });
         if (index >= 0) return items_[index];
-        // A purge costs as much as the pool is large, so it comes after as many new objects.
-        if (++added_ > std::max(100, items_.size())) {
-            added_ = 0;
+        // A purge costs as much as the pool is large, so it comes once that has doubled since the last one.
+        if (items_.size() > 2 * left_by_purge_ + 100) {
             purge();
+            left_by_purge_ = items_.size();
         }
         handle<const T> fresh = new T(prototype);
         index_.add(hash, items_.push(fresh));
@@ -200,7 +200,7 @@ public:
 private:
     array<handle<const T>> items_;
     hash_index index_;
-    int added_ = 0;
+    int left_by_purge_ = 0;
 };
 
 }  // namespace tool

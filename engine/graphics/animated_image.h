@@ -34,6 +34,7 @@ public:
     tool::handle<bitmap> get_bitmap(graphics*, gool::size) override;
     tool::handle<image> get_drawable(graphics*, gool::size) override { return this; }
     void drop_caches() override;
+    int64_t memory_size() const override;
 
     // Shows the next frame; answers how long it stays in milliseconds, at most 100 seconds, and 0 when it stays for
     // good.

@@ -39,6 +39,7 @@ public:
     tool::handle<image> mirrored() override;
     tool::handle<image> transposed() override;
     void drop_caches() override;
+    int64_t memory_size() const override { return image::memory_size() + int64_t(count()) * (backend_image ? 8 : 4); }
     static void drop_all_caches();
 
     const uint32_t* row(int y) const { return pixels().data() + ptrdiff_t(y) * size_.width; }

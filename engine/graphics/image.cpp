@@ -31,6 +31,11 @@ tool::handle<image> image::mirrored() { return this; }
 tool::handle<image> image::transposed() { return this; }
 tool::slice<tool::byte> image::get_bytes() { return file_bytes; }
 
+int64_t image::memory_size() const {
+    constexpr int64_t itself = 1000;
+    return itself + file_bytes.size();
+}
+
 void image::draw(graphics& g, const rectf& to, const rect& from, int opacity) {
     if (to.is_empty() || from.is_empty()) return;
     if (tool::handle<bitmap> pixels = get_bitmap(&g, from.size())) g.blit_image(*pixels, to, from, opacity);

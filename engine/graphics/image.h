@@ -71,6 +71,7 @@ public:
     virtual tool::handle<image> mirrored();
     virtual tool::handle<image> transposed();
     virtual void drop_caches() {}
+    virtual int64_t memory_size() const;  // about how many bytes it takes
     virtual void fill(color) {}
     virtual int generation() const { return 0; }
 

@@ -46,7 +46,7 @@ void element::invalidate_layout(bool deep) {
 }
 
 // Without a box there is nothing to lay out.
-bool element::is_layout_valid() const { return has_style() && (has_box() ? layout_->is_valid() : has_layout()); }
+bool element::is_layout_valid() const { return has_box() ? layout_->is_valid() : has_layout(); }
 
 void element::ensure_geometry(html::view& v) { v.flush_updates(); }
 

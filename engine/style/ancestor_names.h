@@ -16,6 +16,7 @@ public:
     static ancestor_names above(const element&);
     // To be called when a name or a parent has changed anywhere on this thread.
     static void forget() { ++stamp_; }
+    static unsigned stamp() { return stamp_; }  // another one after each such change
 
     bool may_have(uint32_t hash) const { return words_[hash >> 26 & 7] >> (hash >> 20 & 63) & 1; }
 

@@ -9,19 +9,20 @@ namespace html {
 
 namespace {
 
-void set_link_state(element& e) {
-    e.set_stored_state(element_state::link, !e.get_attribute(attr::href).is_empty());
-}
+void set_link_state(element& e) { e.set_stored_state(element_state::link, !e.get_attribute(attr::href).is_empty()); }
 
 bool is_true(tool::wchars value) { return value != u"false" && value != u"no" && value != u"off"; }
 
-// The behaviors that the style gives may depend on the type; the value survives them.
+// The behaviors that the style gives may depend on the type; the value of a control survives them.
 void change_type(element& e, view& v) {
     tool::value kept;
-    if (!e.get_value(&v, kept)) return;
+    if (!e.get_value(&v, kept, true)) return;
     e.restyle_now(v);
-    e.set_value(&v, kept);
+    e.set_value(&v, kept, true);
 }
+
+// As scripts change a state: with what has to be restyled, and told.
+void follow(element& e, view* v, uint64_t state, bool on) { on ? e.set_state(v, state) : e.clear_state(v, state); }
 
 void tell_behaviors(element& e, view& v, void (ctl::*notice)(view&, element&)) {
     any_behavior(e.behaviors(), [&](ctl& c) { return (c.*notice)(v, e), false; });
@@ -39,46 +40,45 @@ void forget_writing(element& e) {
     }
 }
 
-// These hold for everything below.
-void follow_inherited(element& e, int id, view* v) {
-    switch (id) {
-    case attr::lang:
-    case attr::dir:
-        if (v) {
-            e.reset_subtree_style(v);
-            e.drop_layout(v);
-        }
-        e.on_language_changed(v);
-        break;
-    case attr::theme:
-        if (v) e.reset_subtree_style(v);
-        e.on_theme_changed(v);
-        break;
+// Text is shaped by its language.
+void shape_again(element& e, view& v) {
+    for (const tool::handle<node>& child : e.children()) {
+        element* below = child->as_element();
+        if (below && below->has_layout()) shape_again(*below, v);
     }
+    e.drop_layout(&v);
+}
+
+void change_language(element& e, view* v) {
+    if (v && e.has_layout()) {
+        shape_again(e, *v);
+        v->request_full_relayout(e);
+    }
+    e.on_language_changed(v);
 }
 
 }  // namespace
 
-void element::on_attribute_set(int id, tool::wchars value) {
-    html::view* v = view();
+void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
     switch (id) {
-    case attr::href: set_link_state(*this); break;
-    case attr::type:
-        if (v) change_type(*this, *v);
-        break;
-    case attr::disabled: set_stored_state(element_state::disabled, is_true(value)); break;
-    case attr::readonly: set_stored_state(element_state::read_only, is_true(value)); break;
-    default: follow_inherited(*this, id, v);
+        case attr::href: return set_link_state(*this);
+        case attr::type: return v && behaviors() ? change_type(*this, *v) : void();
+        case attr::disabled: return follow(*this, v, element_state::disabled, is_true(value));
+        case attr::readonly: return follow(*this, v, element_state::read_only, is_true(value));
+        case attr::lang:
+        case attr::dir: return change_language(*this, v);
+        case attr::theme: return on_theme_changed(v);
     }
 }
 
-void element::on_attribute_removed(int id) {
+void element::on_attribute_removed(int id, html::view* v) {
     switch (id) {
-    case attr::href: set_stored_state(element_state::link, false); break;
-    case attr::disabled: set_stored_state(element_state::disabled, false); break;
-    case attr::readonly: set_stored_state(element_state::read_only, false); break;
-    case attr::dir: forget_writing(*this); [[fallthrough]];
-    default: follow_inherited(*this, id, view());
+        case attr::href: return set_stored_state(element_state::link, false);
+        case attr::disabled: return follow(*this, v, element_state::disabled, false);
+        case attr::readonly: return follow(*this, v, element_state::read_only, false);
+        case attr::dir: forget_writing(*this); [[fallthrough]];
+        case attr::lang: return change_language(*this, v);
+        case attr::theme: return on_theme_changed(v);
     }
 }
 
@@ -102,7 +102,8 @@ void element::init_state_from_attributes() {
     if (has_flag(state_kept)) return;
     set_flag(state_kept, true);
     if (tag == tag::option) {
-        bool is_leaf = !has_child_with_tag(tag::option) && !has_attribute(attr::expanded) && !has_attribute(attr::collapsed);
+        bool is_leaf =
+            !has_child_with_tag(tag::option) && !has_attribute(attr::expanded) && !has_attribute(attr::collapsed);
         if (is_leaf)
             state_.set(element_state::expanded | element_state::collapsed, false);
         else if (!state_.has(element_state::expanded))

@@ -85,7 +85,10 @@ tool::handle<const style_prop_list> cascade_cache::intern(const style_prop_list&
     uint32_t h = tool::hash_combine(list.variables.hash(), list.custom_properties.hash());
     for (const declaration& d : list.declarations) h = tool::hash_combine(h, uint32_t(d.property) ^ d.value.hash());
     int at = list_index_.find(h, [&](int i) { return lists_[i]->says_the_same(list); });
-    if (at < 0) list_index_.add(h, at = lists_.push(new style_prop_list(list)));
+    if (at < 0) {
+        if (lists_.size() >= max_entries) clear();
+        list_index_.add(h, at = lists_.push(new style_prop_list(list)));
+    }
     return lists_[at];
 }
 

@@ -10,9 +10,15 @@ doc_style_bag::doc_style_bag(tool::handle<const style_bag> master)
 
 doc_style_bag::~doc_style_bag() = default;
 
-const restyle_scope& doc_style_bag::restyles() {
-    if (restyles_) return *restyles_;
-    restyles_ = std::make_unique<restyle_scope>();
+void doc_style_bag::drop_unused_styles() {
+    cascades_->clear();
+    purge_styles();
+}
+
+tool::handle<const restyle_scope> doc_style_bag::restyles() {
+    if (restyles_) return restyles_;
+    restyles_ = new restyle_scope;
+    forgotten_ = 0;
     auto add = [&](const style_bag& bag, auto&& again) -> void {
         restyles_->add_rules(bag.rules());
         for (const auto& named : bag.style_sets_)
@@ -20,12 +26,23 @@ const restyle_scope& doc_style_bag::restyles() {
     };
     add(*master_, add);
     add(*this, add);
-    return *restyles_;
+    return restyles_;
 }
 
-void doc_style_bag::rules_changed() {
-    style_bag::rules_changed();
-    restyles_.reset();
+// What has gone may stay in the scope for a while: it only makes too many elements ask again.
+void doc_style_bag::rules_changed(const rule_list& came, const rule_list& went) {
+    style_bag::rules_changed(came, went);
+    if ((forgotten_ += went.size()) > int(rules().size())) restyles_ = nullptr;
+    if (restyles_) restyles_->add_rules(came);
+    changes_.rules.push_range(came);
+    changes_.rules.push_range(went);
+}
+
+// Styles that were resolved before may have used them.
+void doc_style_bag::names_changed() {
+    restyles_ = nullptr;
+    cascades_->clear();
+    changes_.names = true;
 }
 
 }  // namespace html

@@ -1,9 +1,10 @@
 // When an element's style is resolved, and what drops it. Nobody computes a style ahead: a change drops it, and the
 // next question resolves it.
-#include "layout/layout_record.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "layout/layout_record.h"
+#include "platform/application.h"
 #include "style/evaluation_context.h"
 #include "style/matched_rules.h"
 #include "style/presentational_attributes.h"
@@ -11,7 +12,6 @@
 #include "style/style_change.h"
 #include "style/style_codes.h"
 #include "style/style_computation.h"
-#include "platform/application.h"
 #include "view/view.h"
 
 namespace html {
@@ -26,7 +26,8 @@ void take_states_from(element& e, const element& above) {
         e.set_stored_state(writing, true);
         break;
     }
-    if (above.stored_state().has(element_state::content_editable)) e.set_stored_state(element_state::content_editable, true);
+    if (above.stored_state().has(element_state::content_editable))
+        e.set_stored_state(element_state::content_editable, true);
 }
 
 // Whether children of an element with the old style may look different under the new one.
@@ -63,6 +64,9 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (!uid()) return style::empty();
     if (has_flag(resolving_style)) return used_style_;  // one of its own values asks for it
     tool::handle<element> keep(this);
+    // What the new style asks for waits until all have theirs: to look for what is damaged would build boxes again, by
+    // styles of which some are still the old ones.
+    tool::auto_state late(v.laying_out(), true);
     // What has changed further up comes first, and takes away what depends on it. What it tells the view may ask for
     // this element already.
     for (element* top; (top = topmost_without_style(*this)) != nullptr;) {
@@ -103,6 +107,12 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             for (const tool::handle<node>& child : children()) {
                 if (element* e = child->as_element(); e && e->has_style()) e->reset_style(&v);
             }
+            // The blocks that layout has made around loose text are written in this style, too.
+            for (const tool::handle<element>& item : layout_->items) {
+                if (item->parent()) continue;
+                item->reset_style(&v);
+                item->drop_intrinsic_sizes();
+            }
         }
     }
     if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) {
@@ -125,15 +135,21 @@ void element::resolve_subtree_styles(html::view& v) {
     used_style(v);
     // Nothing below a hidden element is looked at until it shows.
     if (used_style_->is_hidden() && !state_.has(element_state::popup)) return;
+    if (!has_flag(restyle_below)) return;
+    set_flag(restyle_below, false);
     for (int i = 0; i < child_list_.size(); ++i) {
         tool::handle<node> child = child_list_[i];
-        if (element* e = child->as_element(); e && !e->has_style()) e->resolve_subtree_styles(v);
+        element* e = child->as_element();
+        if (e && (!e->has_style() || e->has_flag(restyle_below))) e->resolve_subtree_styles(v);
     }
 }
 
-void element::reset_style(html::view*) {
+void element::reset_style(html::view* v) {
     if (has_flag(style_fixed) || has_flag(resolving_style)) return;
-    used_style_ = computed_style_ = style::empty();
+    // The next style won't tell where this one's transform has put the element.
+    if (v && has_style() && used_style_->transform) v->refresh_element(*this);
+    computed_style_ = style::empty();
+    if (element* above = style_parent()) above->set_flag(restyle_below, true);
     if (css_content* made = generated()) {
         for (element* e : {made->before.get(), made->after.get(), made->marker.get(), made->shade.get()}) {
             if (e) e->reset_style();
@@ -144,7 +160,7 @@ void element::reset_style(html::view*) {
 // Also below elements without a style: they may have lost theirs alone.
 void element::reset_subtree_style(html::view* v) {
     for (const tool::handle<node>& child : children()) {
-        if (element* e = child->as_element()) e->reset_subtree_style(v);
+        if (element* e = child->as_element(); e && e->had_style()) e->reset_subtree_style(v);
     }
     reset_style(v);
 }

@@ -1,6 +1,5 @@
 #include "style/restyle_scope.h"
 
-#include "foundation/scope.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
 #include "style/style_bag.h"
@@ -32,11 +31,24 @@ bool has_one_of(const element& e, const restyle_scope::name_set& names) {
 // Attributes that are styles themselves.
 bool is_presentational(int id) {
     switch (id) {
-    case attr::align: case attr::valign: case attr::bgcolor: case attr::border: case attr::width: case attr::height:
-    case attr::face: case attr::size: case attr::color: case attr::type: case attr::nowrap: case attr::cellspacing:
-    case attr::dir: case attr::styleset: case attr::expanded:
-    case attr::alignment_baseline: case attr::dominant_baseline: case attr::style:
-        return true;
+        case attr::align:
+        case attr::valign:
+        case attr::bgcolor:
+        case attr::border:
+        case attr::width:
+        case attr::height:
+        case attr::face:
+        case attr::size:
+        case attr::color:
+        case attr::type:
+        case attr::nowrap:
+        case attr::cellspacing:
+        case attr::dir:
+        case attr::styleset:
+        case attr::expanded:
+        case attr::alignment_baseline:
+        case attr::dominant_baseline:
+        case attr::style: return true;
     }
     return is_drawing_attribute(id);
 }
@@ -50,11 +62,17 @@ void restyle_scope::reach::merge(const reach& other) {
     for (const auto& name : other.names) names.get_or_add_index(name.key);
 }
 
+void restyle_scope::reach::add_name_of(const style_def& subject) {
+    if (uint32_t name = subject_name(subject))
+        names.get_or_add_index(name);
+    else
+        anything = true;
+}
+
 void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
     for (const tool::handle<style_def>& rule : rules) {
         reach here;
         here.self = true;
-        uint32_t subject = subject_name(*rule);
         for (const style_def* compound = rule.get(); compound; compound = compound->next.get()) {
             if (compound != rule.get()) {
                 bool beside = compound->before != style_def::sibling::none;
@@ -63,32 +81,10 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
                 bool all = compound->before == style_def::sibling::general || here.siblings == all_siblings;
                 here.siblings = !beside ? 0 : all ? all_siblings : here.siblings + 1;
                 here.self = false;
-                here.anything = !subject;
-                if (subject) here.names.get_or_add_index(subject);
+                here.add_name_of(*rule);
             }
-            auto add_tests = [&](const style_def& tests) {
-                if (!tests.id.is_empty()) by_name_[ancestor_names::hash_of_id(tests.id)].merge(here);
-                for (const attribute_test& test : tests.attribute_tests) {
-                    if (test.attribute_id == attr::class_ && test.op == '~')
-                        by_name_[ancestor_names::hash_of_class(test.value)].merge(here);
-                    else
-                        by_attribute_[test.attribute_id].merge(here);
-                }
-                for (uint64_t bits = tests.state_masks[0] | uint64_t(tests.state_masks[1]) << 32; bits; bits &= bits - 1)
-                    by_state_[std::countr_zero(bits)].merge(here);
-            };
-            add_tests(*compound);
-            for (const selector_test& test : compound->selector_tests) {
-                tool::auto_state around(here, reach{.self = true,
-                                                    .descendants = true,
-                                                    .siblings = all_siblings,
-                                                    .below_siblings = true,
-                                                    .anything = true});
-                for (const auto& selector : test.selectors) {
-                    for (const style_def* inner = selector.get(); inner; inner = inner->next.get()) add_tests(*inner);
-                }
-            }
-            for (const style_def* negation = compound->negations.get(); negation; negation = negation->next.get()) add_tests(*negation);
+            add_tests(*compound, here);
+            if (compound->next && compound->next->before != style_def::sibling::none) by_place_.merge(here);
         }
         const style_prop_list& declared = *rule->declarations;
         for (const auto* list : {&declared.declarations, &declared.important_declarations}) {
@@ -97,6 +93,41 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
         for (const named_value_list::item& variable : declared.variables.items())
             add_attributes_read_by(variable.value, {.self = true, .descendants = true, .anything = true});
     }
+    // Who follows whom is a matter of their own places.
+    by_place_.siblings = 0, by_place_.below_siblings = false;
+}
+
+void restyle_scope::add_tests(const style_def& compound, const reach& here) {
+    if (!compound.id.is_empty()) by_name_[ancestor_names::hash_of_id(compound.id)].merge(here);
+    for (const attribute_test& test : compound.attribute_tests) {
+        if (test.attribute_id == attr::class_ && test.op == '~')
+            by_name_[ancestor_names::hash_of_class(test.value)].merge(here);
+        else
+            by_attribute_[test.attribute_id].merge(here);
+    }
+    for (uint64_t bits = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32; bits; bits &= bits - 1)
+        by_state_[std::countr_zero(bits)].merge(here);
+    if (compound.has_child_of_type || compound.has_children_of_type) by_content_.merge(here);
+    if (compound.tests_place()) by_place_.merge(here);
+    if (!compound.lang.is_empty()) by_language_.merge(here);
+    if (!compound.theme.is_empty()) by_theme_.merge(here);
+    // What stands beside or above the element that a selector in parentheses is about may matter to anybody.
+    const reach everywhere{.self = true,
+                           .descendants = true,
+                           .siblings = all_siblings,
+                           .below_siblings = true,
+                           .anything = true,
+                           .names = {}};
+    for (const selector_test& test : compound.selector_tests) {
+        const bool tests_place = test.place.is_set();
+        if (tests_place) by_place_.merge(here);
+        for (const tool::handle<style_def>& selector : test.selectors) {
+            for (const style_def* inner = selector.get(); inner; inner = inner->next.get())
+                add_tests(*inner, inner == selector.get() && !tests_place ? here : everywhere);
+        }
+    }
+    for (const style_def* negation = compound.negations.get(); negation; negation = negation->next.get())
+        add_tests(*negation, here);
 }
 
 // attr(name) reads the element's own; parent-attr(name), that of the element above.
@@ -113,47 +144,71 @@ void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) 
     by_attribute_[attr::id_of_name(call.param(0).get_chars())].merge(readers);
 }
 
-const restyle_scope& restyle_scope::of(document& page) { return page.styles().restyles(); }
+tool::handle<const restyle_scope> restyle_scope::of(document& page) { return page.styles().restyles(); }
+
+// Both answer whether somebody has lost his style, which is then known to all above him up to the top.
+bool restyle_scope::drop_in(view& v, element& e, const reach& r, bool also_below) {
+    if (!e.had_style() || e.is_document()) return false;  // nor has anybody below
+    const bool loses_it = e.has_style() && (r.anything || has_one_of(e, r.names));
+    if (loses_it) e.reset_style(&v);
+    return loses_it | (also_below && drop_below(v, e, r));
+}
+
+bool restyle_scope::drop_below(view& v, element& top, const reach& r) {
+    bool any = false;
+    for (const tool::handle<node>& child : top.children()) {
+        if (element* e = child->as_element()) any |= drop_in(v, *e, r, true);
+    }
+    if (any) top.set_flag(element::restyle_below, true);
+    return any;
+}
 
 void restyle_scope::drop(view& v, element& e, const reach& r) {
-    auto drop_below = [&](element& top, auto&& again) -> void {
-        for (const tool::handle<node>& child : top.children()) {
-            element* below = child->as_element();
-            if (!below) continue;
-            // One that has lost its style may still have styled ones below it.
-            if (below->has_style() && (r.anything || has_one_of(*below, r.names))) v.request_restyle(*below);
-            again(*below, again);
-        }
-    };
-    if (r.self) v.request_restyle(e);
-    if (r.descendants) drop_below(e, drop_below);
-    element* next = e.next_element();
-    for (int left = r.siblings; next && left; next = next->next_element(), --left) {
-        if (next->has_style() && (r.anything || has_one_of(*next, r.names))) v.request_restyle(*next);
-        if (r.below_siblings) drop_below(*next, drop_below);
+    if (e.had_style()) {
+        if (r.self) v.request_restyle(e);
+        if (r.descendants && drop_below(v, e, r)) v.request_restyle_below(e);
     }
+    bool any = false;
+    element* next = r.siblings ? e.next_element() : nullptr;
+    for (int left = r.siblings; next && left; next = next->next_element(), --left)
+        any |= drop_in(v, *next, r, r.below_siblings);
+    if (!any) return;
+    e.parent()->set_flag(element::restyle_below, true);
+    v.request_restyle_below(*e.parent());
+}
+
+// What comes down the tree, so that all that stands there may have another style.
+void restyle_scope::inherited_changed(view& v, element& e, int attribute) const {
+    e.reset_subtree_style(&v);
+    v.request_restyle(e);
+    reach beside = attribute == attr::lang    ? by_language_
+                   : attribute == attr::theme ? by_theme_
+                                              : of_states(element_state::ltr | element_state::rtl);
+    beside.self = beside.descendants = false;
+    drop(v, e, beside);
 }
 
 void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars before, tool::wchars now) {
     document* page = e.get_document();
-    if (!page || !e.has_style()) return;
-    const restyle_scope& scope = of(*page);
+    if (!page) return;
+    const tool::handle<const restyle_scope> scope = of(*page);
+    if (id == attr::lang || id == attr::theme || id == attr::dir) scope->inherited_changed(v, e, id);
     reach all;
     auto add = [&](const reach* found) {
         if (found) all.merge(*found);
     };
-    add(scope.by_attribute_.find(id));
+    add(scope->by_attribute_.find(id));
     if (id == attr::id) {
-        add(scope.by_name_.find(ancestor_names::hash_of_id(before)));
-        add(scope.by_name_.find(ancestor_names::hash_of_id(now)));
+        add(scope->by_name_.find(ancestor_names::hash_of_id(before)));
+        add(scope->by_name_.find(ancestor_names::hash_of_id(now)));
     } else if (id == attr::class_) {
         // Only the words that came or went.
         tool::array<tool::wchars> left = split_words(before), came = split_words(now);
         for (tool::wchars name : left) {
-            if (!came.contains(name)) add(scope.by_name_.find(ancestor_names::hash_of_class(name)));
+            if (!came.contains(name)) add(scope->by_name_.find(ancestor_names::hash_of_class(name)));
         }
         for (tool::wchars name : came) {
-            if (!left.contains(name)) add(scope.by_name_.find(ancestor_names::hash_of_class(name)));
+            if (!left.contains(name)) add(scope->by_name_.find(ancestor_names::hash_of_class(name)));
         }
     }
     all.self |= is_presentational(id) || (e.runtime_style() && e.runtime_style()->refers_to_element());
@@ -162,14 +217,55 @@ void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars 
     drop(v, e, all);
 }
 
-void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
-    document* page = e.get_document();
-    if (!page || !e.has_style()) return;
+restyle_scope::reach restyle_scope::of_states(uint64_t states) const {
     reach all;
-    for (uint64_t bits = changed & e.state_dependency(); bits; bits &= bits - 1) {
-        if (const reach* found = of(*page).by_state_.find(std::countr_zero(bits))) all.merge(*found);
+    for (uint64_t bits = states; bits; bits &= bits - 1) {
+        if (const reach* found = by_state_.find(std::countr_zero(bits))) all.merge(*found);
     }
-    drop(v, e, all);
+    return all;
+}
+
+void restyle_scope::states_changed(view& v, element& e, uint64_t changed) {
+    changed &= e.state_dependency();
+    document* page = changed ? e.get_document() : nullptr;
+    if (page) drop(v, e, of(*page)->of_states(changed));
+}
+
+void restyle_scope::content_changed(view& v, element& e) {
+    constexpr uint64_t by_content =
+        element_state::empty | element_state::has_child | element_state::has_children | element_state::node;
+    states_changed(v, e, by_content);
+    document* page = e.has_flag(element::content_tested) ? e.get_document() : nullptr;
+    if (!page) return;
+    const tool::handle<const restyle_scope> scope = of(*page);
+    drop(v, e, scope->by_content_);
+}
+
+void restyle_scope::places_changed(view& v, element& parent, int from) {
+    document* page = parent.has_flag(element::children_tested) ? parent.get_document() : nullptr;
+    if (!page) return;
+    const tool::handle<const restyle_scope> scope = of(*page);
+    if (parent.has_flag(element::end_place_tested)) from = 0;
+    // Who is styled anew asks again.
+    if (from == 0) parent.forget_place_dependencies();
+    const reach& r = scope->by_place_;
+    bool any = false;
+    for (int i = from; i < parent.child_count(); ++i) {
+        element* e = parent.children()[size_t(i)]->as_element();
+        if (!e || !e->has_flag(element::position_tested)) continue;
+        if (r.self) e->reset_style(&v);
+        any |= r.self | (r.descendants && drop_below(v, *e, r));
+    }
+    if (!any) return;
+    parent.set_flag(element::restyle_below, true);
+    v.request_restyle_below(parent);
+}
+
+void restyle_scope::rules_changed(view& v, document& page, tool::slice<tool::handle<style_def>> came_or_went) {
+    reach subjects;
+    subjects.self = subjects.descendants = true;
+    for (const tool::handle<style_def>& rule : came_or_went) subjects.add_name_of(*rule);
+    drop(v, page, subjects);
 }
 
 }  // namespace html

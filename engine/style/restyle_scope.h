@@ -1,4 +1,4 @@
-// Whose style a changed class, attribute or state can change: the selectors of the document tell.
+// Whose styles a change to the page can touch: the selectors of its sheets tell. Whatever changes reports here.
 #pragma once
 
 #include "dom/document.h"
@@ -8,35 +8,45 @@
 
 namespace html {
 
-class restyle_scope {
+class restyle_scope final : public tool::resource {
 public:
     struct nothing {};
     using name_set = tool::dictionary<uint32_t, nothing>;  // a sheet may name thousands below one class
 
     void add_rules(tool::slice<tool::handle<style_def>>);
 
-    // Drops the styles that the change can touch, and asks the view to resolve them again.
+    // Each drops the styles that the change can touch, and asks the view to resolve them again.
     static void attribute_changed(view&, element&, int id, tool::wchars before, tool::wchars now);
     static void states_changed(view&, element&, uint64_t changed);
+    static void content_changed(view&, element&);                  // which children it has, or their text
+    static void places_changed(view&, element& parent, int from);  // of its children
+    static void rules_changed(view&, document&, tool::slice<tool::handle<style_def>> came_or_went);
 
 private:
     static constexpr int all_siblings = INT_MAX;
     // What a selector that has the name somewhere can match, seen from the element with the name.
     struct reach {
         bool self = false, descendants = false;
-        int siblings = 0;                   // how many of those behind it
+        int siblings = 0;  // how many of those behind it
         bool below_siblings = false;
-        bool anything = false;              // below or beside the element: the selector names nobody
-        name_set names;                     // otherwise, one of these
+        bool anything = false;  // below or beside the element: the selector names nobody
+        name_set names;         // otherwise, one of these
         void merge(const reach&);
+        void add_name_of(const style_def& subject);
     };
-    static const restyle_scope& of(document&);
+    static tool::handle<const restyle_scope> of(document&);  // held: the sheets may change meanwhile
+    void add_tests(const style_def& compound, const reach&);
     void add_attributes_read_by(const tool::value&, reach readers);
+    reach of_states(uint64_t) const;
     static void drop(view&, element&, const reach&);
+    static bool drop_in(view&, element&, const reach&, bool also_below);
+    static bool drop_below(view&, element&, const reach&);
+    void inherited_changed(view&, element&, int attribute) const;
 
-    tool::dictionary<uint32_t, reach> by_name_;      // ids and classes
+    tool::dictionary<uint32_t, reach> by_name_;  // ids and classes
     tool::dictionary<int, reach> by_attribute_;
-    tool::dictionary<int, reach> by_state_;          // by the number of the bit
+    tool::dictionary<int, reach> by_state_;  // by the number of the bit
+    reach by_content_, by_place_, by_language_, by_theme_;
 };
 
 }  // namespace html

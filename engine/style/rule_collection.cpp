@@ -12,7 +12,8 @@ namespace html {
 
 // With those of its sets, which nobody would make in time for other threads.
 void style_bag::make_index(bool by_names) const {
-    index_ = std::make_unique<rule_index>(rules_, by_names);
+    index_ = std::make_unique<rule_index>(by_names);
+    index_->add(rules_);
     for (const auto& entry : style_sets_) {
         for (const conditional<style_bag>& set : entry.value) {
             if (!set.definition->index_) set.definition->make_index(by_names);
@@ -26,22 +27,22 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     if (!index_) make_index();
 
     // Kept for its memory; taken out, since a match may ask for another element's style.
-    static thread_local tool::array<int> kept;
-    tool::array<int> found = std::exchange(kept, {});
+    static thread_local tool::array<const style_def*> kept;
+    tool::array<const style_def*> found = std::exchange(kept, {});
     found.clear();
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
     bool is_generated = e.pseudo_kind();
-    index_->for_each_candidate(e, ancestor_names::above(e), [&](int position) {
-        const style_def& rule = *rules_[position];
+    index_->for_each_candidate(e, ancestor_names::above(e), [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
-        if (e.matches(rule, scope)) found.push(position);
+        if (e.matches(rule, scope)) found.push(&rule);
     });
-    std::sort(found.begin(), found.end());
+    std::sort(found.begin(), found.end(),
+              [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });
     found.resize(int(std::unique(found.begin(), found.end()) - found.begin()));  // two classes may share a name
 
-    for (int position : found) {
-        const style_def& rule = *rules_[position];
+    for (const style_def* one : found) {
+        const style_def& rule = *one;
         if (rule.pseudo_element && !is_generated)
             out.pseudo_elements |= rule.pseudo_element;
         else if (!rule.marks.is_empty())

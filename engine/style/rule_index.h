@@ -10,15 +10,17 @@ namespace html {
 class rule_index {
 public:
     // Without names, every rule is a candidate for every element: tests and benchmarks compare the two.
-    explicit rule_index(tool::slice<tool::handle<style_def>> rules, bool by_names = true);
+    explicit rule_index(bool by_names = true) : by_names_(by_names) {}
+    void add(tool::slice<tool::handle<style_def>>);  // which the caller keeps alive
+    void remove(tool::slice<tool::handle<style_def>>);
 
-    // Calls with the position of every rule that may match, in no order.
+    // Calls with every rule that may match, in no order, and with some twice.
     template <class Callback>
     void for_each_candidate(const element& e, const ancestor_names& above, Callback&& found) const {
-        auto offer = [&](const tool::array<int>* positions) {
-            if (!positions) return;
-            for (int position : *positions) {
-                if (may_match(position, above)) found(position);
+        auto offer = [&](const tool::array<entry>* entries) {
+            if (!entries) return;
+            for (const entry& one : *entries) {
+                if (one.may_match(above)) found(*one.rule);
             }
         };
         offer(&unnamed_);
@@ -28,9 +30,12 @@ public:
     }
 
 private:
-    // The names that ancestors must have; 0 ends them.
-    struct needs {
-        uint32_t names[4] = {};
+    struct entry {
+        const style_def* rule;
+        uint32_t needs[4] = {};  // the names that ancestors must have; 0 ends them
+        bool may_match(const ancestor_names& above) const {
+            return std::all_of(std::begin(needs), std::end(needs), [&](uint32_t n) { return !n || above.may_have(n); });
+        }
     };
 
     template <class Offer>
@@ -40,23 +45,18 @@ private:
         const attribute_item* id = has_ids_ ? e.attributes().find(attr::id) : nullptr;
         if (id) offer(by_name_.find(ancestor_names::hash_of_id(id->value)));
         if (has_classes_) {
-            for (tool::wchars name : e.attributes().classes()) offer(by_name_.find(ancestor_names::hash_of_class(name)));
+            for (tool::wchars name : e.attributes().classes())
+                offer(by_name_.find(ancestor_names::hash_of_class(name)));
         }
         for (const attribute_item& item : e.attributes().items()) offer(by_name_.find(hash_of_attribute(item.id)));
     }
     static uint32_t hash_of_attribute(int id) { return tool::hash_uint32(uint32_t(id)) * 5; }
-    bool may_match(int position, const ancestor_names& above) const {
-        for (uint32_t name : needs_[position].names) {
-            if (!name) return true;
-            if (!above.may_have(name)) return false;
-        }
-        return true;
-    }
 
     bool has_ids_ = false, has_classes_ = false;  // the built-in sheet has neither, and is asked for every element
-    tool::dictionary<uint32_t, tool::array<int>> by_name_;
-    tool::array<int> unnamed_;
-    tool::array<needs> needs_;
+    const bool by_names_;
+    tool::dictionary<uint32_t, tool::array<entry>> by_name_;
+    tool::array<entry> unnamed_;
+    tool::dictionary<uint32_t, int> uses_;
 };
 
 }  // namespace html

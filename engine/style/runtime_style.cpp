@@ -21,7 +21,8 @@ bool element::adopt_style_attribute() {
     return true;
 }
 
-bool element::edit_runtime_style(html::view* v, const std::function<bool(style_prop_map&)>& edit, bool only_if_present) {
+bool element::edit_runtime_style(html::view* v, const std::function<bool(style_prop_map&)>& edit,
+                                 bool only_if_present) {
     bool adopted = adopt_style_attribute();
     if (!runtime_style()) {
         if (only_if_present) return adopted;
@@ -60,6 +61,7 @@ bool element::get_variable(element_context& context, int name, tool::value& out,
         }
         if (e->extras_ && take(e->extras_->variables.find(name))) return true;
         if (e == this && being_computed && take_from(*being_computed)) return true;
+        if (e->has_flag(resolving_style)) continue;  // it still has the old one
         if (take_from(e == this || !v ? e->used_style() : e->used_style(*v))) return true;
     }
     return false;

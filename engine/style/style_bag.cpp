@@ -4,6 +4,7 @@
 #include "css/mixin.h"
 #include "foundation/name_registry.h"
 #include "platform/application.h"
+#include "style/ancestor_names.h"
 #include "style/animation/keyframes.h"
 #include "style/computed_style.h"
 #include "style/rule_index.h"
@@ -22,12 +23,17 @@ void style_bag::clear() {
     mixins_.clear();
     keyframes_.clear();
     fonts_.clear();
-    rules_changed();
+    sorted_ = 0;
+    index_.reset();
+    names_changed();
 }
 
-void style_bag::rules_changed() {
-    index_.reset();
-    if (style_bag* parent = parent_.get()) parent->rules_changed();
+void style_bag::rules_changed(const rule_list&, const rule_list&) {
+    if (style_bag* parent = parent_.get()) parent->names_changed();
+}
+
+void style_bag::names_changed() {
+    if (style_bag* parent = parent_.get()) parent->names_changed();
 }
 
 // ---- The pool
@@ -50,8 +56,15 @@ void style_bag::add_rule(const tool::string& origin, tool::handle<style_def> cha
 }
 
 void style_bag::sort_rules() {
-    std::sort(rules_.begin(), rules_.end(), [](const auto& a, const auto& b) { return style_def::less(*a, *b); });
-    rules_changed();
+    auto less = [](const auto& a, const auto& b) { return style_def::less(*a, *b); };
+    rule_list fresh(rules_.to_slice().skip(size_t(sorted_))), all;
+    std::sort(fresh.begin(), fresh.end(), less);
+    all.resize(rules_.size());
+    std::merge(rules_.begin(), rules_.begin() + sorted_, fresh.begin(), fresh.end(), all.begin(), less);
+    rules_ = std::move(all);
+    sorted_ = rules_.size();
+    if (index_) index_->add(fresh);
+    rules_changed(fresh, {});
 }
 
 void style_bag::derive_from(const style_bag& other) {
@@ -61,7 +74,9 @@ void style_bag::derive_from(const style_bag& other) {
     constants_ = other.constants_;
     rule_counter_ = other.rule_counter_;
     level_ = other.level_ + 1;
-    rules_changed();
+    sorted_ = other.sorted_;
+    index_.reset();
+    names_changed();
 }
 
 bool style_bag::has_sheet(tool::chars url) const {
@@ -70,9 +85,49 @@ bool style_bag::has_sheet(tool::chars url) const {
 
 void style_bag::forget_sheets(const tool::string& key) {
     auto is_theirs = [&key](const tool::string& origin) { return origin.to_slice().starts_with(key); };
-    rules_.remove_if([&](const auto& rule) { return is_theirs(rule->origin); });
-    constants_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); });
-    rules_changed();
+    ancestor_names::forget();  // searches are kept by the addresses of selectors, too
+    rule_list went;
+    rules_.remove_if([&](const auto& rule) {
+        const bool goes = is_theirs(rule->origin);
+        if (goes) went.push(rule);
+        return goes;
+    });
+    sorted_ = rules_.size();
+    // An index that has lost more than it holds is made anew.
+    if (index_ && (forgotten_ += went.size()) > rules_.size()) {
+        index_.reset();
+        forgotten_ = 0;
+    } else if (index_) {
+        index_->remove(went);
+    }
+    if (!went.is_empty()) rules_changed({}, went);
+
+    int names = constants_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); }) +
+                mixins_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); });
+    auto forget = [&](auto& table) {
+        for (int i = 0; i < table.size(); ++i)
+            names += table.value_at(i).remove_if([&](const auto& one) { return is_theirs(one.origin); });
+        table.remove_if([](const auto& item) { return item.value.is_empty(); });
+    };
+    forget(style_sets_), forget(keyframes_);
+    if (names) names_changed();
+}
+
+void style_bag::rename_sheets(const tool::dictionary<tool::string, tool::string>& keys) {
+    const size_t length = size_t(keys.at(0).key.length());  // all have the same
+    auto rename = [&](tool::string& origin) {
+        if (const tool::string* fresh = keys.find(tool::string(origin.to_slice().sub(0, int(length)))))
+            origin = *fresh + origin.to_slice().skip(length);
+    };
+    for (const auto& rule : rules_) rename(rule->origin);
+    for (int i = 0; i < constants_.size(); ++i) rename(constants_.value_at(i)->origin);
+    for (int i = 0; i < mixins_.size(); ++i) rename(mixins_.value_at(i)->origin);
+    auto rename_all = [&](auto& table) {
+        for (int i = 0; i < table.size(); ++i) {
+            for (auto& one : table.value_at(i)) rename(one.origin);
+        }
+    };
+    rename_all(style_sets_), rename_all(keyframes_);
 }
 
 // ---- What sheets name
@@ -84,6 +139,7 @@ void style_bag::define_constant(const tool::string& name, tool::value v, const t
     constant->value = std::move(v);
     constant->origin = origin;
     constants_.push(name, constant);
+    names_changed();
 }
 
 tool::value style_bag::get_constant(const tool::string& name) const {
@@ -105,9 +161,13 @@ tool::handle<mixin> style_bag::find_mixin(const tool::string& name) const {
 template <class T>
 void style_bag::define(conditional_table<T>& table, const tool::string& name, conditional<T> fresh) {
     auto& known = table[name];
-    // Without a condition it takes the place of all, else of those that hold only when it does.
-    known.remove_if([&](const conditional<T>& old) { return !fresh.condition || old.condition == fresh.condition; });
-    known.push(std::move(fresh));
+    // In the order of the sheets. One takes the place of those from the same sheet that hold only when it does.
+    known.remove_if([&](const conditional<T>& old) {
+        return old.origin == fresh.origin && (!fresh.condition || old.condition == fresh.condition);
+    });
+    int at = known.size();
+    while (at && known[at - 1].origin.view() > fresh.origin.view()) --at;
+    known.insert(at, std::move(fresh));
 }
 
 template <class T>
@@ -120,15 +180,18 @@ tool::handle<T> style_bag::find(const conditional_table<T>& table, const tool::s
     return nullptr;
 }
 
-void style_bag::define_keyframes(const tool::string& name, tool::handle<keyframes> k, tool::handle<media_query> c) {
-    define(keyframes_, name, {std::move(k), std::move(c)});
+void style_bag::define_keyframes(const tool::string& name, tool::handle<keyframes> k, const tool::string& origin,
+                                 tool::handle<media_query> c) {
+    define(keyframes_, name, {std::move(k), origin, std::move(c)});
+    names_changed();
 }
 tool::handle<keyframes> style_bag::find_keyframes(const tool::string& name, document* page) const {
     return find(keyframes_, name, page);
 }
-void style_bag::define_style_set(const tool::string& name, tool::handle<style_bag> set, tool::handle<media_query> c) {
-    define(style_sets_, name, {std::move(set), std::move(c)});
-    rules_changed();
+void style_bag::define_style_set(const tool::string& name, tool::handle<style_bag> set, const tool::string& origin,
+                                 tool::handle<media_query> c) {
+    define(style_sets_, name, {std::move(set), origin, std::move(c)});
+    names_changed();
 }
 tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, document* page) const {
     return find(style_sets_, name, page);

@@ -48,9 +48,11 @@ public:
     tool::handle<mixin> find_mixin(const tool::string& name) const;
     // Keyframes and sets may have been defined under a condition: the last definition counts whose condition holds for
     // the document. Without a document, all do.
-    void define_keyframes(const tool::string& name, tool::handle<keyframes>, tool::handle<media_query> = nullptr);
+    void define_keyframes(const tool::string& name, tool::handle<keyframes>, const tool::string& origin = {},
+                          tool::handle<media_query> = nullptr);
     tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr) const;
-    void define_style_set(const tool::string& name, tool::handle<style_bag>, tool::handle<media_query> = nullptr);
+    void define_style_set(const tool::string& name, tool::handle<style_bag>, const tool::string& origin = {},
+                          tool::handle<media_query> = nullptr);
     tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
 
     // A font is known to the application once its condition holds; update_conditions() asks again.
@@ -60,6 +62,8 @@ public:
     bool has_sheet(tool::chars url) const;
     // Removes what the sheets whose origin begins with the key have brought.
     void forget_sheets(const tool::string& origin_key);
+    // What begins with an old key begins with its new one from now on. The order of the sheets stays.
+    void rename_sheets(const tool::dictionary<tool::string, tool::string>& keys);
 
     tool::handle<const style> intern_style(const style&);
     void release_fonts();
@@ -79,13 +83,17 @@ public:
     int level() const { return level_; }
 
 protected:
+    using rule_list = tool::array<tool::handle<style_def>>;
     // What was derived from the rules is out of date. A set tells the bag that holds it.
-    virtual void rules_changed();
+    virtual void rules_changed(const rule_list& came, const rule_list& went);
+    virtual void names_changed();
+    void purge_styles() { pool_.purge(); }
 
 private:
     template <class T>
     struct conditional {
         tool::handle<T> definition;
+        tool::string origin;
         tool::handle<media_query> condition;
     };
     template <class T>
@@ -104,8 +112,10 @@ private:
     friend class doc_style_bag;
 
     tool::handle_pool<style> pool_;
-    tool::array<tool::handle<style_def>> rules_;
+    rule_list rules_;
+    int sorted_ = 0;  // how many of them; what has come since stands behind
     int rule_counter_ = 0;
+    int forgotten_ = 0;  // rules, since the index was made
     int level_ = 0;
     tool::weak_handle<style_bag> parent_;
     conditional_table<style_bag> style_sets_;
@@ -123,15 +133,25 @@ public:
     ~doc_style_bag() override;
     const style_bag& master() const { return *master_; }
     cascade_cache& cascades() { return *cascades_; }
-    const restyle_scope& restyles();
+    void drop_unused_styles();
+    tool::handle<const restyle_scope> restyles();
+    // What sheets have brought or taken along since the last call.
+    struct changes {
+        rule_list rules;
+        bool names = false;  // constants, sets or keyframes
+    };
+    changes take_changes() { return std::exchange(changes_, {}); }
 
 protected:
-    void rules_changed() override;
+    void rules_changed(const rule_list& came, const rule_list& went) override;
+    void names_changed() override;
 
 private:
     tool::handle<const style_bag> master_;
     std::unique_ptr<cascade_cache> cascades_;
-    std::unique_ptr<restyle_scope> restyles_;  // of the rules as they were when the index was made
+    tool::handle<restyle_scope> restyles_;  // made when the first change asks
+    changes changes_;
+    int forgotten_ = 0;  // rules that the scope still knows
 };
 
 // Names of text marks; "selection" is 1. A name beyond the 254th gets 0, which no set accepts.

@@ -16,8 +16,8 @@ namespace html {
 namespace {
 
 // What the document, its sets and the sets of enclosing elements say. They come after the master sheet.
-void collect_document_rules(document& page, element& e, matched_rules& master, const style& parent, bool with_document_rules,
-                            matched_rules& out) {
+void collect_document_rules(document& page, element& e, matched_rules& master, const style& parent,
+                            bool with_document_rules, matched_rules& out) {
     doc_style_bag& sheets = page.styles();
     style_set_holder* holder = e.get_style_set();
     out.style_set = master.style_set;
@@ -29,7 +29,8 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
     if (!out.style_set.is_empty()) sheets.collect_style_set_rules(page, e, out, out.style_set);
 
     int appearance = out.appearance ? out.appearance : parent.appearance.or_default();
-    if (!master.style_set.is_empty() && master.style_set == out.style_set && !sheets.get_style_set(master.style_set, &page)) {
+    if (!master.style_set.is_empty() && master.style_set == out.style_set &&
+        !sheets.get_style_set(master.style_set, &page)) {
         bool use_base = appearance == appearance::none && !master.style_set_base.is_empty();
         tool::string set = use_base ? master.style_set_base : master.style_set;
         sheets.master().collect_style_set_rules(page, e, master, set);
@@ -38,13 +39,18 @@ void collect_document_rules(document& page, element& e, matched_rules& master, c
     master.resets_appearance = appearance == appearance::none && !out.style_set.is_empty();
 }
 
+// What layout has put around the loose text of another element. No selector means it.
+bool is_around_others_text(const element& e) {
+    return !e.parent() && e.has_children() && e.children().front()->parent() != &e;
+}
+
 // All that applies to the element but its own style. The answer has to outlive the rules: it holds its attributes.
 tool::handle<const style_prop_list> collect_rules(document& page, element& e, const style& parent,
                                                   bool with_document_rules, matched_rules& rules) {
     rules.add_inherited(parent);
     if (const style_prop_list* defaults = default_style_of(e.tag, page.is_svg_document())) rules.add_rule(*defaults);
     rules.style_set_base = {};
-    if (e.is_fragment()) return nullptr;
+    if (e.is_fragment() || is_around_others_text(e)) return nullptr;
     tool::handle<const style_prop_list> attributes;
     if (tool::handle<style_prop_list> list = presentational_style(e, page)) {
         attributes = page.styles().cascades().intern(*list);
@@ -80,7 +86,8 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     const named_value_list* variables = extras && !extras->variables.is_empty() ? &extras->variables : nullptr;
 
     // An animation writes a new style with each step: nobody else will have that parent.
-    bool shareable = !is_edited && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
+    bool shareable =
+        !is_edited && !variables && !e.is_view_root() && !parent->animated && cascade_cache::is_shareable(e, rules);
     if (shareable) {
         if (const cascade_cache::resolved* same = known.find(v, e.tag, rules)) {
             if (same->took_box && above) above->set_flag(element::box_inherited, true);

@@ -33,9 +33,8 @@ tool::value style_def::definition() const {
     return map;
 }
 
-uint64_t style_def::specificity() const {
+uint64_t style_def::count_specificity() const {
     constexpr uint64_t is_counted = uint64_t(1) << 63;
-    if (specificity_) return specificity_;
     uint64_t ids = 0, classes = 0, elements = 0;
     for (const style_def* compound = this; compound; compound = compound->next.get()) {
         ids += !compound->id.is_empty();

@@ -58,7 +58,7 @@ public:
     // By ids, classes and elements; then by the bag's level, the sheet and the place in it.
     static bool less(const style_def& a, const style_def& b);
     // Ids, classes and elements of the whole chain, in 16 bits each.
-    uint64_t specificity() const;
+    uint64_t specificity() const { return specificity_ ? specificity_ : count_specificity(); }
 
     // The compound.
     int tag = 0;  // 0 any, −1 "*", else a tag id
@@ -73,6 +73,11 @@ public:
     tool::ustring lang, theme;
     tool::handle<style_def> negations;  // linked through next
     tool::array<selector_test> selector_tests;
+
+    bool tests_place() const {  // among its siblings
+        return nth_child.is_set() || nth_last_child.is_set() || only_child || first_of_type || last_of_type ||
+               only_of_type;
+    }
 
     // Its place in the chain.
     bool is_parent = false;  // of the compound to its right: the child combinator
@@ -90,6 +95,8 @@ public:
     tool::handle<style_prop_list> declarations;
 
 private:
+    uint64_t count_specificity() const;
+
     mutable uint64_t specificity_ = 0;  // kept after the first call
 };
 

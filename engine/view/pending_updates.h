@@ -27,7 +27,7 @@ struct late_request {
 };
 
 struct pending_updates {
-    tool::array<tool::weak_handle<element>> restyle;   // each lost its style
+    tool::array<tool::weak_handle<element>> restyle;   // they, or some below them, lost their styles
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
     tool::array<tool::handle<request>> requests;       // which came up while the page was in use
     tool::array<pending_effect> effects;

@@ -10,9 +10,11 @@ namespace html {
 // ---- What has changed
 
 void view::request_restyle(element& e) {
-    // Once the style is gone, nobody knows where its transform had put the element.
-    if (e.has_style() && e.used_style().transform) refresh_element(e);
     e.reset_style(this);
+    request_restyle_below(e);
+}
+
+void view::request_restyle_below(element& e) {
     auto& waiting = parts_->updates.restyle;
     if (waiting.is_empty() || !(waiting.back() == &e)) waiting.push(&e);
 }
@@ -59,11 +61,15 @@ void view::request_repaint(element& e) {
     if (is_put_off(e, &view::request_repaint)) return;
     if (!e.is_connected()) return;
     if (!e.is_inline_level(*this)) return refresh_element(e);
-    // It is painted as a part of its container's text, which is made anew.
-    if (element* container = e.layout_container()) {
-        refresh_element(*container);
-        container->drop_layout(this);
-    }
+    // It is painted as a part of its container's text.
+    if (element* container = e.layout_container()) request_text_repaint(*container);
+}
+
+// The text is made anew when it is painted.
+void view::request_text_repaint(element& block) {
+    if (is_put_off(block, &view::request_text_repaint)) return;
+    refresh_element(block);
+    block.drop_layout(this);
 }
 
 void view::request_update(element& e, int change_level) {
@@ -127,14 +133,14 @@ void view::mend_styles_and_boxes() {
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
-        for (const late_request& late : std::exchange(updates.after_layout, {})) {
-            if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
-        }
         for (const auto& waiting : std::exchange(updates.restyle, {})) {
             tool::handle<element> e = waiting.lock();
             if (!e || !e->is_connected()) continue;
-            // Below an element without a style, nothing shows yet, or all is resolved with it.
-            if (element* above = e->style_parent(); !above || above->has_style()) e->resolve_subtree_styles(*this);
+            // Below an element that never had a style, nothing shows yet.
+            if (element* above = e->style_parent(); !above || above->had_style()) e->resolve_subtree_styles(*this);
+        }
+        for (const late_request& late : std::exchange(updates.after_layout, {})) {
+            if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
         }
         lay_out(*page);
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();

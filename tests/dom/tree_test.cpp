@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <pthread.h>
-
 namespace {
 
 using html::element;
@@ -114,22 +112,20 @@ TEST(Tree, WhoLeavesKnowsIt) {
     EXPECT_EQ(c->parent(), nullptr) << "the parent has died";
 }
 
-TEST(Tree, ADeepOneNeedsNoDeepStackToDie) {
-    auto build_and_drop = [](void*) -> void* {
-        handle<element> top = new element(html::tag::div);
-        element* innermost = top.get();
-        for (int depth = 0; depth < 5000; ++depth) {
-            innermost->append_child(new element(html::tag::div));
-            innermost = innermost->first_element();
-        }
-        return nullptr;
-    };
-    pthread_attr_t small;
-    pthread_attr_init(&small);
-    pthread_attr_setstacksize(&small, 128 << 10);
-    pthread_t thread;
-    ASSERT_EQ(pthread_create(&thread, &small, build_and_drop, nullptr), 0);
-    pthread_join(thread, nullptr);
+// Passes call themselves for each level, and programs may nest as deep as they like.
+TEST(Tree, GrowsOnlySoDeep) {
+    handle<element> root = new element(html::tag::div), top = root;
+    element* innermost = root.get();
+    for (int i = 0; i < 12'000; ++i) {
+        handle<element> fresh = new element(html::tag::div), above = new element(html::tag::div);
+        innermost->append_child(fresh);
+        if (fresh->is_attached()) innermost = fresh.get();
+        above->append_child(top);
+        if (top->is_attached()) top = above;
+    }
+    EXPECT_EQ(innermost->depth(), element::greatest_depth);
+    innermost->parent()->append_child(new element(html::tag::div));
+    EXPECT_EQ(innermost->parent()->child_count(), 2);
 }
 
 TEST(Tree, TextsAndElementsAreSplitAndMerged) {

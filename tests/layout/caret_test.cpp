@@ -143,6 +143,26 @@ TEST(TextMarks, CoverARange) {
     EXPECT_TRUE(get_marks(start, end).is_empty());
 }
 
+TEST(TextMarks, MoveLettersOnlyWhereTheyMust) {
+    page p("<style>p::mark(tint) { background: #ff0 } p::mark(big) { font-size: 2em }</style><p>one two", {100, 100});
+    const bookmark start = p.end(caret_move::start), end = p.end(caret_move::end);
+    tool::handle<gool::bitmap> picture = new gool::bitmap({100, 100}, false);
+    auto has_yellow = [&] {
+        p.view->render_to_image(*picture);
+        const auto pixels = picture->pixels();
+        return std::find(pixels.begin(), pixels.end(), 0xFFFFFF00) != pixels.end();
+    };
+    EXPECT_FALSE(has_yellow());
+    const tool::string tint = "tint", big = "big";
+    add_marks(*p.view, start, end, {&tint, 1});
+    EXPECT_TRUE(p.view->root()->is_layout_valid());
+    EXPECT_TRUE(has_yellow());
+    const int width = get_range_box(*p.view, start, end).width();
+    add_marks(*p.view, start, end, {&big, 1});
+    EXPECT_FALSE(p.view->root()->is_layout_valid());
+    EXPECT_GT(get_range_box(*p.view, start, end).width(), width);
+}
+
 TEST(TextMarks, ShowWhatIsMisspelt) {
     page p("<p>teh cat <b>teh</b> <span style='display: inline-block'>teh</span>");
     int texts = 0;

@@ -29,7 +29,8 @@ public:
         view->update();
         std::string all;
         for (const tool::handle<html::element>& e : view->root()->select_all(selector)) {
-            if (only_shown && !(e->has_box() && e->is_visible_up_to(*view))) continue;
+            const bool has_own = e->has_box() && (e->has_layout() || !e->is_inline(*view));
+            if (only_shown && !(has_own && e->is_visible_up_to(*view))) continue;
             const gool::insets outer = e->layout().outer_insets();
             const gool::point at = e->position_in_view(*view);
             const gool::size size = e->layout().border_box().size();

@@ -215,7 +215,9 @@ TEST(View, TellsOfDocumentsAndOfPostedEventsOnce) {
     tool::handle<view> v = new view;
     tool::handle<event_log> log = new event_log;
     for (int reason : {1, 3}) {
+        const tool::handle<document> before = v->root();
         ASSERT_TRUE(v->load_url("data:text/html,<p>x"));
+        EXPECT_TRUE(!before || !before->view()) << "it isn't shown any more";
         v->attach_window_behavior(log);
         v->update();
         EXPECT_GT(log->count(behavior_code::content_change, reason), 0) << reason;

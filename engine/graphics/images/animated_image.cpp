@@ -70,6 +70,13 @@ tool::handle<bitmap> animated_image::get_bitmap(graphics* g, gool::size) {
     return current_frame(g ? g->current_element : nullptr);
 }
 
+int64_t animated_image::memory_size() const {
+    int64_t size = image::memory_size();
+    for (const animation_frame& frame : frames_) size += frame.picture->memory_size();
+    for (const playback& p : playbacks_) size += p.canvas ? p.canvas->memory_size() : 0;
+    return size;
+}
+
 void animated_image::drop_caches() {
     for (playback& p : playbacks_) {
         if (p.canvas) p.canvas->drop_caches();

@@ -44,6 +44,11 @@ void report_end(view& v, element& e, bool has_arrived) {
     v.post_event(notice);
 }
 
+void set_states(view& v, element& e, bool is_loading, bool is_missing) {
+    is_loading ? e.set_state(&v, element_state::busy) : e.clear_state(&v, element_state::busy);
+    is_missing ? e.set_state(&v, element_state::incomplete) : e.clear_state(&v, element_state::incomplete);
+}
+
 void load_picture(view& v, element& e) {
     document* page = e.get_document();
     tool::string url;
@@ -55,13 +60,22 @@ void load_picture(view& v, element& e) {
     tool::handle<shown_picture> picture = new shown_picture;
     picture->url = url;
     e.layout().flow_state = picture;
-    if (url.is_empty()) return;
+    if (url.is_empty()) return set_states(v, e, false, false);
     picture->source = page->get_image(url, &e);
     const image_rec& record = picture->source.record();
     const bool is_loading = record.state == image_rec::progress::requested;
-    e.set_stored_state(element_state::busy, is_loading);
-    e.set_stored_state(element_state::incomplete, !record.image);
+    set_states(v, e, is_loading, !record.image);
     if (!is_loading) report_end(v, e, bool(record.image));
+}
+
+// Its own size counts where the style leaves one open.
+void show_other_picture(view& v, element& e) {
+    const style& s = e.used_style();
+    if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.is_intrinsically_sized()) {
+        e.drop_intrinsic_sizes();
+        v.request_relayout(e);
+    }
+    v.refresh_element(e);
 }
 
 class image_box final : public picture_flow {
@@ -70,6 +84,12 @@ public:
     std::string_view class_name() const override { return "html.block_image"; }
 
     void items_built(view& v, element& e) const override { load_picture(v, e); }
+
+    void attribute_changed(view& v, element& e, int id) const override {
+        if (id != attr::src && id != attr::type) return;
+        load_picture(v, e);
+        show_other_picture(v, e);
+    }
 
     void compute_intrinsic_widths(view& v, element& e) const override {
         layout_record& l = e.layout();
@@ -116,14 +136,8 @@ public:
     bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {
         const shown_picture* picture = picture_of(e);
         if (!picture || &picture->source.record() != &arrived.record()) return false;
-        e.set_stored_state(element_state::busy, false);
-        if (arrived.image()) e.set_stored_state(element_state::incomplete, false);
-        const style& s = e.used_style();
-        if (s.width.is_undefined_or_auto() || s.height.is_undefined_or_auto() || s.is_intrinsically_sized()) {
-            e.drop_intrinsic_sizes();
-            v.request_relayout(e);
-        }
-        v.refresh_element(e);
+        set_states(v, e, false, !arrived.image());
+        show_other_picture(v, e);
         report_end(v, e, bool(arrived.image()));
         return true;
     }

@@ -176,6 +176,12 @@ void gradient_image::draw(gool::graphics& g, const gool::rectf& to, const gool::
     g.rectangle(to, gool::paint_mode::fill);
 }
 
+int64_t gradient_image::memory_size() const {
+    int64_t size = gool::image::memory_size();
+    for (int i = 0; i < tiles_.size(); ++i) size += tiles_.recent(i).picture->memory_size();
+    return size;
+}
+
 tool::handle<gool::bitmap> gradient_image::get_bitmap(gool::graphics* g, gool::size size) {
     const element* shown_by = g ? g->current_element : nullptr;
     const tool::handle<const style> context = shown_by ? shown_by->used_style_handle() : nullptr;

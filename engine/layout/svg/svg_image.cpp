@@ -65,6 +65,13 @@ float svg_image::get_own_ratio() const {
 
 tool::handle<gool::image> svg_image::get_fragment(tool::wchars id) { return new svg_image(page_, id); }
 
+int64_t svg_image::memory_size() const {
+    constexpr int64_t page_of_its_own = 50'000;
+    int64_t size = gool::image::memory_size() + page_of_its_own;
+    for (int i = 0; i < renditions_.size(); ++i) size += renditions_.recent(i).picture->memory_size();
+    return size;
+}
+
 tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle<const style>& context) {
     // The page is laid out again for each rendition: they are few, and kept.
     tool::handle<view> v = page_->view;

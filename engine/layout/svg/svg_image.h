@@ -29,6 +29,7 @@ public:
     void draw_tiled(gool::graphics&, const gool::rect& area, const gool::rect& tile, gool::point offset,
                     gool::size tile_size) override;
     void drop_caches() override { renditions_.clear(); }
+    int64_t memory_size() const override;
 
 private:
     // Shared by an image and its fragments.

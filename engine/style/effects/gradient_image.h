@@ -19,6 +19,7 @@ public:
     void draw(gool::graphics&, const gool::rectf& to, const gool::rect& from, int opacity) override;
 
     void drop_caches() override { tiles_.clear(); }
+    int64_t memory_size() const override;
 
 private:
     // Lengths and colours may follow the element that shows it.
