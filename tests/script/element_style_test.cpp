@@ -58,6 +58,22 @@ TEST(ScriptStyles, AreComputed) {
     });
 }
 
+TEST(ScriptStyles, AreAnimatedByLibraries) {
+    script_page page(
+        "<style>#bar { width: 100px }</style><body><div id=bar></div><script type=module>"
+        "import { select } from 'd3-selection'; import 'd3-transition';"
+        "globalThis.widths = []; const bar = document.getElementById('bar');"
+        "const look = () => { widths.push(parseFloat(getComputedStyle(bar, null).width));"
+        "  if (widths.at(-1) != 300) requestAnimationFrame(look) };"
+        "select('#bar').transition().duration(100).style('width', '300px'); look()</script>",
+        "file://" WEB_MODULES "/page.html");
+    page.settle();
+    page.expect(
+        {{"[widths[0], widths.at(-1), widths.length > 3, widths.every((w, i) => !i || w >= widths[i - 1])].join()",
+          "100,300,true,true"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
 TEST(ScriptStyles, HaveVariables) {
     script_page page(
         "<style>body { --x: 5px } #a { --y: 3px; color: var(--accent, lime); width: var(--x) }</style><body><p id=a>a");
