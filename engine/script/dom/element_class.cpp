@@ -9,6 +9,7 @@
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
+#include "script/state/element_state_class.h"
 #include "script/style/element_style.h"
 #include "script/value_conversion.h"
 #include "style/animation/animation.h"
@@ -142,11 +143,12 @@ void declare_element_class(JSContext* context) {
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,
-          &content_members, &listener_members, &command_members, &style_members})
+          &content_members, &listener_members, &command_members, &style_members, &state_members})
         install(context, prototype.get(), *group);
     declare(context, class_list_class);
     declare(context, attribute_list_class);
     declare(context, element_style_class);
+    declare(context, element_state_class);
 }
 
 }  // namespace qjs
