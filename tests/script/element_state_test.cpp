@@ -25,4 +25,27 @@ TEST(ScriptStates, AreReadAndSet) {
     });
 }
 
+TEST(ScriptStates, Measure) {
+    tests::script_page page(
+        "<style>body { margin: 0 } #out { height: 100px; width: 100px; overflow: auto } #in { margin: 5px; border: 2px "
+        "solid; padding: 3px; height: 40px; width: 50px }</style>"
+        "<body><div id=out><div id=space></div><div id=in></div><div style='height: 300px'></div></div>");
+    page.view->on_resolution_changed({192, 192});
+    page.eval("var $ = s => document.$(s), s = $('#in').state, move = h => { $('#space').style.height = h + 'px' }");
+    page.expect({
+        {"[s.box(), s.box('xywh', 'border'), s.box('left', 'border', 'inner'), s.box('top', 'margin', "
+         "'border')].join('|')",
+         "0,0,50,40|-5,-5,60,50|5|5"},
+        {"[s.box('position', 'inner', 'window'), s.box('position', 'inner', 'window', false), s.box('position', "
+         "'inner', "
+         "$('#out')), s.box('width', 'nonsense')].join('|')",
+         "20,20|10,10|10,10|0"},
+        {"[s.pixelsIn('10'), s.pixelsIn('50%', 'horizontal'), s.pixelsIn('1in'), s.pixelsIn('what'), "
+         "s.dipsIn(96)].join()",
+         "5,25,96,,48"},
+        {"[s.mapLocalToWindow(1, 2), s.mapWindowToLocal(11, 12)].join('|')", "11,12|1,2"},
+        {"[0, 70, 200].map(h => { move(h); return s.occluded }).join()", "0,8,15"},
+    });
+}
+
 }  // namespace

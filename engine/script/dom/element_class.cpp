@@ -149,6 +149,7 @@ void declare_element_class(JSContext* context) {
     declare(context, attribute_list_class);
     declare(context, element_style_class);
     declare(context, element_state_class);
+    install(context, hvalue(JS_GetClassProto(context, element_state_class.id)).get(), state_geometry_members);
 }
 
 }  // namespace qjs

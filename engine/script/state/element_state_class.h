@@ -6,5 +6,6 @@
 namespace qjs {
 
 extern const script_class element_state_class;
+extern const member_rows state_geometry_members;  // the rest of its members
 
 }  // namespace qjs
