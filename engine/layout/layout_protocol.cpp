@@ -155,8 +155,11 @@ void element::layout_to_size(html::view& v, int width, int height) {
     set_height(v, height);
 }
 
+// Whoever had placed it before can't count on that any more.
 void element::set_layout_position(int x, int y) {
-    if (has_box()) layout_->x = x, layout_->y = y;
+    if (!has_box()) return;
+    layout_->x = x, layout_->y = y;
+    layout_->placed = {};
 }
 
 void element::set_content_size(html::view&, int width, int height) {

@@ -11,29 +11,29 @@ namespace html {
 
 namespace {
 
-bool is_rendered(const style& s) {
-    return s.display.or_default() != display::none && s.visibility != visibility::none;
-}
+bool is_rendered(const style& s) { return s.display.or_default() != display::none && s.visibility != visibility::none; }
 
 // Whether a container puts the element among its boxes, into a line of text, or nowhere.
 bool has_other_place(const style& a, const style& b) {
-    return a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed() || a.display.or_default() != b.display.or_default() ||
-           a.position.or_default() != b.position.or_default() || a.get_float() != b.get_float();
+    return a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed() ||
+           a.display.or_default() != b.display.or_default() || a.position.or_default() != b.position.or_default() ||
+           a.get_float() != b.get_float();
 }
 
 // What moves boxes or text without a size, a position or a font of its own being another one.
 bool arrangement_differs(const style& a, const style& b) {
     using fields::equal;
-    return !(equal(a.text_align, b.text_align) && equal(a.direction, b.direction) && equal(a.box_sizing, b.box_sizing) &&
-             equal(a.vertical_align, b.vertical_align) && equal(a.content_vertical_align, b.content_vertical_align) &&
-             equal(a.horizontal_align, b.horizontal_align) && equal(a.content_horizontal_align, b.content_horizontal_align) &&
-             equal(a.align_items, b.align_items) && equal(a.justify_items, b.justify_items) && equal(a.flex, b.flex) &&
-             equal(a.flex_wrap, b.flex_wrap) && equal(a.flex_direction, b.flex_direction) &&
-             equal(a.grid, b.grid) && equal(a.clear, b.clear) && equal(a.baseline_shift, b.baseline_shift) &&
-             equal(a.border_collapse, b.border_collapse) && equal(a.word_wrap, b.word_wrap) &&
-             equal(a.word_break, b.word_break) && equal(a.tab_size, b.tab_size) && equal(a.text_overflow, b.text_overflow) &&
-             equal(a.list_style_type, b.list_style_type) && equal(a.list_style_position, b.list_style_position) &&
-             equal(a.zoom, b.zoom));
+    return !(equal(a.text_align, b.text_align) && equal(a.direction, b.direction) &&
+             equal(a.box_sizing, b.box_sizing) && equal(a.vertical_align, b.vertical_align) &&
+             equal(a.content_vertical_align, b.content_vertical_align) &&
+             equal(a.horizontal_align, b.horizontal_align) &&
+             equal(a.content_horizontal_align, b.content_horizontal_align) && equal(a.align_items, b.align_items) &&
+             equal(a.justify_items, b.justify_items) && equal(a.flex, b.flex) && equal(a.flex_wrap, b.flex_wrap) &&
+             equal(a.flex_direction, b.flex_direction) && equal(a.grid, b.grid) && equal(a.clear, b.clear) &&
+             equal(a.baseline_shift, b.baseline_shift) && equal(a.border_collapse, b.border_collapse) &&
+             equal(a.word_wrap, b.word_wrap) && equal(a.word_break, b.word_break) && equal(a.tab_size, b.tab_size) &&
+             equal(a.text_overflow, b.text_overflow) && equal(a.list_style_type, b.list_style_type) &&
+             equal(a.list_style_position, b.list_style_position) && equal(a.zoom, b.zoom));
 }
 
 void reattach_behaviors(view& v, element& e, const style& before, const style& now) {
@@ -58,23 +58,26 @@ change_level style_change_level(const style& fresh, const style& old) {
     if (&fresh == &old) return change_level::none;
     // Both ways: each looks at what it sets itself, and a style may lose what the other had.
     if (fresh.layout_differs(old) || old.layout_differs(fresh)) return change_level::full_relayout;
-    if (fresh.text_or_box_differs(old) || old.text_or_box_differs(fresh) || arrangement_differs(fresh, old)) return change_level::relayout;
+    if (fresh.text_or_box_differs(old) || old.text_or_box_differs(fresh) || arrangement_differs(fresh, old))
+        return change_level::relayout;
     if (fresh.position_differs(old)) return change_level::position;
     return fresh.equals(old) ? change_level::none : change_level::restyle;
 }
 
 void request_style_update(view& v, element& e, const style& fresh, const style& old, change_level level) {
     switch (level) {
-    case change_level::none: break;
-    case change_level::restyle: v.request_repaint(e); break;
-    case change_level::position:
-    case change_level::relayout: v.request_relayout(e); break;
-    case change_level::full_relayout: v.request_full_relayout(e); break;
+        case change_level::none: break;
+        case change_level::restyle: v.request_repaint(e); break;
+        case change_level::position:
+        case change_level::relayout: v.request_relayout(e); break;
+        case change_level::full_relayout: v.request_full_relayout(e); break;
     }
     if (!has_other_place(old, fresh)) return;
     element* above = e.layout_parent();
     while (above && above->is_synthetic() && above->layout_parent()) above = above->layout_parent();
     if (above) v.request_full_relayout(*above);
+    // While it was hidden, its parent may have become a box of its own again.
+    if (element* own = e.parent(); own && own != above) v.request_full_relayout(*own);
     if (is_rendered(old) == is_rendered(fresh)) return;
     bool can_be_seen = is_rendered(fresh) && fresh.visibility.or_default() == visibility::visible;
     if (e.has_flag(element::wants_visibility_change))

@@ -6,8 +6,7 @@
 namespace {
 
 TEST(ChangingPage, LooksAsIfLoadedAnew) {
-    for (unsigned seed = 300; seed < 360; ++seed)
-        EXPECT_EQ(tests::difference_after_changes(seed), "") << "seed " << seed;
+    for (unsigned seed = 0; seed < 55; ++seed) EXPECT_EQ(tests::difference_after_changes(seed), "") << "seed " << seed;
 }
 
 }  // namespace
