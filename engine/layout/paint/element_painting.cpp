@@ -96,7 +96,8 @@ private:
     }
 
     void paint_cached_content() {
-        const gool::rect box = get_paint_box(view_, element_);
+        // Turned edges are soft, and need room for that.
+        const gool::rect box = get_paint_box(view_, element_).inflated(gool::insets{1, 1, 1, 1});
         const bool keeps_pixels = can_keep_pixels(box.size());
         tool::handle<gool::image>& cache = element_.layout().layer_cache;
         if (!cache || cache->get_size() != box.size() || cache->is_bitmap() != keeps_pixels) {
