@@ -12,8 +12,8 @@ namespace {
 
 void PaintAgain(benchmark::State& state) {
     const bool is_kept = state.range(0);
-    std::string markup = std::string("<html><body><div") + (is_kept ? " style='layer: force'" : "") +
-                         "><style>td { border: 1px solid gray }</style><table>";
+    std::string markup = std::string("<html><style>td { border: 1px solid gray }</style><body><table") +
+                         (is_kept ? " style='layer: force'>" : ">");
     for (int row = 0; row < 50; ++row) {
         markup += "<tr>";
         for (int column = 0; column < 10; ++column) markup += "<td>cell " + std::to_string(row * column);

@@ -22,6 +22,7 @@ public:
         shown->on_size({800, 600});
         std::string markup = "<html><body>";
         for (int64_t i = 0; i < depth; ++i) markup += "<div style='padding: 1px'>";
+        markup += "<p style='height: 200px'>";
         shown->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
         shown->update();
         target = shown->root();

@@ -193,6 +193,7 @@ public:
     bool set_focus_state(html::view&, bool by_tab);
     bool clear_focus_state(html::view&);
     bool is_disabled() const;
+    bool is_control_in_edited_text() const;  // where it is a part of the text
     bool is_read_only() const { return has_state(element_state::read_only); }
     bool is_empty() const;
     int tab_index() const;  // unset when the element takes no focus by tab

@@ -265,9 +265,9 @@ bool element::is_empty() const {
                        [](const tool::handle<node>& child) { return child->is_space(); });
 }
 
-// Controls inside a text that is being edited are a part of the text.
-bool element::is_disabled() const {
-    if (has_state(es::disabled)) return true;
+bool element::is_disabled() const { return has_state(es::disabled) || is_control_in_edited_text(); }
+
+bool element::is_control_in_edited_text() const {
     const element* above = parent();
     if (!above || !above->state_.has(es::content_editable)) return false;
     constexpr int first_control = 2, clickable = 4, last_control = 25;

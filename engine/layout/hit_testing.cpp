@@ -180,7 +180,9 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
 // What overflows an element can be hit outside of it, unless it is cut off.
 element* element::element_at_point(html::view& v, gool::point p, int mode) {
     constexpr int enabled_only = 1;
-    if (!is_visible(v) || (mode == enabled_only && is_disabled())) return nullptr;
+    // What is around it has been asked before.
+    const bool is_off = derived_state(element_state::none).has(element_state::disabled) || is_control_in_edited_text();
+    if (!is_visible(v) || (mode == enabled_only && is_off)) return nullptr;
     ensure_layout(v);
     if (!has_box()) return nullptr;
     const bool is_inside = covers(v, *this, p) || (is_view_root() && get_view_area(v, *this).contains(p));

@@ -64,6 +64,15 @@ void view::close_popups_in(element& e) {
     }
 }
 
+void view::close_popups_outside(const element& e) {
+    const tool::array<shown_popup> shown(parts_->popups);
+    for (int i = shown.size(); i-- > 0;) {
+        const tool::handle<element> popup = shown[i].element.lock();
+        if (popup && popup->stored_state().has(element_state::popup) && !is_inside_in_view(e, *popup))
+            close_popup(*popup);
+    }
+}
+
 // In the window that was pressed, all popups opened from there close, unless somebody knows better.
 void view::close_popups_beside(element& pressed) {
     if (parts_->popups.is_empty()) return;

@@ -161,6 +161,7 @@ public:
     void close_popups();             // the tooltips, before another popup shows
     void close_popups_in(element&);  // and those that were opened from inside it
     void close_popups_beside(element& pressed);
+    void close_popups_outside(const element&);  // but for the one that the element is in
     element* get_popup_owner(const element&) const;
     bool has_popup_of(const element&) const;
     gool::point popup_position(const element&) const;

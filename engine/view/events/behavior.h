@@ -110,6 +110,9 @@ public:
     virtual bool draw_outline(view&, element&, gool::graphics&, gool::point) { return false; }
     virtual tool::handle<gool::image> get_image(view&, element&) { return nullptr; }
     virtual bool scroll_by(view&, element&, gool::point) { return false; }
+    // The content stands beyond its ends: 1 the top, 2 the bottom, 4 left, 8 right. It comes back from those that are
+    // left when the first behavior has answered true.
+    virtual bool on_scroll_range(view&, element&, int& /*ends*/) { return false; }
     virtual scrollbar* get_scrollbar() { return nullptr; }
     virtual tool::handle<scroll_animator> get_scroll_animator(view&, element&) { return nullptr; }
 

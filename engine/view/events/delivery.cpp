@@ -62,6 +62,7 @@ bool deliver(view& v, tool::handle<element> target, event& e) {
     if (e.group() & (pointer_groups | event_group::key | event_group::focus)) {
         target = v.get_enabled_event_target(target.get());
         if (!target) return false;
+        e.has_enabled_way = true;
     }
     tool::handle<element> whole = target ? target : tool::handle<element>(v.root());
     if (!whole) return false;
@@ -105,7 +106,8 @@ bool offer_to_behaviors(view& v, element& e, event& what) {
         event_group::command | event_group::scroll | event_group::focus | event_group::key | event_group::mouse;
     const bool has_listener = v.script_groups & what.group();
     if (!has_listener && !e.behaviors()) return what.is_handled();
-    if (what.group() & not_for_disabled && e.is_disabled()) return false;
+    if (what.group() & not_for_disabled && (what.has_enabled_way ? e.is_control_in_edited_text() : e.is_disabled()))
+        return false;
     if (has_listener && v.offer_to_script(e, what)) return true;
     any_behavior(e.behaviors(), [&](ctl& c) {
         if (!(c.subscription & what.group()) || !offer(c, v, e, what)) return false;

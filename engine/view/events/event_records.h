@@ -163,6 +163,7 @@ public:
     tool::value data;
     unsigned key_modifiers;
     bool cancelable = true;
+    bool has_enabled_way = false;  // nothing from its target up is disabled: nobody needs to ask again
     tool::ustring name_space;
 };
 

@@ -4,6 +4,7 @@
 #include "layout/layout_record.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html {
@@ -35,7 +36,7 @@ bool is_inside_in_view(const element& e, const element& container) {
 }
 
 event_way::event_way(view& v, element* target, bool bubbles) : view_(v), page_(v.root()) {
-    constexpr size_t usual_depth = 32;
+    constexpr size_t usual_depth = 64;
     steps_.reserve(usual_depth);
     size_t known = 0;  // to belong to the view: their document tells
     for (element* e = target; e; e = bubbles ? event_parent(*e) : nullptr) {
@@ -67,11 +68,23 @@ void event_way::bubble(event& e, const element* stop) {
     e.current_target = nullptr;
 }
 
+namespace {
+
+bool has_bars(const element& e) {
+    const scroll_ctx* scroll = e.layout().scroll.get();
+    return scroll && (scroll->vertical || scroll->horizontal);
+}
+
+}  // namespace
+
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, step* known) {
-    e.current_target = &to;
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture);
-    if (has_place && (to.behaviors() || to.layout().scroll || view_.script_groups & e.group())) {
+    const bool listens = to.behaviors() || view_.script_groups & e.group() || (has_place && has_bars(to));
+    // A move alone changes nothing of an element that it only passes.
+    if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;
+    e.current_target = &to;
+    if (has_place && listens) {
         const gool::point local = place_on(known, to, e.view_position());
         if (auto* mouse = as<event_mouse>(&e))
             mouse->local = local;

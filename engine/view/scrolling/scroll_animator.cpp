@@ -89,8 +89,17 @@ void scroll_animator::set_velocity(axis& a, float velocity, int input_kind) {
 void scroll_animator::snap_back(view& v, element& e) {
     if (!e.is_connected() || !e.has_box() || !e.layout().scroll) return;
     const gool::point at = get_scroll_position(e), inside = fit_scroll_position(v, e, at, false);
-    if (inside.x != at.x) scroll_to_x(v, e, inside.x);
-    if (inside.y != at.y) scroll_to_y(v, e, inside.y);
+    constexpr int top = 1, bottom = 2, left = 4, right = 8;
+    int ends = (at.y < inside.y   ? top
+                : at.y > inside.y ? bottom
+                                  : 0) |
+               (at.x < inside.x   ? left
+                : at.x > inside.x ? right
+                                  : 0);
+    if (!ends) return;
+    any_behavior(e.behaviors(), [&](ctl& c) { return c.on_scroll_range(v, e, ends); });
+    if (ends & (left | right)) scroll_to_x(v, e, inside.x);
+    if (ends & (top | bottom)) scroll_to_y(v, e, inside.y);
 }
 
 gool::point scroll_animator::target(const element& e) const {

@@ -57,6 +57,7 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     bool shows = !v.is_print_view() && (vertical ? s.shows_scrollbar_y() : s.shows_scrollbar_x());
     bool wanted = shows && (overflow_code == overflow::scroll || max - min > page);
     if (only_add && bar) wanted = true;
+    if (vertical ? l.scroll->external_vertical : l.scroll->external_horizontal) wanted = false;
     if (!wanted) {
         bar = nullptr;
     } else if (!bar) {
@@ -96,8 +97,11 @@ void apply_position(element& e, gool::point at, bool elastic) {
     layout_record& l = e.layout();
     scroll_ctx& scroll = *l.scroll;
     scroll.position = at;
-    if (scroll.horizontal) scroll.horizontal->set_position(at.x, elastic);
-    if (scroll.vertical) scroll.vertical->set_position(at.y, elastic);
+    auto move = [elastic](const tool::handle<scrollbar>& bar, int to) {
+        if (bar) bar->set_position(to, elastic), bar->on_mirrored();
+    };
+    move(scroll.horizontal, at.x), move(scroll.external_horizontal, at.x);
+    move(scroll.vertical, at.y), move(scroll.external_vertical, at.y);
     const style& s = e.used_style();
     if (s.is_scrollable_x()) l.content_offset.x = at.x - l.scrollbar_room.left;
     if (s.is_scrollable_y()) l.content_offset.y = at.y;
@@ -138,6 +142,14 @@ bool show_scroll_position(view& v, element& e, gool::point at) {
     place_bars(v, e);
     v.refresh_element(e);
     return true;
+}
+
+void set_external_scrollbar(view& v, element& e, bool vertical, tool::handle<scrollbar> bar) {
+    e.ensure_layout(v);
+    if (!e.has_box()) return;
+    if (!e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
+    (vertical ? e.layout().scroll->external_vertical : e.layout().scroll->external_horizontal) = std::move(bar);
+    v.request_relayout(e);
 }
 
 void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
@@ -186,6 +198,9 @@ void update_scrollbars(view& v, element& e) {
     }
     auto [content, page] = get_scroll_info(v, e);
     gool::point at = l.scroll->position;
+    if (l.scroll->external_vertical) l.scroll->external_vertical->set_range(content.top, content.bottom, page.height);
+    if (l.scroll->external_horizontal)
+        l.scroll->external_horizontal->set_range(content.left, content.right, page.width);
     if (l.scroll->vertical) {
         l.scroll->vertical->set_range(content.top, content.bottom, page.height);
         at.y = l.scroll->vertical->position();

@@ -10,6 +10,7 @@ class scroll_ctx {
 public:
     gool::point position;  // of the content's part that can be seen first
     tool::handle<scrollbar> vertical, horizontal;
+    tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
     bool updating = false;
 };
 
@@ -25,6 +26,9 @@ gool::point fit_scroll_position(view&, element&, gool::point, bool elastic);
 // Answers whether anything moved.
 bool set_scroll_position(view&, element&, gool::point, bool elastic = false);
 bool show_scroll_position(view&, element&, gool::point);  // wherever that is
+
+// A control becomes the element's bar; null gives it its own one back.
+void set_external_scrollbar(view&, element&, bool vertical, tool::handle<scrollbar>);
 
 void paint_scrollbars(view&, element&, gool::graphics&, gool::point origin);
 

@@ -10,14 +10,16 @@
 
 namespace html {
 
+// Popups don't move along with what they were opened for.
 bool view::scroll_to(element& e, gool::point at, bool smooth) {
+    tool::handle<element> keep(&e);
+    if (at != get_scroll_position(e)) close_popups_outside(e);
     if (smooth && animations_enabled()) {
         if (at == get_scroll_position(e) && !e.find_animator(tool::type_of<scroll_animator>())) return true;
         scroll_animator::scroll_to_x(*this, e, at.x);
         scroll_animator::scroll_to_y(*this, e, at.y);
         return true;
     }
-    tool::handle<element> keep(&e);
     stop_animations_if(e, [](const animation& a) { return a.is_type(tool::type_of<scroll_animator>()); });
     const gool::point before = get_scroll_position(e);
     if (!set_scroll_position(*this, e, at)) return false;

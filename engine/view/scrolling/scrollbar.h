@@ -50,11 +50,17 @@ public:
     void draw(view&, element&, gool::graphics&, gool::point origin);
     void draw_part(view&, element&, gool::graphics&, part, const gool::rect& where);
 
+    // Of a control that is the bar of another element: that one has scrolled, or has another size.
+    virtual void on_mirrored() {}
+
+protected:
+    // By a scroll_code; for "position", it tells where to.
+    virtual void notify(view&, element&, int scroll_code, int position = 0);
+
 private:
     void press(view&, element&, part);
     void drag(view&, element&, int to);
     void set_hot(view&, element&, part, bool pressed);
-    void notify(view&, element&, int scroll_code, int position = 0);
     int along(gool::point p) const { return vertical_ ? p.y - box_.top : p.x - box_.left; }
 
     void draw_indicator(view&, element&, gool::graphics&, gool::point origin);

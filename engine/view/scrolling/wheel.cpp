@@ -23,7 +23,8 @@ int wheel_step(view& v, element& e, bool vertical, int page) {
 
 bool has_bar(const element& e, bool vertical) {
     const scroll_ctx* scroll = e.has_box() ? e.layout().scroll.get() : nullptr;
-    return scroll && (vertical ? scroll->vertical : scroll->horizontal);
+    if (!scroll) return false;
+    return vertical ? scroll->vertical || scroll->external_vertical : scroll->horizontal || scroll->external_horizontal;
 }
 
 }  // namespace

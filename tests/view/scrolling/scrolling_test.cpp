@@ -142,6 +142,19 @@ TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
     EXPECT_FALSE(page.find(u"#box")->animations());
 }
 
+TEST(Scrollbar, MayBelongToAControlElsewhere) {
+    scrolled_page page;
+    element& box = *page.find(u"#box");
+    tool::handle<scrollbar> other = new scrollbar(true, false);
+    set_external_scrollbar(*page.view, box, true, other);
+    page.view->update();
+    EXPECT_FALSE(box.layout().scroll->vertical);
+    page.wheel(-120);
+    EXPECT_EQ(page.rest(), 36);
+    EXPECT_EQ(other->position(), 36);
+    EXPECT_TRUE(other->can_scroll());
+}
+
 TEST(OverlayBar, UnfoldsUnderTheMouseAndFoldsAgain) {
     scrolled_page page("overflow:scroll-indicator");
     const tool::handle<scrollbar> bar = page.find(u"#box")->layout().scroll->vertical;
