@@ -47,7 +47,9 @@ bool shares_margin_with_child(const element& e, int side) {
            (side == top || (s.height.is_undefined_or_auto() && !s.min_height.is_defined()));
 }
 
-bool is_empty_through(view& v, element& e) {
+bool is_empty_through(view& v, element& e, int levels) {
+    // Deep in a page of boxes in boxes, each of them would look through all of those in it.
+    if (!levels) return false;
     const style& s = e.used_style(v);
     e.ensure_layout(v);
     return s.display == display::block && is_open(e, top) && is_open(e, bottom) &&
@@ -55,7 +57,7 @@ bool is_empty_through(view& v, element& e) {
            (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.is_text_block() &&
            !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
            std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
-               return !is_beside_margins(v, *item) || is_empty_through(v, *item);
+               return !is_beside_margins(v, *item) || is_empty_through(v, *item, levels - 1);
            });
 }
 

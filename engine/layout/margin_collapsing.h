@@ -27,7 +27,7 @@ int collapse_margins(int a, int b);
 // Whether the margin of a box becomes one with that of its first (side 1) or last child (side 3).
 bool shares_margin_with_child(const element&, int side);
 // Nothing keeps the margins above and below such a box apart.
-bool is_empty_through(view&, element&);
+bool is_empty_through(view&, element&, int levels = 8);
 // All the margins of such a box, with those of the empty ones in it.
 joined_margins get_empty_margins(view&, element&);
 
