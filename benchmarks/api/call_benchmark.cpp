@@ -7,21 +7,28 @@
 #include <semaphore>
 #include <thread>
 
+#include <sys/eventfd.h>
+#include <unistd.h>
+
 namespace {
 
+// Both sleep in between, as threads with an event loop do; the semaphores of the standard library spin for a while.
 void two_threads_wake_each_other(benchmark::State& state) {
-    std::binary_semaphore question{0}, answer{0};
-    bool is_over = false;
+    const int question = eventfd(0, 0), answer = eventfd(0, 0);
+    constexpr uint64_t over = 2;
     std::thread other([&] {
-        while (question.acquire(), !is_over) answer.release();
+        eventfd_t what = 0;
+        while (eventfd_read(question, &what), what != over) eventfd_write(answer, 1);
     });
+    eventfd_t count;
     for (auto _ : state) {
-        question.release();
-        answer.acquire();
+        eventfd_write(question, 1);
+        eventfd_read(answer, &count);
     }
-    is_over = true;
-    question.release();
+    eventfd_write(question, over);
     other.join();
+    close(question);
+    close(answer);
 }
 BENCHMARK(two_threads_wake_each_other)->UseRealTime();
 
