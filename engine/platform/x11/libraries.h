@@ -28,28 +28,30 @@ inline constexpr XID none = 0;
 struct libraries {
     // clang-format off
 #define FENLOW_X11_FUNCTIONS(F) \
-    F(XCreateGC) F(XCreateImage) F(XFreeGC) F(XPutImage) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage) \
-    F(XShmQueryExtension) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XFreePixmap) F(XCreatePixmapCursor) F(XCreateBitmapFromData) F(XResizeWindow) F(XXorRegion) F(XPolygonRegion) F(XDestroyRegion) F(XCreateRegion) F(XConfigureWindow) \
-    F(XCreateColormap) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyWindow) \
-    F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XGrabPointer) F(XUngrabPointer) F(XGetAtomName) \
-    F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) F(XGetWindowAttributes) \
-    F(XGetWindowProperty) F(XIconifyWindow) F(XInternAtom) F(XInternAtoms) F(XMapWindow) F(XMatchVisualInfo) \
-    F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPutBackEvent) F(XQueryExtension) F(XQueryKeymap) \
-    F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XSelectInput) F(XSendEvent) F(XSetClassHint) \
-    F(XSetErrorHandler) F(XSetIOErrorExitHandler) F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) \
-    F(XSetWMNormalHints) F(XStoreName) F(XSync) F(XTranslateCoordinates) F(XUndefineCursor) F(XUnmapWindow) \
-    F(XWarpPointer) F(XWithdrawWindow) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension) \
-    F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XIFreeDeviceInfo) \
-    F(XIGetProperty) F(XIGetClientPointer) F(XIGrabDevice) F(XIQueryDevice) F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) \
-    F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo) F(XRRFreeScreenResources) \
-    F(XRRAllocGamma) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo) \
+    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XConfigureWindow) \
+    F(XCreateBitmapFromData) F(XCreateColormap) F(XCreateGC) F(XCreateImage) F(XCreatePixmapCursor) \
+    F(XCreateRegion) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyRegion) F(XDestroyWindow) \
+    F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XFreeGC) \
+    F(XFreePixmap) F(XGetAtomName) F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) \
+    F(XGetWindowAttributes) F(XGetWindowProperty) F(XGrabPointer) F(XMapWindow) F(XMatchVisualInfo) \
+    F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPolygonRegion) F(XPutBackEvent) F(XPutImage) \
+    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XResizeWindow) \
+    F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler) \
+    F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync) \
+    F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer) \
+    F(XWithdrawWindow) F(XXorRegion) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension) \
+    F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XFixesCreateRegion) \
+    F(XFixesDestroyRegion) F(XFixesQueryExtension) F(XFixesSelectSelectionInput) F(XFixesSetWindowShapeRegion) \
+    F(XIFreeDeviceInfo) F(XIGetClientPointer) F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice) \
+    F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) F(XIconifyWindow) F(XInternAtom) F(XInternAtoms) \
+    F(XRRAllocGamma) F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo) \
+    F(XRRFreeScreenResources) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo) \
     F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma) \
-    F(XFixesQueryExtension) F(XFixesCreateRegion) F(XFixesDestroyRegion) F(XFixesSetWindowShapeRegion) \
-    F(XFixesSelectSelectionInput) F(XShapeCombineMask) F(XShapeCombineRegion) F(XcursorImageCreate) \
-    F(XcursorImageDestroy) F(XcursorImageLoadCursor) F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) \
-    F(xkb_compose_state_get_status) F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) \
-    F(xkb_compose_state_reset) F(xkb_compose_table_new_from_locale) F(xkb_context_new) \
-    F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
+    F(XShapeCombineMask) F(XShapeCombineRegion) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage) \
+    F(XShmQueryExtension) F(XcursorImageCreate) F(XcursorImageDestroy) F(XcursorImageLoadCursor) \
+    F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) F(xkb_compose_state_get_status) \
+    F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) F(xkb_compose_state_reset) \
+    F(xkb_compose_table_new_from_locale) F(xkb_context_new) F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
 // clang-format on
 #define FENLOW_X11_MEMBER(name) decltype(&::name) name;
     FENLOW_X11_FUNCTIONS(FENLOW_X11_MEMBER)

@@ -3,8 +3,8 @@
 #include "foundation/text_convert.h"
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/events/event_making.h"
 #include "script/script_runtime.h"
-#include "view/events/subscription.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -208,90 +208,6 @@ void set_scroll_position(const xcontext& c, event_proxy& e, float to) {
     scroll->to = !c.view()    ? int(to)
                  : IsVertical ? c.view()->dips_to_pixels(0, to).y
                               : c.view()->dips_to_pixels(to, 0).x;
-}
-
-// ---- Events that scripts make
-
-struct options {
-    call& c;
-    JSValueConst given;
-
-    hvalue get(const char* key) const {
-        if (!JS_IsObject(given)) return {};
-        JSValue found = JS_GetPropertyStr(c.context, given, key);
-        if (JS_IsException(found)) throw exec_exception();
-        return hvalue(found);
-    }
-    template <class T>
-    std::optional<T> read(const char* key) const {
-        const hvalue found = get(key);
-        return found.is_defined() ? std::optional<T>(from_script<T>(c, found.get())) : std::nullopt;
-    }
-    unsigned modifiers() const {
-        constexpr struct {
-            const char* key;
-            unsigned bits;
-        } rows[] = {{"ctrlKey", key_modifier::ctrl},
-                    {"shiftKey", key_modifier::shift},
-                    {"altKey", key_modifier::left_alt},
-                    {"metaKey", key_modifier::meta}};
-        unsigned all = 0;
-        for (const auto& row : rows) {
-            if (read<bool>(row.key).value_or(false)) all |= row.bits;
-        }
-        return all;
-    }
-};
-
-tool::handle<event> make_mouse(const html::subscription& type, const options& given) {
-    unsigned buttons = 0;
-    if (const auto button = given.read<int>("button")) buttons = 1u << (unsigned(*button) % 32);
-    if (const auto all = given.read<int>("buttons")) buttons = unsigned(*all);
-    return new event_mouse(nullptr, std::max(0, type.code), {}, buttons, given.modifiers());
-}
-
-tool::handle<event> make_key(const html::subscription& type, const options& given) {
-    tool::handle<event_key> made = new event_key(nullptr, std::max(0, type.code), 0, given.modifiers());
-    if (made->code() == event_key::character) {
-        if (const auto text = given.read<tool::ustring>("key"); text && !text->is_empty())
-            made->key_code = int(text->to_slice().pop_codepoint());
-    } else if (is_press(made.get())) {
-        if (const auto name = given.read<tool::string>("code")) {
-            for (int code = 1; code < 350 && !made->key_code; ++code) {
-                const std::string_view known = html::key_name(code);
-                if (!known.empty() && html::short_key_name(known) == name->view()) made->key_code = code;
-            }
-        }
-    }
-    return made;
-}
-
-tool::handle<event_proxy> make_event(call& c, JSValueConst type_text, JSValueConst option_object) {
-    if (!JS_IsString(type_text)) throw om::type_error("expecting event type name");
-    const html::subscription type(to_wstring(c.context, type_text));
-    const options given{c, option_object};
-    const bool has_options = JS_IsObject(option_object);
-
-    tool::handle<event> made;
-    switch (unsigned(type.group)) {
-        case event_group::mouse: made = make_mouse(type, given); break;
-        case event_group::key: made = make_key(type, given); break;
-        case event_group::behavior: {
-            tool::handle<event_behavior> notice = new event_behavior(nullptr, nullptr, std::max(0, type.code));
-            notice->custom_name = type.name;
-            notice->bubbles_override = given.read<bool>("bubbles").value_or(false);
-            made = notice;
-            break;
-        }
-        default: throw om::type_error("unsupported event type");
-    }
-    made->name_space = type.name_space;
-    if (has_options || made->group() != event_group::key)
-        made->cancelable = given.read<bool>("cancelable").value_or(false);
-    hvalue data = given.get("detail");
-    if (!data.is_defined()) data = given.get("data");
-    if (data.is_defined()) made->data = js_to_value(c.context, data.get());
-    return new event_proxy(made);
 }
 
 // ---- The mouse and the keyboard as they are now
