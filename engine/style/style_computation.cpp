@@ -134,14 +134,6 @@ tool::value element::matched_rules_value(html::view& v) {
 
 namespace {
 
-// Behaviors may answer for variables that styles use, unless they want to hear nothing of styles.
-bool may_change_styles(const ctl* first) {
-    for (const ctl* c = first; c; c = c->next.get()) {
-        if (c->subscription & ctl::style_change) return true;
-    }
-    return false;
-}
-
 // Whether selectors find the same in both, but for their places. The other one has its style.
 bool is_alike(const element& e, const element& other) {
     if (e.tag != other.tag || !other.has_style() || other.has_flag(element::style_fixed)) return false;
@@ -149,7 +141,7 @@ bool is_alike(const element& e, const element& other) {
     const element_extras *ours = e.extras_if_any(), *theirs = other.extras_if_any();
     for (const element_extras* extras : {ours, theirs}) {
         if (extras && (extras->runtime_style || extras->animations || !extras->variables.is_empty() ||
-                       extras->popup_owner.is_assigned() || may_change_styles(extras->behaviors.get())))
+                       extras->popup_owner.is_assigned() || cascade_cache::may_change_styles(extras->behaviors.get())))
             return false;
     }
     // Only the other one has been made ready; what is derived, as :empty, counts where a selector asked for it.
