@@ -55,6 +55,7 @@ void window_host::show() {
 
 bool window_host::close(bool force) {
     const tool::handle<window_host> keep = this;
+    const tool::handle<html::view> keep_view = kept_;
     if (!window_ || !view_.unload_document(force)) return false;
     for (window_host* other : std::vector(application::instance().windows_)) {
         if (std::ranges::count(application::instance().windows_, other) && other->view_.parent_view() == &view_)
@@ -95,7 +96,9 @@ bool window_host::paint(gool::rect area) {
 
 int window_host::update() {
     constexpr int most_rounds = 8;
+    const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
     for (int round = 0; round < most_rounds; ++round) {
+        if (!window_) return -1;
         if (!view_.update()) return view_.next_due_ms();
     }
     return 0;
@@ -103,6 +106,7 @@ int window_host::update() {
 
 bool window_host::on_window_event(wing::window_event& e) {
     const tool::handle<window_host> keep = this;
+    const tool::handle<html::view> keep_view = kept_;
     switch (e.kind) {
         case wing::event_kind::close: close(e.close.forced); return true;
         case wing::event_kind::refresh:
