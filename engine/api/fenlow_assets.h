@@ -50,9 +50,6 @@ enum { FENLOW_ERROR_TEXT = 1 };
 struct fom_asset_t;
 struct fom_passport_t;
 
-#if defined(__cplusplus) && __has_include("foundation/native_asset.h")
-#include "foundation/native_asset.h"  // within the engine
-#else
 struct fom_asset_class_t {
     int32_t (*add_ref)(struct fom_asset_t*);  // both answer the new count
     int32_t (*release)(struct fom_asset_t*);
@@ -64,7 +61,6 @@ struct fom_asset_class_t {
 struct fom_asset_t {
     const struct fom_asset_class_t* isa;
 };
-#endif
 
 // Getters, setters and methods answer whether they have done it. Names are numbers, from FenlowAtomValue.
 typedef fenlow_bool (*fom_getter)(struct fom_asset_t*, struct fenlow_value* out);

@@ -73,9 +73,9 @@ private:
 // Work that calls the host back is never done later, when the host no longer waits for it.
 enum class lateness { allowed, forbidden };
 
-// Answers what the work does, or nothing when it wasn't done in time.
-template <class Work, class... Arguments>
-auto call_thread_of(html::posted_work& queue, lateness late, const Work& work, const Arguments&... arguments) {
+// Answers what the work does, or nothing when it wasn't done in time. The queue is a view's or a thread's.
+template <class Queue, class Work, class... Arguments>
+auto call_thread_of(Queue& queue, lateness late, const Work& work, const Arguments&... arguments) {
     tool::handle<kept_call<Work, Arguments...>> call = new kept_call<Work, Arguments...>(work, arguments...);
     std::optional<typename kept_call<Work, Arguments...>::result_type> result;
     if (queue.call(call, late == lateness::forbidden)) result = std::move(call->result);

@@ -1,6 +1,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/script_links.h"
+#include "foundation/thread_calls.h"
 #include "view/view.h"
 
 #include <atomic>
@@ -29,7 +30,7 @@ const tool::ustring& identifying_key(const element& e) {
 
 thread_local script_links* script_links::current = nullptr;
 
-node::node(kind k) : uid_(next_uid()), kind_(k) {}
+node::node(kind k) : uid_(next_uid()), kind_(k), thread_number_(tool::async::thread_calls::own_number()) {}
 node::~node() = default;
 
 bool node::query_interface(std::string_view name, void** out) {
@@ -44,7 +45,7 @@ void node::set_owner(element* e) { owner_ = e; }
 element* node::layout_parent() const { return owner_.get() ? owner_.get() : parent_.get(); }
 
 void node::link(element* parent, int index) {
-    assert(home_.is_here());
+    assert(thread_number_ == tool::async::thread_calls::own_number());
     parent_ = parent;
     owner_.reset();
     index_ = index;

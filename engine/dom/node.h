@@ -8,7 +8,6 @@
 #include "foundation/weak_handle.h"
 
 #include <functional>
-#include <thread>
 
 namespace html {
 
@@ -42,6 +41,8 @@ public:
 
     // Unique while the node is bound; 0 once its view or its script side has let go of it.
     int uid() const { return uid_; }
+    // Of the thread that made the node, and that it lives on (foundation/thread_calls.h).
+    uint16_t thread_number() const { return thread_number_; }
 
     // The tree. After a removal that keeps the document, `parent` is the document and the index −1.
     element* parent() const;
@@ -134,12 +135,7 @@ private:
     int elements_before_ = 0;  // among the parent's children; known together with the index
     int uid_;
     const kind kind_;
-#ifndef NDEBUG
-    struct {
-        std::thread::id id = std::this_thread::get_id();
-        bool is_here() const { return id == std::this_thread::get_id(); }
-    } home_;
-#endif
+    const uint16_t thread_number_;
 };
 
 class text : public tool::resource_x<text, node> {

@@ -167,11 +167,16 @@ dispatch::~dispatch() {
     close();
     if (state_->parent) std::erase(state_->parent->state_->children, this);
     for (dispatch* child : state_->children) child->state_->parent = nullptr;
-    if (of_thread == this) of_thread = nullptr;
+    if (of_thread != this) return;
+    of_thread = nullptr;
+    state_->calls->set_waker(nullptr);
 }
 
 handle<dispatch> dispatch::current() {
-    if (!of_thread) of_thread = new dispatch;
+    if (!of_thread) {
+        of_thread = new dispatch;
+        of_thread->state_->calls->set_waker([event = of_thread->state_->event] { event->set(); });
+    }
     return of_thread;
 }
 
@@ -202,7 +207,6 @@ bool dispatch::post(std::function<void()> function, bool wait) {
             if (state_->closed) return false;
             state_->calls->post(call, this);
         }
-        wake();
         return thread_calls::await(*call);
     }
     {

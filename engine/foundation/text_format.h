@@ -1,8 +1,8 @@
 // The engine's printf: safe arguments, and the same text for strings, messages and values.
 //
-// %d %i signed, %u unsigned, %x %X %o, %c a character, %s and %S a text of either width, %f fixed, %g fixed without
-// trailing zeros, %%. Flags - + space 0, width and precision as in C, * takes them from an argument. There is no
-// exponent form, and no %n.
+// %d %i signed, %u unsigned, %x %X %o %b, %c a character, %s and %S a text of either width, %f fixed, %e %E with an
+// exponent, %g fixed without trailing zeros, %%. Flags - + space 0, width and precision as in C, * takes them from an
+// argument. There is no %n.
 #pragma once
 
 #include "foundation/text.h"

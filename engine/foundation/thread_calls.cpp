@@ -1,12 +1,66 @@
 #include "foundation/thread_calls.h"
 
+#include <unordered_map>
 #include <vector>
 
 namespace tool::async {
+namespace {
 
-thread_calls& thread_calls::current() {
-    thread_local const handle<thread_calls> of_thread = new thread_calls;
-    return *of_thread;
+struct numbered_threads {
+    std::mutex lock;
+    std::unordered_map<uint16_t, thread_calls*> calls;
+    uint16_t last = 0;
+};
+numbered_threads& threads() {
+    static auto* all = new numbered_threads;  // for threads that outlive main()
+    return *all;
+}
+
+// Numbers of ended threads come again as late as can be.
+uint16_t number_thread(thread_calls& calls) {
+    numbered_threads& all = threads();
+    std::lock_guard guard(all.lock);
+    do ++all.last;
+    while (!all.last || all.calls.contains(all.last));
+    all.calls[all.last] = &calls;
+    return all.last;
+}
+
+struct thread_entry {
+    ~thread_entry() {
+        std::lock_guard guard(threads().lock);
+        threads().calls.erase(number);
+    }
+    const handle<thread_calls> calls = new thread_calls;
+    const uint16_t number = number_thread(*calls);
+};
+
+const thread_entry& own_entry() {
+    thread_local const thread_entry entry;
+    return entry;
+}
+
+}  // namespace
+
+thread_calls& thread_calls::current() { return *own_entry().calls; }
+
+uint16_t thread_calls::own_number() {
+    static thread_local uint16_t number;
+    if (!number) number = own_entry().number;
+    return number;
+}
+
+handle<thread_calls> thread_calls::of_thread(uint16_t number) {
+    std::lock_guard guard(threads().lock);
+    const auto found = threads().calls.find(number);
+    if (found == threads().calls.end()) return {};
+    std::lock_guard calls_guard(found->second->lock_);
+    return found->second->wake_ ? found->second : nullptr;
+}
+
+void thread_calls::set_waker(std::function<void()> wake) {
+    std::lock_guard guard(lock_);
+    wake_.swap(wake);
 }
 
 void thread_calls::post(handle<thread_call> call, const void* addressee) {
@@ -15,6 +69,7 @@ void thread_calls::post(handle<thread_call> call, const void* addressee) {
     std::lock_guard guard(lock_);
     queue_.push_back(std::move(call));
     changed_.notify_one();
+    if (wake_) wake_();
 }
 
 bool thread_calls::await(thread_call& call, bool never_late, std::chrono::milliseconds patience) {

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <mutex>
 
 namespace tool::async {
@@ -34,12 +35,22 @@ class thread_calls final : public resource {
 public:
     static thread_calls& current();
 
+    // Each thread has a small number, by which others find its calls. Null when it has no loop that would serve them.
+    static uint16_t own_number();
+    static handle<thread_calls> of_thread(uint16_t number);
+    // Ends the sleep of the thread's loop.
+    void set_waker(std::function<void()>);
+
     // From any thread. The addressee is one of several on the thread, and may leave before it.
     void post(handle<thread_call>, const void* addressee);
     // On the thread that has posted it. False when the work was dropped, or isn't done in time. Then it still runs when
     // its thread comes to it; work that is `never_late` doesn't, and once it has begun, its end is awaited.
     static constexpr std::chrono::seconds longest_wait{20};
     static bool await(thread_call&, bool never_late = false, std::chrono::milliseconds patience = longest_wait);
+    bool call(handle<thread_call> work, bool never_late = false) {
+        post(work, nullptr);
+        return await(*work, never_late);
+    }
 
     // On the called thread.
     bool has_some();
@@ -53,6 +64,7 @@ private:
     std::mutex lock_;
     std::condition_variable changed_;  // somebody calls, or a call of this thread is over
     std::deque<handle<thread_call>> queue_;
+    std::function<void()> wake_;
 };
 
 }  // namespace tool::async

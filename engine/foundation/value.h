@@ -1,11 +1,11 @@
 // The one variant type: attribute values, style values, script and host values.
 #pragma once
 
+#include "api/fenlow_assets.h"
 #include "foundation/array.h"
 #include "foundation/dictionary.h"
 #include "foundation/keyword_table.h"
 #include "foundation/measures.h"
-#include "foundation/native_asset.h"
 #include "foundation/resource.h"
 #include "foundation/text.h"
 

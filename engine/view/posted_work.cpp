@@ -43,7 +43,6 @@ bool posted_work::call(tool::handle<tool::async::thread_call> work, bool never_l
         std::lock_guard guard(lock_);
         if (!dispatch_) return false;
         calls_->post(work, this);
-        dispatch_->wake();
     }
     return tool::async::thread_calls::await(*work, never_late);
 }

@@ -1,3 +1,4 @@
+#include "foundation/dispatch.h"
 #include "foundation/thread_calls.h"
 
 #include <gtest/gtest.h>
@@ -39,6 +40,29 @@ TEST(ThreadCalls, EndInTimeOrFail) {
     while (!begun->runs) calls.serve();
     caller.join();
     for (const auto& call : {late, dropped, begun}) EXPECT_EQ(call->releases, 1);
+}
+
+TEST(ThreadCalls, FindAThreadByItsNumberWhileItHasALoop) {
+    std::atomic<uint16_t> number{0};
+    std::atomic<bool> has_ended{false};
+    std::thread called([&] {
+        EXPECT_EQ(thread_calls::of_thread(thread_calls::own_number()), nullptr) << "no loop yet";
+        const handle<dispatch> loop = dispatch::current();
+        number = thread_calls::own_number();
+        while (!has_ended) {
+            loop->wait();  // until it is woken
+            loop->pump();
+        }
+    });
+    while (!number) std::this_thread::yield();
+    EXPECT_NE(number, thread_calls::own_number());
+    handle<slow_call> call = new slow_call;
+    EXPECT_TRUE(thread_calls::of_thread(number)->call(call));
+    EXPECT_EQ(call->runs, 1);
+    has_ended = true;
+    thread_calls::of_thread(number)->post(new slow_call, nullptr);  // wakes it
+    called.join();
+    EXPECT_EQ(thread_calls::of_thread(number), nullptr);
 }
 
 }  // namespace

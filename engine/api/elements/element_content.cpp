@@ -57,27 +57,34 @@ fenlow_result FenlowGetAttributeCountImp(fenlow_element* e, uint32_t* count) {
     return FENLOW_OK;
 }
 
-fenlow_result FenlowGetNthAttributeNameCBImp(fenlow_element* e, uint32_t index, fenlow_text_receiver receiver,
-                                             void* parameter) {
-    if (!receiver) return FENLOW_BAD_PARAMETER;
+namespace {
+
+// Hands the attribute at this place to `receive`.
+template <class Receive>
+fenlow_result with_attribute(fenlow_element* e, uint32_t index, bool has_receiver, const Receive& receive) {
+    if (!has_receiver) return FENLOW_BAD_PARAMETER;
     if (!e) return FENLOW_NULL_HANDLE;
     assert(is_here(own(e)));
     const auto items = own(e).attributes().items();
     if (index >= items.size()) return FENLOW_BAD_PARAMETER;
-    const tool::string name = html::attr::name_of_id(items[index].id);
-    receiver(name.c_str(), uint32_t(name.length()), parameter);
+    receive(items[index]);
     return FENLOW_OK;
+}
+
+}  // namespace
+
+fenlow_result FenlowGetNthAttributeNameCBImp(fenlow_element* e, uint32_t index, fenlow_text_receiver receiver,
+                                             void* parameter) {
+    return with_attribute(e, index, receiver, [&](const auto& attribute) {
+        const tool::string name = html::attr::name_of_id(attribute.id);
+        receiver(name.c_str(), uint32_t(name.length()), parameter);
+    });
 }
 
 fenlow_result FenlowGetNthAttributeValueCBImp(fenlow_element* e, uint32_t index, fenlow_wide_text_receiver receiver,
                                               void* parameter) {
-    if (!receiver) return FENLOW_BAD_PARAMETER;
-    if (!e) return FENLOW_NULL_HANDLE;
-    assert(is_here(own(e)));
-    const auto items = own(e).attributes().items();
-    if (index >= items.size()) return FENLOW_BAD_PARAMETER;
-    give(tool::ustring(items[index].value), receiver, parameter);
-    return FENLOW_OK;
+    return with_attribute(e, index, receiver,
+                          [&](const auto& attribute) { give(tool::ustring(attribute.value), receiver, parameter); });
 }
 
 fenlow_result FenlowGetAttributeByNameCBImp(fenlow_element* e, const char* name, fenlow_wide_text_receiver receiver,

@@ -3,7 +3,7 @@
 
 #include "api/window_call.h"
 #include "dom/element.h"
-#include "foundation/dispatch.h"
+#include "foundation/thread_calls.h"
 
 namespace api {
 
@@ -12,16 +12,21 @@ inline html::node& own(fenlow_node* n) { return *reinterpret_cast<html::node*>(n
 inline fenlow_element* of_host(html::element* e) { return reinterpret_cast<fenlow_element*>(e); }
 inline fenlow_node* of_host(html::node* n) { return reinterpret_cast<fenlow_node*>(n); }
 
-// Functions that only read a tree are for its own thread.
-inline bool is_here(const html::node& n) {
-    const html::view* v = n.view();
-    return !v || v->dispatch().is_own_thread();
+// The thread that the node lives on; null when it is this one, or has no loop any more: then whoever has the node may
+// use it.
+inline tool::handle<tool::async::thread_calls> other_thread(const html::node& n) {
+    using tool::async::thread_calls;
+    if (n.thread_number() == thread_calls::own_number()) return {};
+    return thread_calls::of_thread(n.thread_number());
 }
+// Functions that only read a tree are for its own thread.
+inline bool is_here(const html::node& n) { return !other_thread(n); }
 
-// Does `work(node, arguments…)` on the thread of the node: that of its view, or else of whoever has it.
+// Does `work(node, arguments…)` on the thread of the node.
 template <class Work, class Node, class... Arguments>
 fenlow_result call_node(lateness late, const Work& work, Node* n, const Arguments&... arguments) {
-    if (!is_here(*n)) return call_thread_of(n->view()->posted(), late, work, n, arguments...).value_or(FENLOW_FAILED);
+    if (const tool::handle<tool::async::thread_calls> other = other_thread(*n))
+        return call_thread_of(*other, late, work, n, arguments...).value_or(FENLOW_FAILED);
     const tool::handle<html::node> keep(n);
     return do_now(work, n, arguments...).value_or(FENLOW_FAILED);
 }
