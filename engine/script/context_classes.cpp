@@ -10,6 +10,7 @@
 #include "script/dom/node_classes.h"
 #include "script/events/event_class.h"
 #include "script/graphics/geometry_classes.h"
+#include "script/language/markup_globals.h"
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
 #include "script/style/computed_style.h"
@@ -32,6 +33,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, point_class); }},
     {[](JSContext* c) { declare(c, size_class); }},
     {declare_quantity_classes},
+    {declare_markup_globals},
     {declare_native_functor},
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},

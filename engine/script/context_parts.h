@@ -6,6 +6,7 @@
 #include "script/document_context.h"
 #include "script/events/posted_functions.h"
 #include "script/frame_animator.h"
+#include "script/language/script_translation.h"
 #include "script/script_files.h"
 #include "script/timers.h"
 
@@ -18,7 +19,8 @@ struct context::parts_of_page {
     posted_functions posted;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
-    hvalue module_url_resolver;  // of a page that may not set that of the thread
+    hvalue module_url_resolver;      // of a page that may not set that of the thread
+    script_translation translation;  // likewise
     qjs::console_listener console_listener;
     tool::ustring entity;  // the last one that was found
 };

@@ -65,7 +65,13 @@ static JSValue take_startup_data(const xcontext& c) {
     return JS_NewObject(c);
 }
 
+// What markup and translated texts in scripts go to.
+void context::choose_translation() {
+    ScriptContext::translation = is_alone() ? &parts_->translation : &runtime().translation;
+}
+
 void context::populate() {
+    choose_translation();
     declare_classes(*this);
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
@@ -110,6 +116,8 @@ void context::close() {
     while (!proxies_.is_alone()) tool::handle<object_proxy>(proxies_.next())->let_go();
     // Who still has a function of the page may call it: it finds everything empty.
     std::exchange(parts_, std::make_unique<parts_of_page>(*this));
+    choose_translation();
+    hvalue(std::exchange(markup_function, JS_UNDEFINED));
     runtime().forget_rejections_of(engine());
     runtime().free_later(engine());
 }
@@ -125,8 +133,7 @@ void context::add_proxy(object_proxy& proxy) { proxy.link_after(proxies_); }
 hvalue context::document_object() const { return hvalue(wrap_node(engine(), document())); }
 
 hvalue& context::module_url_resolver() {
-    const bool is_alone = document() && (document()->is_remote() || document()->sandboxed);
-    return is_alone ? parts_->module_url_resolver : runtime().module_url_resolver;
+    return is_alone() ? parts_->module_url_resolver : runtime().module_url_resolver;
 }
 
 namespace {

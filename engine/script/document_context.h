@@ -40,8 +40,9 @@ public:
     int64_t next_id() { return ++last_id_; }
     // What the functions of the page's own calls find as `this`.
     hvalue document_object() const;
-    // Asked for the addresses of modules. Pages from the network and sandboxed ones have one for themselves, the others
-    // of the thread share theirs.
+    // Pages from the network and sandboxed ones change nothing for the others of their thread.
+    bool is_alone() const { return document() && (document()->is_remote() || is_sandboxed()); }
+    // Asked for the addresses of modules.
     hvalue& module_url_resolver();
     struct parts_of_page;  // script/context_parts.h
     parts_of_page& parts() { return *parts_; }
@@ -60,6 +61,7 @@ public:
 private:
     explicit context(html::document*);
     void populate();
+    void choose_translation();
     static void ended(ScriptContext*);
     void final_release() override { close(); }
 

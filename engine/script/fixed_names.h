@@ -38,8 +38,8 @@ namespace qjs {
     OTHER(island_end, "island-end") ONE(unknown)
 // clang-format on
 
-// Keys that no script can write: each runtime has symbols of its own.
-#define SCRIPT_SYMBOLS(ONE) ONE(states) ONE(props) ONE(kids) ONE(factory) ONE(signals) ONE(context)
+// Keys of properties that no script can see or set: each runtime has its own.
+#define SCRIPT_SYMBOLS(ONE) ONE(states) ONE(props) ONE(kids) ONE(factory) ONE(signals) ONE(context) ONE(node)
 
 #define NAME(id) id,
 #define NAME_AS(id, text) id,

@@ -86,6 +86,7 @@ runtime::~runtime() {
     variables.clear();
     shared_object.clear();
     module_url_resolver.clear();
+    translation.clear();
     // The engine takes its names along. What is held beyond the end of the thread can't be freed any more.
     if (!is_held()) JS_FreeRuntime(engine_);
     engine_of_thread = nullptr;
@@ -106,7 +107,7 @@ void runtime::make_names() {
     std::transform(std::begin(names), std::end(names), names_,
                    [&](const char* text) { return JS_NewAtom(maker, text); });
     std::transform(std::begin(symbols), std::end(symbols), symbols_,
-                   [&](const char* text) { return script_new_symbol(maker, text); });
+                   [&](const char* text) { return script_new_key(maker, text); });
     JS_FreeContext(maker);
 }
 
@@ -143,6 +144,7 @@ bool runtime::is_needed() {
     variables.clear();
     shared_object.clear();
     module_url_resolver.clear();
+    translation.clear();
     rejections_.clear();
     return is_held();
 }

@@ -3,6 +3,7 @@
 
 #include "foundation/value.h"
 #include "script/fixed_names.h"
+#include "script/language/script_translation.h"
 #include "script/script_value.h"
 
 #include <memory>
@@ -65,6 +66,7 @@ public:
     tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals
     hvalue shared_object;
     hvalue module_url_resolver;
+    script_translation translation;
 
 private:
     struct rejection {

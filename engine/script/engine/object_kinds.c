@@ -48,12 +48,14 @@ JSValue script_module_exports(JSContext *ctx, JSValueConst module) {
 /* Also what `let`, `const` and `class` declare, which the global object doesn't have. */
 JSValue script_find_global(JSContext *ctx, JSAtom name) { return JS_GetGlobalVar(ctx, name, 0); }
 
-JSAtom script_new_symbol(JSContext *ctx, const char *description) {
+JSAtom script_new_key(JSContext *ctx, const char *description) {
     JSAtom text = JS_NewAtom(ctx, description);
-    JSValue symbol = JS_NewSymbolFromAtom(ctx, text, JS_ATOM_TYPE_SYMBOL);
+    JSValue symbol = JS_NewSymbolFromAtom(ctx, text, JS_ATOM_TYPE_PRIVATE);
     JS_FreeAtom(ctx, text);
     return JS_IsException(symbol) ? JS_ATOM_NULL : js_get_atom_index(ctx->rt, JS_VALUE_GET_PTR(symbol));
 }
+
+JSValue script_new_array(JSContext *ctx, int count, JSValueConst *items) { return js_create_array(ctx, count, items); }
 
 int script_is_held(JSRuntime *rt) {
     struct list_head *at, *next;

@@ -98,19 +98,6 @@ const uint16_t* find_entity(JSContext*, const char* name) {
     return found == std::end(names) ? nullptr : texts[found - names];
 }
 
-std::vector<hvalue> make_node(rest<hvalue> parts) { return parts; }
-
-ScriptMarkup markup;
-
-void set_translator(JSContext* c, JSValueConst text, JSValueConst node, JSValueConst tags) {
-    JSValue* slots[] = {&markup.translate_text, &markup.translate_node, &markup.translate_tags};
-    const JSValueConst given[] = {text, node, tags};
-    for (size_t i = 0; i < std::size(slots); ++i) JS_FreeValue(c, std::exchange(*slots[i], JS_DupValue(c, given[i])));
-}
-tool::string translation_place() {
-    return tool::format("%s:%d %s", markup.file ? markup.file : "", markup.line, markup.context ? markup.context : "");
-}
-
 // ---- For debuggers
 
 std::string lines;
@@ -122,6 +109,18 @@ void line_reached(JSContext*, JSAtom, int line, int forced) {
 tool::string reached_lines() { return tool::format("%s, stops: %d", lines, stops); }
 
 JSValue variables(JSContext* c) { return script_frame_variables(c, 1); }
+JSValue closure(JSContext* c) { return script_frame_closure(c, 1); }
+std::string call_stack(JSContext* c) {
+    std::string stack;
+    ScriptFrame frame;
+    for (int n = 0; script_frame_location(c, n, &frame); ++n) {
+        const hvalue name(frame.name);
+        stack += to_string(c, name.get()).view();
+        stack += frame.is_native ? " (native) " : " " + std::to_string(frame.line) + " ";
+        if (frame.is_outermost) break;
+    }
+    return stack;
+}
 tool::string call_site(JSContext* c) {
     int position = 0;
     const void* code = script_call_site(c, &position);
@@ -138,10 +137,10 @@ JSValue compile_and_run(JSContext* c, tool::string text) {
     return JS_EvalFunction(c, read);
 }
 
-constinit const auto helpers = functions(
-    method<print>("print", 0), method<make_node>("JSX", 3), method<set_translator>("setTranslator", 3),
-    method<translation_place>("translationPlace", 0), method<reached_lines>("reachedLines", 0),
-    method<variables>("variables", 0), method<call_site>("callSite", 0), method<compile_and_run>("compileAndRun", 1));
+constinit const auto helpers =
+    functions(method<print>("print", 0), method<reached_lines>("reachedLines", 0), method<variables>("variables", 0),
+              method<closure>("closure", 0), method<call_stack>("callStack", 0), method<call_site>("callSite", 0),
+              method<compile_and_run>("compileAndRun", 1));
 
 std::string content_of(const char* name) {
     std::ifstream file(std::string(SOURCE_FOLDER "/tests/script/engine/") + name);
@@ -157,9 +156,6 @@ TEST(ScriptEngine, AddsToTheLanguage) {
     declare(*c, quantity_class);
     const hvalue global(JS_GetGlobalObject(*c));
     install(*c, global.get(), helpers);
-    markup = {
-        JS_GetPropertyStr(*c, global.get(), "JSX"), JS_UNDEFINED, JS_UNDEFINED, JS_UNDEFINED, nullptr, nullptr, 0};
-    c->markup = &markup;
     c->line_reached = line_reached;
 
     EXPECT_TRUE(reported(*c, [&] { c->eval(content_of("examples.js"), "file:///examples.js"); }));
@@ -169,9 +165,6 @@ TEST(ScriptEngine, AddsToTheLanguage) {
     }));
     EXPECT_EQ(output, content_of("examples.txt"));
 
-    set_translator(*c, JS_UNDEFINED, JS_UNDEFINED, JS_UNDEFINED);
-    JS_FreeValue(*c, markup.function);
-    c->markup = nullptr;
     std::tie(hooks.make_quantity, hooks.find_entity) = before;
 }
 
