@@ -30,6 +30,8 @@ child_process::~child_process() {
     waitpid(id_, nullptr, 0);
 }
 
+void child_process::send(int signal) const { kill(id_, signal); }
+
 x11_desktop::x11_desktop(bool with_window_manager) {
     int ends[2];
     EXPECT_EQ(pipe(ends), 0);

@@ -17,6 +17,7 @@ public:
     explicit child_process(const std::vector<std::string>& command);
     ~child_process();
     child_process(const child_process&) = delete;
+    void send(int signal) const;
 
 private:
     int id_;

@@ -70,7 +70,15 @@ public:
         return {};
     }
 
+    // There are no other programs: what this one copies, it can paste.
+    bool put_on_clipboard(tool::handle<exchange_data> data) override {
+        clipboard_ = std::move(data);
+        return true;
+    }
+    tool::handle<exchange_data> get_clipboard() override { return clipboard_; }
+
 private:
+    tool::handle<exchange_data> clipboard_;
     tool::handle<monitor> monitor_ = new null_monitor;
 };
 

@@ -1,6 +1,7 @@
 // What each platform does in its own way. There is one of it, from the first window on.
 #pragma once
 
+#include "platform/exchange/exchange_data.h"
 #include "platform/wing/window.h"
 
 #include <poll.h>
@@ -31,6 +32,10 @@ public:
     // What a key writes without modifiers; empty for none.
     virtual tool::string key_name(int scan_code) const = 0;
     virtual int scan_code(int key) const = 0;  // -1 for none
+
+    // What programs copy. Null when there is nothing.
+    virtual bool put_on_clipboard(tool::handle<exchange_data>) = 0;
+    virtual tool::handle<exchange_data> get_clipboard() = 0;
 
     // Hands over what has arrived, without waiting.
     virtual void pump() {}

@@ -28,7 +28,8 @@ inline constexpr XID none = 0;
 struct libraries {
     // clang-format off
 #define FENLOW_X11_FUNCTIONS(F) \
-    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCloseDisplay) F(XConfigureWindow) \
+    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent) \
+    F(XCloseDisplay) F(XConfigureWindow) F(XConvertSelection) \
     F(XCreateBitmapFromData) F(XCreateColormap) F(XCreateGC) F(XCreateImage) F(XCreatePixmapCursor) \
     F(XCreateRegion) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyRegion) F(XDestroyWindow) \
     F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XFreeGC) \

@@ -101,6 +101,18 @@ Cursor platform::blank_cursor() {
     return static_cast<cursor&>(*blank_).id;
 }
 
+// ---- Copied data
+
+selections& platform::selections() {
+    if (!selections_) selections_.emplace(*server);
+    return *selections_;
+}
+
+bool platform::put_on_clipboard(tool::handle<wing::exchange_data> data) {
+    return selections().put_on_clipboard(std::move(data));
+}
+tool::handle<wing::exchange_data> platform::get_clipboard() { return selections().get_clipboard(); }
+
 // ---- The desktop
 
 tool::array<tool::handle<wing::monitor>> platform::find_monitors() { return monitors_.read(); }

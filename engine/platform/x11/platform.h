@@ -1,6 +1,7 @@
 // The desktop of the X server, for the windowing layer.
 #pragma once
 
+#include "platform/exchange/x11_selections.h"
 #include "platform/wing/platform_table.h"
 #include "platform/x11/focus.h"
 #include "platform/x11/frame_drag.h"
@@ -27,6 +28,8 @@ public:
     tool::array<tool::handle<wing::monitor>> find_monitors() override;
     tool::string key_name(int scan_code) const override { return keyboard.name(scan_code); }
     int scan_code(int key) const override { return keyboard.scan_code(key); }
+    bool put_on_clipboard(tool::handle<wing::exchange_data>) override;
+    tool::handle<wing::exchange_data> get_clipboard() override;
     void pump() override;
     void add_descriptors(std::vector<pollfd>&) override;
     int next_due_ms() override;
@@ -53,11 +56,13 @@ private:
     void look_for_manager();
     void desktop_changed();
     void follow_focus();
+    x11::selections& selections();
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
     bool desktop_is_old_ = false;  // what the layer knows of it
     std::optional<x11::session> session_;
+    std::optional<x11::selections> selections_;  // once somebody copies or pastes
     tool::handle<wing::cursor> blank_;
 };
 

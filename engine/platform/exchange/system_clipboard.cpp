@@ -1,0 +1,128 @@
+#include "platform/exchange/system_clipboard.h"
+
+#include "foundation/dispatch.h"
+#include "foundation/url.h"
+#include "graphics/image_codec.h"
+#include "platform/exchange/exchange_data.h"
+#include "platform/exchange/html_clipboard.h"
+#include "platform/wing/library_state.h"
+
+namespace html::clipboard {
+
+namespace {
+
+using wing::data_kind;
+
+// In the order in which they are offered to pages.
+constexpr struct {
+    clipboard_format format;
+    data_kind kind;
+} forms[] = {{clipboard_format::file, data_kind::files},
+             {clipboard_format::html, data_kind::html},
+             {clipboard_format::json, data_kind::json},
+             {clipboard_format::image, data_kind::image},
+             {clipboard_format::text, data_kind::text}};
+
+class foreign_data final : public data {
+public:
+    explicit foreign_data(tool::handle<wing::exchange_data> source) : source_(std::move(source)) {
+        for (const auto& form : forms) {
+            if (source_->has(form.kind)) add_placeholder(form.format);
+        }
+    }
+
+private:
+    tool::handle<item> fetch(clipboard_format format) override {
+        for (const auto& form : forms) {
+            if (form.format == format) return item_from_bytes(format, source_->get(form.kind));
+        }
+        return nullptr;
+    }
+
+    const tool::handle<wing::exchange_data> source_;
+};
+
+tool::array<tool::byte> to_bytes(tool::chars text) {
+    return tool::array<tool::byte>({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
+}
+
+tool::array<tool::byte> to_address_lines(const file_item& files) {
+    tool::string lines;
+    for (const tool::ustring& name : files.names) {
+        if (!lines.is_empty()) lines += "\r\n";
+        lines += tool::url::path_to_file_url(name);
+    }
+    return to_bytes(lines);
+}
+
+wing::platform_table* desktop() {
+    if (!wing::init() || !wing::library_state::instance().dispatch->is_own_thread()) return nullptr;
+    return wing::get_platform_table();
+}
+
+}  // namespace
+
+tool::handle<wing::exchange_data> to_exchange_data(data& d) {
+    tool::handle<wing::exchange_data> out = new wing::exchange_data;
+    for (const tool::handle<item>& i : d.resolve_items()) {
+        if (i->is_placeholder()) continue;
+        switch (i->format) {
+            case clipboard_format::text: out->set(data_kind::text, tool::array<tool::byte>(i->bytes())); break;
+            case clipboard_format::html:
+                out->set(data_kind::html, to_bytes(static_cast<const html_item&>(*i).content));
+                break;
+            case clipboard_format::json: out->set(data_kind::json, tool::array<tool::byte>(i->bytes())); break;
+            case clipboard_format::file:
+                out->set(data_kind::files, to_address_lines(static_cast<const file_item&>(*i)));
+                break;
+            case clipboard_format::image:
+                if (const auto& image = static_cast<const image_item&>(*i).image)
+                    out->set(data_kind::image, gool::encode_image(*image, gool::image::file_format::png));
+                break;
+            default: break;
+        }
+    }
+    return out->kinds().empty() ? nullptr : out;
+}
+
+tool::handle<data> from_exchange_data(tool::handle<wing::exchange_data> source) {
+    return source ? new foreign_data(std::move(source)) : nullptr;
+}
+
+bool put(data& d) {
+    wing::platform_table* const platform = desktop();
+    const tool::handle<wing::exchange_data> out = platform ? to_exchange_data(d) : nullptr;
+    return out && platform->put_on_clipboard(out);
+}
+
+bool put_text(tool::wchars text) {
+    const tool::handle<data> d = new data;
+    d->add_item(new text_item(text));
+    return put(*d);
+}
+
+tool::handle<data> get() {
+    wing::platform_table* const platform = desktop();
+    return platform ? from_exchange_data(platform->get_clipboard()) : nullptr;
+}
+
+bool get_text(tool::ustring& text) {
+    const tool::handle<data> held = get();
+    const tool::handle<text_item> found = held ? held->find_text() : nullptr;
+    if (found) text = found->text;
+    return bool(found);
+}
+
+void for_each_format(const std::function<bool(clipboard_format)>& call) {
+    const tool::handle<data> held = get();
+    for (int i = 0; held && i < held->size() && call(held->format_at(i)); ++i) {
+    }
+}
+
+bool has_format(clipboard_format wanted) {
+    bool found = false;
+    for_each_format([&](clipboard_format format) { return !(found = format == wanted); });
+    return found;
+}
+
+}  // namespace html::clipboard

@@ -1,0 +1,30 @@
+// The clipboard that all programs share. For the thread of the windows; on others it is empty, and takes nothing.
+#pragma once
+
+#include "platform/exchange/clipboard_items.h"
+
+#include <functional>
+
+namespace wing {
+class exchange_data;
+}
+
+namespace html::clipboard {
+
+// In place of what it held. False when nothing of the data was put there: links, for one, are no business of other
+// programs.
+bool put(data&);
+bool put_text(tool::wchars);
+// As placeholders, which are fetched when somebody asks for them; null when it is empty.
+tool::handle<data> get();
+bool get_text(tool::ustring&);
+
+// Without fetching anything, until the callback answers false.
+void for_each_format(const std::function<bool(clipboard_format)>&);
+bool has_format(clipboard_format);
+
+// What programs hand to each other, and what it holds; null for null, and for data without anything to hand over.
+tool::handle<wing::exchange_data> to_exchange_data(data&);
+tool::handle<data> from_exchange_data(tool::handle<wing::exchange_data>);
+
+}  // namespace html::clipboard

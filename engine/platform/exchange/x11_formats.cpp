@@ -1,0 +1,61 @@
+#include "platform/exchange/x11_formats.h"
+
+#include "foundation/encodings.h"
+#include "foundation/text_convert.h"
+#include "platform/exchange/html_clipboard.h"
+
+namespace x11 {
+namespace {
+
+using wing::data_kind;
+
+tool::chars as_text(tool::bytes data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
+
+tool::array<tool::byte> as_bytes(tool::chars text) {
+    return tool::array<tool::byte>({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
+}
+
+// Without comments, each address ends with a line break.
+tool::string read_addresses(tool::chars list) {
+    tool::string lines;
+    while (!list.is_empty()) {
+        const tool::chars address = list.chop('\n').trim();
+        if (!address.is_empty() && address.front() != '#') lines += tool::string(address) + "\r\n";
+    }
+    return lines;
+}
+
+// Some programs count the zero at its end.
+tool::bytes without_end(tool::bytes text) {
+    while (!text.is_empty() && !text.back()) text = {text.data(), text.size() - 1};
+    return text;
+}
+
+}  // namespace
+
+tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
+    if (to.kind == data_kind::files) return as_bytes(read_addresses(as_text(data)));
+    if (to.kind != data_kind::html) return tool::array<tool::byte>(data);
+    const tool::chars text = as_text(data);
+    const auto start = size_t(html::clipboard::read_cf_html_header(text).start_html);
+    return as_bytes("<meta http-equiv=\"content-type\" content=\"text/html; charset=utf-8\">" +
+                    tool::string(text.skip(start)));
+}
+
+tool::array<tool::byte> decode(const data_format& from, tool::bytes data) {
+    switch (from.kind) {
+        case data_kind::files: return as_bytes(read_addresses(as_text(data)));
+        case data_kind::html: {
+            const tool::string markup = tool::utf8::from_wchars(tool::decode_text(without_end(data)));
+            return as_bytes(html::clipboard::cf_html_from_fragment(markup, {}));
+        }
+        case data_kind::text: {
+            const bool is_latin = tool::chars(from.name) == "STRING";
+            return as_bytes(
+                tool::utf8::from_wchars(tool::decode_text(without_end(data), is_latin ? "iso-8859-1" : "utf-8")));
+        }
+        default: return tool::array<tool::byte>(data);
+    }
+}
+
+}  // namespace x11
