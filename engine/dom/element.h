@@ -79,7 +79,7 @@ public:
     // For generated or implied content; it isn't one of its parent's children.
     static tool::handle<element> create_synthetic(int tag);
 
-    const int tag;
+    int tag;  // it stays, but for elements that are made before their content says what they are
 
     // ---- dom/element.cpp: identity
     std::string_view class_name() const override;

@@ -123,6 +123,18 @@ void node_keeper::object_ended(html::node& n, void* object) {
     release(n);
 }
 
+void node_keeper::replace_object(html::node& n, JSValueConst fresh) {
+    if (native_in(fresh).type != &native_type_of<html::node> || script_native_of(fresh))
+        throw om::type_error("a new object of a class that extends Element expected");
+    n.add_ref();
+    JS_SetOpaque(fresh, &n);
+    link& l = links_[&n];
+    const hvalue before(l.is_owned ? lent(l.object) : JS_UNDEFINED);
+    l.object = JS_VALUE_GET_PTR(fresh);
+    if (l.is_owned) hvalue::hold(fresh).release();
+    update(n, l);
+}
+
 // The nodes below it own their objects, and all of it may be a circle. In a page, the page keeps them all.
 void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
     auto known = links_.find(&top);
@@ -210,7 +222,8 @@ void finalize_node(JSRuntime* engine, JSValue object) {
 }
 
 void mark_nodes_below(JSRuntime* engine, JSValueConst object, JS_MarkFunc* mark) {
-    if (auto* n = static_cast<html::node*>(script_native_of(object))) keeper_of(engine).mark_from(*n, mark);
+    auto* n = static_cast<html::node*>(script_native_of(object));
+    if (n && keeper_of(engine).object_of(*n) == JS_VALUE_GET_PTR(object)) keeper_of(engine).mark_from(*n, mark);
 }
 
 tool::value node_to_value(JSContext*, JSValueConst object) {
