@@ -36,6 +36,7 @@ const names shared_base = {
     "layout/used_sizes.h",
     "layout/spring_distribution.h",
     "view/view.h",
+    "view/popups/popups.h",
     "view/scrolling/scroll_context.h",
     "view/events/event_records.h",
     "view/events/behavior.h",

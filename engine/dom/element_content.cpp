@@ -3,6 +3,7 @@
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -180,7 +181,7 @@ element* element::load_popup_content(html::view& v, tool::chars url, tool::handl
     made->extras().resources.push(file);  // its sheets count as long as the popup is there
     if (popup) page->drop_popup(v, *popup);
     popup = made;
-    v.close_popups();
+    v.popups().close_tooltips();
     page->adopt_popup(*made);
     return made.get();
 }

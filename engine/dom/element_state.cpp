@@ -7,6 +7,7 @@
 #include "style/animation/animation.h"
 #include "style/restyle_scope.h"
 #include "view/events/behavior.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -182,10 +183,10 @@ bool element::clear_state(html::view* v, uint64_t mask) {
         state_.clear_bits(mask);
         return true;
     }
-    if (mask & es::owns_popup && v->has_popup_of(*this)) mask &= ~uint64_t(es::owns_popup);
+    if (mask & es::owns_popup && v->popups().has_any_of(*this)) mask &= ~uint64_t(es::owns_popup);
     if (!state_.has_stored(mask)) return true;
     if (mask & es::popup && state_.has(es::popup)) {
-        v->close_popup(*this);
+        v->popups().close(*this);
         if (mask == es::popup) return true;
     }
     state_.clear_bits(mask);

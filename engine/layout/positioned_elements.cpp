@@ -8,6 +8,7 @@
 #include "layout/paint/box_shape.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 #include <climits>
@@ -197,7 +198,10 @@ gool::point scrolled_by(const element* container) {
 }  // namespace
 
 place get_place(view& v, element& e) {
-    if (e.is_shown_as_popup()) return {nullptr, v.popup_position(e) + gool::point{e.layout().x, e.layout().y}};
+    if (e.is_shown_as_popup()) {
+        const popup* shown = v.popups().find(e);
+        return {nullptr, shown ? shown->position : gool::point()};
+    }
     place found = get_flow_place(v, e);
     if (e.is_out_of_flow(v)) {
         found.container = e.positioned_container(v);

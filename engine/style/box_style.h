@@ -96,8 +96,8 @@ struct animation_style final : tool::resource {
     FIELD(int_v, draggable)                                          \
     FIELD(tool::string, accept_drop)                                 \
     FIELD(int_v, drop)                                               \
-    FIELD(int_v, popup_anchor_point)                                 \
     FIELD(int_v, popup_point)                                        \
+    FIELD(int_v, popup_owner_point)                                  \
     FIELD(tool::value, popup_animation)                              \
     FIELD(enum_v<css_keywords::popup_attachment>, popup_attachment)
 

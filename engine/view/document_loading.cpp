@@ -108,6 +108,7 @@ bool view::unload_document(bool force) {
     page->set_stored_state(element_state::ready, false);
     send_document_event(behavior_code::document_close);
 
+    parts_->popups.clear();
     parts_->root = nullptr;
     parts_->document_request = nullptr;
     parts_->updates = {};

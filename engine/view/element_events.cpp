@@ -3,6 +3,8 @@
 #include "style/restyle_scope.h"
 #include "view/events/delivery.h"
 #include "view/input/element_defaults.h"
+#include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/wheel.h"
 #include "view/view.h"
@@ -16,11 +18,13 @@ bool handle_behavior_event(view& v, element& e, event_behavior& what) {
     // Who shows "empty" differently looks at the new content.
     if (is_target && what.code() == behavior_code::change) restyle_scope::states_changed(v, e, element_state::empty);
     if (is_target && what.code() == behavior_code::popup_close_request && e.stored_state().has(element_state::popup))
-        return v.close_popup(e), true;
+        return v.popups().close(e), true;
+    const bool asks_for_menu = what.code_word == behavior_code::context_menu;  // and nobody has one yet
+    if (asks_for_menu && offer_menu_of_style(v, e, what)) return true;
     const bool is_handled = offer_to_behaviors(v, e, what);
     if (is_target && what.code() == behavior_code::popup_dismissed) e.clear_state(&v, element_state::owns_popup);
     if (is_handled || what.is_sinking() || what.code() != behavior_code::pressed_beside_popups) return is_handled;
-    v.close_popups_in(*what.target);
+    v.popups().close_in(*what.target);
     return true;
 }
 

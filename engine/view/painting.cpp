@@ -3,6 +3,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -27,8 +28,11 @@ gool::rect view::dirty_area() const { return parts_->updates.dirty_area; }
 
 namespace {
 
+// In the page, or in the popup that it lies in.
+element* above(const element& e) { return e.is_shown_as_popup() ? nullptr : e.layout_parent(); }
+
 bool is_turned(const element& e) {
-    for (const element* at = &e; at; at = at->layout_parent()) {
+    for (const element* at = &e; at; at = above(*at)) {
         if (at->has_style() && at->used_style().transform) return true;
     }
     return false;
@@ -51,16 +55,36 @@ void view::refresh_element(element& e, gool::rect area) {
     else
         area = area.translated(e.position_in_view(*this));
     // Only what containers on the way up show of it is damaged.
-    for (element* at = &e; at; at = at->layout_parent()) {
+    bool is_all = false;
+    const element* top = &e;
+    for (element* at = &e; at; at = above(*at)) {
+        top = at;
         if (!at->has_style()) continue;
         const style& s = at->used_style();
-        if (s.filter || s.backdrop_filter) return invalidate();
+        is_all |= s.filter || s.backdrop_filter;
         if (!turned && at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));
     }
-    if (!area.is_empty()) invalidate(area);
+    if (area.is_empty() && !is_all) return;
+    if (is_all) area = {};
+    const popup* shown = top->is_shown_as_popup() ? popups().find(*top) : nullptr;
+    if (shown && shown->window)
+        shown->window->invalidate(area);
+    else
+        invalidate(area);
 }
 
 // ---- Pixels
+
+namespace {
+
+// Nobody around it paints its outline.
+void draw_alone(view& v, gool::graphics& g, element& e, gool::point at) {
+    pending_outlines outlines;
+    e.draw(v, g, at);
+    outlines.paint(v, g);
+}
+
+}  // namespace
 
 bool view::can_render() const { return root() && !is_page_in_use(); }
 
@@ -78,11 +102,15 @@ void view::render(gool::graphics& g, gool::rect area) {
         tool::auto_state element(g.current_element, page.get());
         gool::clip_guard clip(g, area.is_empty() ? gool::rect::at({}, client_size()) : area);
         page->draw(*this, g, page->position_in_view(*this));
+        const tool::array<tool::handle<popup>> above_page(popups().shown());
+        for (const tool::handle<popup>& p : above_page) {
+            if (!p->window && p->root->view() == this) draw_alone(*this, g, *p->root, p->position);
+        }
     }
     page_is_free();
 }
 
-void view::render(gool::graphics& g, element& e) {
+void view::render(gool::graphics& g, element& e, std::optional<gool::point> at) {
     if (is_page_in_use()) return;
     tool::handle<view> keep(this);
     tool::handle<element> keep_element(&e);
@@ -92,7 +120,7 @@ void view::render(gool::graphics& g, element& e) {
     {
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
-        e.draw(*this, g, e.position_in_view(*this));
+        draw_alone(*this, g, e, at.value_or(e.position_in_view(*this)));
     }
     page_is_free();
 }

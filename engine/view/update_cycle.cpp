@@ -33,11 +33,13 @@ void view::request_relayout(element& e) {
     if (is_put_off(e, &view::request_relayout)) return;
     refresh_element(e);
     for (element* at = &e; at; at = at->layout_parent()) {
-        if (!at->has_layout()) continue;
-        bool was_valid = at->is_layout_valid();
-        at->invalidate_layout();
-        // Whoever made this one invalid has asked for all above it; popups are laid out when they are shown.
-        if (at->has_state(element_state::popup) || (at != &e && !was_valid)) return;
+        const bool was_valid = at->is_layout_valid(), had_layout = at->has_layout();
+        if (had_layout) at->invalidate_layout();
+        // Popups are laid out apart from their page.
+        if (at->is_shown_as_popup()) return refresh_element(*at);
+        if (!had_layout) continue;
+        // Whoever made this one invalid has asked for all above it.
+        if (at != &e && !was_valid) return;
         if (at != &e && layout::is_layout_boundary(*at)) {
             refresh_element(*at);
             parts_->updates.relayout.push(at);
@@ -51,7 +53,8 @@ void view::request_full_relayout(element& e) {
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
     // What an inline element holds is a part of its container's text, and some show nothing but what they hold.
-    for (element* at = &e; at && (at->is_inline_level(*this) || at->used_style().display == display::contents);) {
+    for (element* at = &e; at && !at->is_shown_as_popup() &&
+                           (at->is_inline_level(*this) || at->used_style().display == display::contents);) {
         at = at->layout_container();
         if (at) at->drop_layout(this);
     }
@@ -143,6 +146,7 @@ void view::mend_styles_and_boxes() {
             if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
         }
         lay_out(*page);
+        if (root() == page) parts_->popups.lay_out();
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
         if (is_done && page->is_layout_valid()) break;
     }

@@ -21,9 +21,11 @@ class keyboard_input;
 enum class markup_place;  // dom/markup.h; 0 is the element's content
 class mouse_input;
 class posted_work;
+class popup;
 class selection_ctx;
 class shadow_cache;
 class view_focus;
+class view_popups;
 
 // What a new view is to be and to show.
 struct window_params {
@@ -157,17 +159,14 @@ public:
     void clear_current_in(element& parent);  // before another of its children becomes the current one
     void forget_element(element&);
     void element_leaving(element&, bool force);
-    void close_popup(element&);
-    void close_popups();             // the tooltips, before another popup shows
-    void close_popups_in(element&);  // and those that were opened from inside it
-    void close_popups_beside(element& pressed);
-    void close_popups_outside(const element&);  // but for the one that the element is in
-    element* get_popup_owner(const element&) const;
-    bool has_popup_of(const element&) const;
-    gool::point popup_position(const element&) const;
     bool scroll_to(element&, gool::point, bool smooth);
     void bring_into_view(element&);
     void request_into_view(element&);  // with the next update
+
+    // ---- view/popups/popups.h
+    view_popups& popups() const;
+    // By platforms that show popups in windows of their own. False when there should be one, and can't.
+    virtual bool open_popup_window(popup&) { return true; }
 
     // ---- view/styles_and_media.cpp
     tool::handle<const style> root_style();          // the parent of styles without one
@@ -221,7 +220,8 @@ public:
     // ---- view/painting.cpp
     bool can_render() const;  // not without a document, nor from within its own layout and painting
     void render(gool::graphics&, gool::rect area);
-    void render(gool::graphics&, element&);  // it alone, at its place
+    // It alone, at its place in the view; or with its content at this point.
+    void render(gool::graphics&, element&, std::optional<gool::point> at = {});
     gool::graphics* current_graphics() const;
     // Gives the view the image's size, and paints over the image. False without a document.
     bool render_to_image(gool::image&);

@@ -12,17 +12,13 @@
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
 #include "view/pending_updates.h"
+#include "view/popups/popups.h"
 #include "view/posted_work.h"
 #include "view/view.h"
 #include "view/view_animations.h"
 #include "view/view_debug_output.h"
 
 namespace html {
-
-struct shown_popup {
-    tool::weak_handle<html::element> element;
-    gool::point position;  // in the view
-};
 
 // Whose timers lie on the view's own loop.
 struct view_timers final : tool::async::timer_cb {
@@ -31,7 +27,7 @@ struct view_timers final : tool::async::timer_cb {
 
 struct view::parts {
     parts(view& v, html::application* a)
-        : application(a ? a : &html::application::instance()), mouse(v), keyboard(v), gestures(v), focus(v) {}
+        : application(a ? a : &html::application::instance()), mouse(v), keyboard(v), gestures(v), focus(v), popups(v) {}
 
     tool::handle<html::application> application;
     tool::weak_handle<view> parent;
@@ -56,9 +52,9 @@ struct view::parts {
     keyboard_input keyboard;
     gesture_input gestures;
     view_focus focus;
+    view_popups popups;
     bool enabled = true;
     tool::handle<gool::cursor> cursor;
-    tool::array<shown_popup> popups;
     tool::handle<ctl> behaviors;  // of the window itself
     gool::graphics* current_graphics = nullptr;
     html::shadow_cache shadows;

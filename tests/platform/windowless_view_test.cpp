@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "platform/application.h"
 #include "platform/windowless/records.h"
+#include "view/popups/popups.h"
 #include "view/window_registry.h"
 
 #include <gtest/gtest.h>
@@ -81,6 +82,25 @@ TEST(WindowlessView, IsDrivenByRecords) {
     const int32_t unknown = 77;
     EXPECT_EQ(host.send(unknown), 0);
     EXPECT_EQ(api::dispatch_proc_x(&wider, &alone), 0) << "nobody's handle";
+}
+
+TEST(WindowlessView, HasItsMenusInThePicture) {
+    hosted_view host;
+    ASSERT_TRUE(
+        host->load_url("data:text/html,<body style='margin:0'><p id=p style='margin:0;height:30px'></p>"
+                       "<menu id=m style='display:none;margin:0;padding:0;background:blue;width:40px;height:20px'>"));
+    element &owner = *host->root()->find_by_id(u"p"), &menu = *host->root()->find_by_id(u"m");
+    auto count_blue = [&] {
+        host.render(everything);
+        return std::count(host.pixels.begin(), host.pixels.end(), blue);
+    };
+    EXPECT_EQ(count_blue(), 0);
+    ASSERT_TRUE(host->popups().show(menu, &owner));
+    EXPECT_EQ(host->dirty_area(), (gool::rect{0, 30, 40, 50}));
+    EXPECT_EQ(count_blue(), 40 * 20);
+    EXPECT_EQ(host.pixels[30 * width], blue);
+    host->popups().close(menu);
+    EXPECT_EQ(count_blue(), 0);
 }
 
 // The button of a web form: under the mouse it fades into a darker blue, and pressed it is darker still.

@@ -145,13 +145,13 @@ bool apply_popup_position(style& s, const declared_value& v) {
     look& i = s.interaction.edit();
     bool is_inherit = v.first().is_inherit();
     if (is_inherit || v.first().is_null(value::none))
-        return i.popup_anchor_point = i.popup_point = is_inherit ? inherit_code : 0, true;
+        return i.popup_point = i.popup_owner_point = is_inherit ? inherit_code : 0, true;
     int codes[2] = {unset_code, unset_code};
     for (size_t n = 0; n < v.items.size(); ++n) {
         if (!keyword_from_value(v.items[n], css_keywords::popup_position, codes[n])) return false;
     }
-    if (v.items.size() == 2) i.popup_anchor_point = codes[0];
-    i.popup_point = codes[v.items.size() - 1];
+    if (v.items.size() == 2) i.popup_point = codes[0];
+    i.popup_owner_point = codes[v.items.size() - 1];
     return true;
 }
 
@@ -253,8 +253,8 @@ value hit_margin_to_value(const style& s) {
 }
 
 value popup_position_to_value(const style& s) {
-    if (!s.interaction->popup_anchor_point.is_set()) return {};
-    const value points[] = {s.interaction->popup_anchor_point.to_value(), s.interaction->popup_point.to_value()};
+    if (!s.interaction->popup_point.is_set()) return {};
+    const value points[] = {s.interaction->popup_point.to_value(), s.interaction->popup_owner_point.to_value()};
     return value::make_array(points);
 }
 
@@ -297,7 +297,7 @@ void add_interaction_rules(property_rules& rules) {
                          },
                          hit_margin_to_value, reset_field<in_group<&look::hit_margin>>});
     add(id::popup_position, {apply_popup_position, popup_position_to_value, [](style& s) {
-                                 s.interaction.edit().popup_anchor_point = s.interaction.edit().popup_point = {};
+                                 s.interaction.edit().popup_point = s.interaction.edit().popup_owner_point = {};
                              }});
     add(id::popup_animation, write_only(value_rule<in_group<&look::popup_animation>>()));
     add(id::popup_attachment, keyword_rule<in_group<&look::popup_attachment>>());

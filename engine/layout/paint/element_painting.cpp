@@ -131,8 +131,8 @@ private:
 }  // namespace
 
 void element::draw(html::view& v, gool::graphics& g, gool::point at) {
-    const tool::handle<const style> keep = used_style(v).is_hidden() ? nullptr : used_style_handle();
-    if (!keep || v.is_off_page(*this)) return;
+    const tool::handle<const style> keep(&used_style(v));
+    if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;

@@ -83,8 +83,11 @@ struct behavior_code {
         popup_request = 7,
         popup_ready = 8,
         popup_dismissed = 9,
+        context_menu_setup = 15,  // its commands are about to be asked whether they make sense
+        context_menu = 16,        // its source: the menu that somebody has for the place
         visibility_state_change = 17,
         disabled_state_change = 18,
+        popup_dismissing = 19,
         content_change = 21,
         media_change = 24,
         readonly_state_change = 27,
@@ -98,6 +101,7 @@ struct behavior_code {
         access_key = 146,
         document_complete = 152,
         popup_close_request = 158,
+        tooltip_request = 159,  // answered by a text as its data, or by an element as its source
         animation = 160,
         transition = 161,
         pressed_beside_popups = 185,  // inside the target: what has been opened from there closes
@@ -160,6 +164,7 @@ public:
 
     unsigned code_word;
     tool::handle<element> target, current_target;
+    tool::handle<element> handler;  // the first element that has handled it
     tool::value data;
     unsigned key_modifiers;
     bool cancelable = true;

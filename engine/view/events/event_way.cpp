@@ -91,7 +91,9 @@ void event_way::give(event& e, element& to, step* known) {
         else
             static_cast<event_gesture&>(e).local = local;
     }
+    const bool was_handled = e.is_handled();
     if (to.handle_event(view_, e)) e.code_word |= event::handled;
+    if (!was_handled && e.is_handled()) e.handler = &to;
 }
 
 gool::point event_way::place_on(step* known, element& e, gool::point in_view) {

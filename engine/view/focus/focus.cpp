@@ -4,6 +4,7 @@
 #include "dom/element_walker.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -116,7 +117,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
 
 // What was opened from an element closes when the focus leaves it for good.
 void view_focus::close_popups_of(element& from) {
-    if (!get() || !is_inside_in_view(*get(), from)) view_.close_popups_in(from);
+    if (!get() || !is_inside_in_view(*get(), from)) view_.popups().close_in(from);
 }
 
 void view_focus::element_leaving(element& e) {

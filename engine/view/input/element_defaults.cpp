@@ -6,6 +6,7 @@
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
 #include "view/input/edit_commands.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/scrolling/wheel.h"
 #include "view/view.h"
@@ -69,7 +70,7 @@ bool handle_mouse(view& v, element& e, event_mouse& m) {
             if (!is_main) break;
             change_state(v, e, m.is_handled() ? state::pressed : state::active | state::pressed, true);
             if (m.is_handled() || !e.stored_state().has(state::popup)) break;
-            v.close_popups_in(e);
+            v.popups().close_in(e);
             return false;
         case mouse_code::up: {
             if (!is_main) break;

@@ -1,6 +1,7 @@
 // Who is told that the mouse comes and goes.
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -32,6 +33,20 @@ void mouse_input::leave_view() {
     view_update_guard guard(view_);
     is_inside_ = false;
     change_hover(nullptr, event_mouse(nullptr, mouse_code::leave, {}, 0, 0));
+}
+
+// Its popups have windows of their own. The one that the mouse enters tells of it in a moment.
+void mouse_input::leave_window() {
+    auto leave = [this] { take(mouse_code::leave, 0, event::last_modifiers, position_); };
+    if (view_.popups().shown().is_empty()) return leave();
+    may_have_left_ = true;
+    view_.post([this, leave] {
+        if (may_have_left_) leave();
+    });
+}
+
+void mouse_input::move_hover(element* to) {
+    change_hover(to, event_mouse(nullptr, mouse_code::leave, position_, 0, event::last_modifiers));
 }
 
 // What holds the element is still below the mouse, and hears when that goes.

@@ -10,6 +10,7 @@
 #include "view/input/frame_areas.h"
 #include "view/input/gestures.h"
 #include "view/input/timers.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
 
@@ -31,13 +32,17 @@ element* find_scrolling(element* e) {
 
 bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::point at) {
     const bool leaves = kind == mouse_code::leave;
+    may_have_left_ = false;
     if (kind == mouse_code::enter || leaves) kind = mouse_code::move;
     is_inside_ = !leaves;
     if (!leaves) position_ = at;
-    if (leaves)
+    if (leaves) {
         view_.stop_timer(input_timer::mouse_idle);
-    else if (kind == mouse_code::move)
+        tooltips.mouse_left();
+    } else if (kind == mouse_code::move) {
         view_.start_timer(platform::system().double_click_ms() + 2, input_timer::mouse_idle);
+        tooltips.mouse_moved(at);
+    }
 
     const bool is_handled = process(kind, buttons, modifiers);
     if (kind == mouse_code::move && buttons == main_button) view_.update();  // what is dragged follows at once
@@ -113,8 +118,11 @@ bool mouse_input::deliver(event_mouse& e, element* to) {
         case mouse_code::down: return deliver_press(e, to);
         case mouse_code::up: return deliver_release(e);
         case mouse_code::wheel: return deliver_wheel(e);
-        case mouse_code::tick:
-        case mouse_code::idle: return view_.dispatch_event(e);
+        case mouse_code::tick: return view_.dispatch_event(e);
+        case mouse_code::idle:
+            if (view_.dispatch_event(e)) return true;
+            if (!held_buttons_) tooltips.mouse_rests(position_);
+            return false;
         case mouse_code::refresh:
             e.cursor = nullptr;
             e.buttons = 0;
@@ -151,7 +159,7 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
     pressed_at_ = position_;
     may_drag_ = true;
 
-    view_.close_popups_beside(*to);
+    view_.popups().close_beside(*to);
     const tool::weak_handle<element> focus = view_.focus_element();
     view_.focus().was_redirected = false;
     const bool is_handled = view_.dispatch_event(e);

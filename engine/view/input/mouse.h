@@ -2,6 +2,7 @@
 #pragma once
 
 #include "view/events/event_records.h"
+#include "view/popups/tooltips.h"
 #include "view/scrolling/overlay_bars.h"
 
 #include <optional>
@@ -14,7 +15,7 @@ inline bool wheel_turns_by_notches = true;
 // A part of its view. Elements are remembered weakly: whoever is gone counts as nobody.
 class mouse_input {
 public:
-    explicit mouse_input(view& v) : overlay_bars(v), view_(v) {}
+    explicit mouse_input(view& v) : overlay_bars(v), tooltips(v), view_(v) {}
 
     // What the window or the host reports, by its mouse_code. For the wheel, the buttons are its deltas.
     bool take(int kind, unsigned buttons, unsigned modifiers, gool::point);
@@ -38,11 +39,14 @@ public:
     void post_refresh(bool forced);
     void follow();  // where the window knows the pointer to be by now
     void leave_view();
+    void leave_window();  // maybe for another one of the same view
+    void move_hover(element*);  // as when what it hovers over disappears
 
     // As that for the mouse at its place; without a capture, the element that it hovers over.
     tool::handle<element> find_gesture_target();
 
     html::overlay_bars overlay_bars;
+    html::tooltips tooltips;
 
     void element_leaving(element&);  // with all that it holds
 
@@ -68,7 +72,7 @@ private:
 
     view& view_;
     gool::point position_, pressed_at_, released_at_;
-    bool is_inside_ = false, is_refresh_posted_ = false;
+    bool is_inside_ = false, is_refresh_posted_ = false, may_have_left_ = false;
     unsigned held_buttons_ = 0;
     int last_kind_ = 0;
     tool::weak_handle<element> hover_, pressed_, capture_, modal_root_;

@@ -72,10 +72,12 @@ void view::recheck_mouse() {
 element* view::hit_test(gool::point at, int mode) const {
     view& v = const_cast<view&>(*this);
     auto ask = [&](element& e) { return e.element_at_point(v, e.view_to_local(v, at), mode); };
-    for (int i = parts_->popups.size(); i-- > 0;) {
-        const tool::handle<element> popup = parts_->popups[i].element.lock();
-        if (!popup || !popup->get_border_box(v, origin::view).contains(at)) continue;
-        if (element* found = ask(*popup)) return found;
+    const tool::array<tool::handle<popup>>& popups = parts_->popups.shown();
+    for (int i = popups.size(); i-- > 0;) {
+        element& top = *popups[i]->root;
+        if (mode == 1 && popups[i]->params.kind == window_kind::element_popup) continue;
+        if (!top.get_border_box(v, origin::view).contains(at)) continue;
+        if (element* found = ask(top)) return found;
     }
     if (const tool::handle<element> capture = capture_element()) {
         element* found = ask(*capture);

@@ -8,6 +8,8 @@
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
 #include "view/input/mouse.h"
+#include "view/popups/context_menu.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -30,10 +32,11 @@ unsigned held_buttons() {
            unsigned(wing::is_button_down(wing::mouse_button::right)) << 1;
 }
 
-bool take_mouse(view& v, const window_event& e) {
+gool::point whole(gool::geom::point_t<double> p) { return {int(std::floor(p.x)), int(std::floor(p.y))}; }
+
+bool take_mouse(view& v, const window_event& e, gool::point window) {
     const unsigned modifiers = unsigned(wing::held_modifiers());
-    const gool::geom::point_t<double> cursor = e.window ? e.window->cursor_position() : gool::geom::point_t<double>();
-    const gool::point at{int(std::floor(cursor.x)), int(std::floor(cursor.y))};
+    const gool::point at = window + (e.window ? whole(e.window->cursor_position()) : gool::point());
     switch (e.kind) {
         case event_kind::mouse_button:
             v.on_mouse(e.button.down ? mouse_code::down : mouse_code::up, 1u << int(e.button.button),
@@ -43,11 +46,13 @@ bool take_mouse(view& v, const window_event& e) {
             v.on_mouse(mouse_code::wheel, deltas(e.scroll.x, e.scroll.y), modifiers, at);
             return true;
         case event_kind::cursor_position:
-            v.on_mouse(mouse_code::move, held_buttons(), modifiers,
-                       {int(std::floor(e.position.x)), int(std::floor(e.position.y))});
+            v.on_mouse(mouse_code::move, held_buttons(), modifiers, window + whole({e.position.x, e.position.y}));
             return true;
         case event_kind::cursor_enter:
-            v.on_mouse(e.cursor_enter.entered ? mouse_code::enter : mouse_code::leave, 0, modifiers, at);
+            if (e.cursor_enter.entered)
+                v.on_mouse(mouse_code::enter, 0, modifiers, at);
+            else
+                v.mouse().leave_window();
             return true;
         default: return false;
     }
@@ -107,6 +112,12 @@ void take_gesture(view& v, const window_event& e) {
     }
 }
 
+// None when a key asks for the menu.
+std::optional<gool::point> read_place(const window_event& e, gool::point window) {
+    if (e.position.x < 0 && e.position.y < 0) return {};
+    return window + whole({e.position.x, e.position.y});
+}
+
 // False for what belongs to no frame that the page draws.
 bool find_frame_area(view& v, window_event& e) {
     using area = wing::frame_area;
@@ -138,11 +149,15 @@ bool find_frame_area(view& v, window_event& e) {
 
 }  // namespace
 
-bool on_window_event(view& v, window_event& e) {
+bool on_window_event(view& v, window_event& e, gool::point window) {
     const tool::handle<view> keep(&v);
     const current_view_scope scope(v);
     switch (e.kind) {
         case event_kind::size: v.on_size({e.size.width, e.size.height}); return true;
+        case event_kind::move: v.popups().window_moved(); return true;
+        case event_kind::move_size_loop:
+            if (e.move_size.entering && v.root()) v.popups().close_in(*v.root());
+            return true;
         case event_kind::content_scale: {
             constexpr float standard = 96;
             v.on_resolution_changed({int(e.content_scale.x * standard), int(e.content_scale.y * standard)});
@@ -150,13 +165,14 @@ bool on_window_event(view& v, window_event& e) {
         }
         case event_kind::focus: v.on_activate(e.focus.focused); return true;
         case event_kind::activation:
-            if (!e.activation.active && v.root()) v.close_popups_in(*v.root());
+            if (!e.activation.active && v.root()) v.popups().close_in(*v.root());
             v.invalidate();
             return true;
         case event_kind::mouse_button:
         case event_kind::scroll:
         case event_kind::cursor_position:
-        case event_kind::cursor_enter: return take_mouse(v, e);
+        case event_kind::cursor_enter: return take_mouse(v, e, window);
+        case event_kind::context_menu: return open_context_menu(v, read_place(e, window));
         case event_kind::hit_test: return find_frame_area(v, e);
         case event_kind::adjust_sizing: return v.adjust_sizing_rectangle(e.sizing.edge, e.sizing.rectangle);
         case event_kind::update:

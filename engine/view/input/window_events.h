@@ -1,6 +1,8 @@
 // What the window of a view reports, in the view's own words.
 #pragma once
 
+#include "graphics/geometry.h"
+
 namespace wing {
 struct window_event;
 }
@@ -10,7 +12,7 @@ namespace html {
 class view;
 
 // Its size, its focus, and all input. Whether it was for the view: the window's owner closes it, paints it and follows
-// its state.
-bool on_window_event(view&, wing::window_event&);
+// its state. Popups have windows that begin elsewhere in the view.
+bool on_window_event(view&, wing::window_event&, gool::point window_in_view = {});
 
 }  // namespace html

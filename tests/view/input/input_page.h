@@ -22,6 +22,9 @@ public:
     bool handle_key(html::view&, html::element& e, html::event_key& what) override { return hear(e, what); }
     bool handle_focus(html::view&, html::element& e, html::event_focus& what) override { return hear(e, what); }
     bool handle_gesture(html::view&, html::element& e, html::event_gesture& what) override { return hear(e, what); }
+    bool handle_behavior_event(html::view&, html::element& e, html::event_behavior& what) override {
+        return hear(e, what);
+    }
     bool handle_command(html::view&, html::element& e, html::event_command& what) override {
         return hear(e, what, what.command);
     }

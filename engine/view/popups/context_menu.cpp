@@ -1,0 +1,98 @@
+#include "view/popups/context_menu.h"
+
+#include "dom/document.h"
+#include "dom/document_events.h"
+#include "foundation/text_convert.h"
+#include "style/computed_style.h"
+#include "view/events/event_way.h"
+#include "view/input/keyboard.h"
+#include "view/popups/popups.h"
+#include "view/view.h"
+
+namespace html {
+
+bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
+    if (!e.has_style() || !e.used_style().interaction.is_set()) return false;
+    const interaction_style& look = *e.used_style().interaction;
+    if (look.context_menu_ref.is_empty() && look.context_menu.is_empty()) return false;
+    if (look.context_menu_ref == "none") return request.code_word |= event::handled, true;
+    if (e.has_state(element_state::owns_popup)) return true;
+    if (!look.context_menu_ref.is_empty()) {
+        if (!request.from)
+            request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
+    } else {
+        tool::handle<element> menu;
+        if (e.load_popup_content(v, look.context_menu, menu)) request.from = menu;
+    }
+    if (request.from) request.code_word |= event::handled;
+    return bool(request.from);
+}
+
+namespace {
+
+tool::handle<element> find_target(view& v, bool by_mouse) {
+    const tool::handle<element> at = by_mouse ? v.hover_element() : v.focus_element();
+    return at ? at : v.root();
+}
+
+// The target knows whether its commands make sense now.
+void check_command(view& v, element& target, element& item) {
+    static const int command = attr::id_of_name("command");
+    const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
+    if (!answer.is_known || !answer.state.is_defined()) return;
+    constexpr int checked = 1, disabled = 2;
+    auto set = [&](uint64_t state, bool on) { on ? item.set_state(&v, state) : item.clear_state(&v, state); };
+    const int state = answer.state.get_int();
+    set(element_state::disabled, state & disabled);
+    set(element_state::checked, state & checked);
+    set(element_state::mixed, false);
+}
+
+void check_commands(view& v, element& target, element& menu) {
+    for (const tool::handle<element>& item : menu.select_all(u"[command]")) check_command(v, target, *item);
+}
+
+// Below the caret, or else below what can be seen of the element.
+gool::point find_place(view& v, element& target) {
+    const gool::rect seen = target.get_border_box(v, origin::view).intersect(gool::rect::at({}, v.client_size()));
+    const gool::rect place = v.keyboard().caret_rect().value_or(seen);
+    return {place.left, place.bottom};
+}
+
+// A handler may have moved the menu.
+std::optional<gool::point> read_point(view& v, const event_behavior& request) {
+    const tool::value x = request.data.get_item("x"), y = request.data.get_item("y");
+    if (!x.is_number() || !y.is_number()) return {};
+    return v.dips_to_pixels(float(x.get_double()), float(y.get_double()));
+}
+
+}  // namespace
+
+bool open_context_menu(view& v, std::optional<gool::point> at) {
+    const tool::handle<view> keep(&v);
+    if (!v.root()) return false;
+    view_update_guard guard(v);
+    v.popups().close_tooltips();
+    const tool::handle<element> target = find_target(v, at.has_value());
+    if (target->has_state(element_state::owns_popup)) return false;
+
+    event_behavior request(nullptr, target, behavior_code::context_menu, at.has_value());
+    if (at) {
+        const gool::pointf dips = v.pixels_to_dips(float(at->x), float(at->y));
+        request.data.set_item(u"x", double(dips.x));
+        request.data.set_item(u"y", double(dips.y));
+    }
+    if (!v.dispatch_event(request) || request.is_default_prevented() || !request.from) return false;
+    const tool::handle<element> menu = request.from, owner = request.handler ? request.handler : target;
+    v.popups().close_outside(*owner);
+
+    request.code_word = behavior_code::context_menu_setup;
+    if (!v.dispatch_event(request)) check_commands(v, *target, *menu);
+    if (!is_inside_in_view(*target, *owner)) return false;
+    const gool::point place = read_point(v, request).value_or(find_place(v, *target));
+    if (!v.popups().show(*menu, owner.get(), {.placement = popup_placement::at_pointer, .at = place})) return false;
+    v.set_focus(menu.get(), at ? focus_cause::mouse : focus_cause::code);
+    return true;
+}
+
+}  // namespace html

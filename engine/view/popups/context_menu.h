@@ -1,0 +1,20 @@
+// The user asks for the menu of what lies under the mouse, or of what has the focus.
+#pragma once
+
+#include "graphics/geometry.h"
+
+#include <optional>
+
+namespace html {
+
+class element;
+class event_behavior;
+class view;
+
+// By the keyboard, without a point. False when the page has no menu there.
+bool open_context_menu(view&, std::optional<gool::point> at);
+// Names the menu that the style of an element gives it, in the event "contextmenu". Whether there is nothing more to
+// ask.
+bool offer_menu_of_style(view&, element&, event_behavior&);
+
+}  // namespace html

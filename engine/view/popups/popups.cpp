@@ -1,0 +1,167 @@
+#include "view/popups/popups.h"
+
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "style/restyle_scope.h"
+#include "view/events/event_way.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
+
+namespace html {
+
+popup* view_popups::find(const element& root) const {
+    for (const tool::handle<popup>& p : shown_) {
+        if (p->root == &root) return p.get();
+    }
+    return nullptr;
+}
+
+element* view_popups::owner_of(const element& root) const {
+    const popup* p = find(root);
+    return p ? p->owner.get() : nullptr;
+}
+
+bool view_popups::has_any_of(const element& owner) const {
+    return std::any_of(shown_.begin(), shown_.end(),
+                       [&](const tool::handle<popup>& p) { return p->owner.get() == &owner; });
+}
+
+// ---- Opening
+
+namespace {
+
+bool shows_in_page(view& v, element& e) { return e.parent() && !e.used_style(v).is_hidden(); }
+
+}  // namespace
+
+bool view_popups::show(element& e, element* owner, const popup_params& params) {
+    const tool::handle<view> keep_view(&view_);
+    const tool::handle<element> keep(&e), keep_owner(owner);
+    if (view_.is_out_of_sight() || !e.is_connected() || e.view() != &view_) return false;
+    if (owner && (owner->view() != &view_ || is_inside_in_view(*owner, e))) return false;
+    if (popup* open = find(e)) {
+        open->params = params;
+        view_.flush_updates();
+        return true;
+    }
+    if (owner && params.kind != window_kind::element_popup) close_outside(*owner);
+
+    const tool::handle<popup> p = new popup(e, owner, params);
+    p->focus_before = view_.focus_element();
+    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.layout_parent());
+    shown_.push(p);
+    e.extras().popup_owner = owner;
+    e.drop_layout(&view_);
+    e.set_stored_state(element_state::content_non_editable, true);
+    e.set_state(&view_, element_state::popup);
+    // Rules may speak of what lies in the owner.
+    e.reset_subtree_style(&view_);
+    view_.request_restyle(e);
+    view_.flush_updates();
+    if (find(e) != p) return false;  // a handler has closed it
+    if (!view_.open_popup_window(*p)) {
+        take_back(*p);
+        return false;
+    }
+    if (owner) owner->set_state(&view_, element_state::owns_popup);
+    view_.post_event(event_behavior(owner, &e, behavior_code::popup_ready));
+    view_.recheck_mouse();
+    return true;
+}
+
+// ---- Closing
+
+// The element is again what it is in its page.
+void view_popups::take_back(popup& p) {
+    const tool::handle<popup> keep(&p);
+    element& e = *p.root;
+    view_.refresh_element(e);
+    shown_.remove_if([&](const tool::handle<popup>& one) { return one == &p; });
+    if (p.window) std::exchange(p.window, nullptr)->close();
+    e.extras().popup_owner.reset();
+    e.set_stored_state(element_state::popup, false);
+    restyle_scope::states_changed(view_, e, element_state::popup);
+    e.drop_layout(&view_);
+    if (!e.is_connected()) return;
+    view_.request_restyle(e);
+    if (shows_in_page(view_, e)) view_.request_full_relayout(*e.layout_parent());
+}
+
+void view_popups::close(element& e) {
+    const tool::handle<view> keep_view(&view_);
+    const tool::handle<element> keep(&e);
+    const tool::handle<popup> p = find(e);
+    if (!p) return;
+    close_in(e);
+    const tool::handle<element> owner = p->owner.lock(), from = owner ? owner : keep;
+    event_behavior dismissing(from, keep, behavior_code::popup_dismissing);
+    view_.send_event(dismissing);
+    if (find(e) != p) return;
+
+    if (const element* hovered = view_.hover_element(); hovered && is_inside_in_view(*hovered, e))
+        view_.mouse().move_hover(owner.get());
+    const bool has_focus = view_.focus_element() && is_inside_in_view(*view_.focus_element(), e);
+    take_back(*p);
+    if (owner) owner->clear_state(&view_, element_state::owns_popup);
+    if (has_focus) {
+        const tool::handle<element> before = p->focus_before.lock();
+        const bool is_there = before && before->view() == &view_ && before->is_visible_up_to(view_);
+        view_.set_focus(is_there ? before.get() : owner.get());
+    }
+    event_behavior dismissed(from, keep, behavior_code::popup_dismissed);
+    view_.send_event(dismissed);
+    if (document* page = find(e) ? nullptr : e.get_document()) page->drop_popup(view_, e);
+    view_.recheck_mouse();
+}
+
+// Each may have opened those that come after it.
+template <class Test>
+void view_popups::close_if(Test&& test) {
+    const tool::array<tool::handle<popup>> all(shown_);
+    for (int i = all.size(); i-- > 0;) {
+        if (find(*all[i]->root) == all[i] && test(*all[i])) close(*all[i]->root);
+    }
+}
+
+void view_popups::close_in(element& e) {
+    const tool::handle<element> keep(&e);
+    close_if([&](const popup& p) { return p.root != &e && is_inside_in_view(*p.root, e); });
+}
+
+void view_popups::close_outside(const element& e) {
+    const tool::handle<const element> keep(&e);
+    close_if([&](const popup& p) { return !is_inside_in_view(e, *p.root); });
+}
+
+void view_popups::close_tooltips() {
+    close_if([](const popup& p) { return p.params.kind == window_kind::element_popup; });
+}
+
+// In the window that was pressed, all popups opened from there close, unless somebody knows better.
+void view_popups::close_beside(element& pressed) {
+    if (shown_.is_empty()) return;
+    tool::handle<element> top(&pressed);
+    while (!top->is_shown_as_popup() && top->layout_parent()) top = top->layout_parent();
+    event_behavior notice(top, top, behavior_code::pressed_beside_popups);
+    view_.send_event(notice);
+}
+
+void view_popups::clear() {
+    for (const tool::handle<popup>& p : std::exchange(shown_, {})) {
+        if (p->window) std::exchange(p->window, nullptr)->close();
+    }
+}
+
+// Its page hears of it when the element is gone.
+void view_popups::element_leaving(element& e) {
+    const tool::array<tool::handle<popup>> all(shown_);
+    for (const tool::handle<popup>& p : all) {
+        if (find(*p->root) != p || !is_inside_in_view(*p->root, e)) continue;
+        const tool::handle<element> owner = p->owner.lock();
+        take_back(*p);
+        if (owner) owner->clear_state(&view_, element_state::owns_popup);
+        view_.post_event(event_behavior(owner ? owner : p->root, p->root, behavior_code::popup_dismissed));
+    }
+}
+
+}  // namespace html

@@ -1,0 +1,96 @@
+// Menus, tooltips and other elements that show above their page, beside the element that has opened them.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/geometry.h"
+#include "view/window_base.h"
+
+namespace html {
+
+// Where a popup opens. The low half of the number is a point of the owner's box, by gool::anchor, the high half the
+// point of the popup that comes to lie there; or it is one of these.
+struct popup_placement {
+    enum : int {
+        by_style = 0,  // "popup-position" of the popup or its owner, or else below_or_above
+        below = 2,     // aligned to where the owner's text begins, as all that follow
+        above = 8,
+        at_pointer = 32,  // with its top corner at popup_params::at, unless its style says better
+        // On the side named first, or on the other one when there is no room
+        before_or_after_middle = 4,
+        after_or_before_middle = 6,
+        below_or_above = 18,
+        before_or_after = 23,
+        above_or_below = 24,
+        after_or_before = 25  // as submenus do
+    };
+    // With this point of the popup at popup_params::at.
+    static constexpr int at_point(int popup_point) { return int(0xFFFF0000u | unsigned(popup_point)); }
+};
+
+struct popup_params {
+    window_kind kind = window_kind::popup;  // element_popup for tooltips: the mouse goes through them
+    int placement = popup_placement::by_style;
+    gool::point at;  // in the view
+};
+
+// What a platform shows a popup in.
+class popup_window : public tool::resource {
+public:
+    virtual void invalidate(gool::rect in_view) = 0;
+    virtual void follow() = 0;  // its element has another size or place
+    virtual void close() = 0;
+};
+
+class popup final : public tool::resource_x<popup> {
+public:
+    popup(element& e, element* owner, const popup_params& params) : root(&e), owner(owner), params(params) {}
+    std::string_view class_name() const override { return "html.popup"; }
+
+    const tool::handle<element> root;
+    const tool::weak_handle<element> owner;
+    popup_params params;
+    gool::point position;               // of the element's content, in the view
+    bool is_placed = false;             // there, and not only about to be
+    tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
+    tool::weak_handle<element> focus_before;
+};
+
+// A part of its view: what it shows at the moment. Handlers may open and close popups while others are opened or
+// closed.
+class view_popups {
+public:
+    explicit view_popups(view& v) : view_(v) {}
+
+    // Popups that have nothing to do with the owner close first. One that is open already moves there. False when it
+    // can't show, as when the view isn't seen, or the owner lies inside it.
+    bool show(element&, element* owner, const popup_params& = {});
+    // What was opened from inside it closes first. If it had the focus, that goes back to where it came from.
+    void close(element& root);
+    void close_in(element&);             // those opened from inside it
+    void close_beside(element& press);   // unless somebody knows better
+    void close_outside(const element&);  // but for the one that the element is in
+    void close_tooltips();
+    void clear();  // without telling anybody, as the page is going
+    void element_leaving(element&);
+
+    popup* find(const element& root) const;
+    element* owner_of(const element& root) const;
+    bool has_any_of(const element& owner) const;
+    // The latest last.
+    const tool::array<tool::handle<popup>>& shown() const { return shown_; }
+
+    // Gives those their size and place that need it. Part of a layout of the page.
+    void lay_out();
+    void window_moved();  // that of the view
+
+private:
+    template <class Test>
+    void close_if(Test&&);  // the latest first
+    void take_back(popup&);
+    void lay_out(popup&);
+
+    view& view_;
+    tool::array<tool::handle<popup>> shown_;
+};
+
+}  // namespace html

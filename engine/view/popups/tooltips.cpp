@@ -1,0 +1,89 @@
+#include "view/popups/tooltips.h"
+
+#include "dom/document.h"
+#include "layout/layout_record.h"
+#include "layout/used_sizes.h"
+#include "style/computed_style.h"
+#include "view/events/event_way.h"
+#include "view/popups/popups.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+using kind = document::tooltip;
+
+struct found_tooltip {
+    tool::handle<element> popup, owner;
+};
+
+bool cuts_off_text(view& v, element& e) {
+    return e.used_style(v).has_horizontal_ellipsis() && e.layout().width < layout::get_max_content_width(v, e);
+}
+
+// Answers whether the search ends here.
+bool ask_element(view& v, element& e, found_tooltip& found) {
+    event_behavior request(nullptr, &e, behavior_code::tooltip_request);
+    tool::ustring title = e.get_attribute(attr::title);
+    if (e.handle_event(v, request)) {
+        found = {request.from, &e};
+        if (request.from || !request.data.is_string()) return true;
+        title = request.data.to_string();
+    }
+    static const int tooltip = attr::id_of_name("tooltip");
+    const struct {
+        kind what;
+        const tool::ustring& text;
+    } rows[] = {{kind::of_text, title},
+                {kind::of_markup, e.get_attribute(tooltip)},
+                {kind::of_id, e.get_attribute(attr::titleid)}};
+    document& page = *e.get_document();
+    for (const auto& row : rows) {
+        if (!row.text.is_empty()) return found = {page.create_tooltip(v, row.what, row.text, e), &e}, true;
+    }
+    if (!cuts_off_text(v, e)) return false;
+    found = {page.create_tooltip(v, kind::of_owner, {}, e), &e};
+    const bool has_lines =
+        e.used_style().white_space == white_space::pre && e.get_text_content().to_slice().contains(u'\n');
+    found.popup->set_attribute(attr::role, has_lines ? u"overflow-multiline-tooltip" : u"overflow-tooltip", &v);
+    return true;
+}
+
+found_tooltip find_tooltip(view& v, gool::point at) {
+    found_tooltip found;
+    for (tool::handle<element> e = v.hit_test(at); e; e = e->parent()) {
+        const bool is_tooltip = e->has_state(element_state::popup) && e->get_attribute(attr::role) == u"tooltip";
+        if (is_tooltip || e->has_state(element_state::owns_popup) || ask_element(v, *e, found)) break;
+    }
+    return found;
+}
+
+}  // namespace
+
+void tooltips::mouse_rests(gool::point at) {
+    if (owner_.get()) return;
+    const found_tooltip found = find_tooltip(view_, at);
+    if (!found.popup || found.popup->view() != &view_) return;
+    owner_ = found.owner;
+    constexpr int below_pointer = 24;  // dips
+    if (found.popup->get_attribute(attr::role).is_empty()) found.popup->set_attribute(attr::role, u"tooltip", &view_);
+    const gool::point place = at + gool::point{0, view_.dips_to_pixels(0, below_pointer).y};
+    view_.popups().show(*found.popup, found.owner.get(),
+                        {.kind = window_kind::element_popup, .placement = popup_placement::at_pointer, .at = place});
+}
+
+// The tooltip itself lets the mouse through.
+void tooltips::mouse_moved(gool::point at) {
+    if (!owner_.is_assigned()) return;
+    const element *owner = owner_.get(), *under = owner ? view_.hit_test(at, 1) : nullptr;
+    if (!under || !is_inside_in_view(*under, *owner)) mouse_left();
+}
+
+void tooltips::mouse_left() {
+    if (!owner_.is_assigned()) return;
+    owner_.reset();
+    view_.popups().close_tooltips();
+}
+
+}  // namespace html

@@ -1,0 +1,126 @@
+// Elements that show above their page, beside the element that has opened them.
+#include "view/popups/popups.h"
+#include "tests/view/input/input_page.h"
+#include "view/popups/placement.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+std::string words(const placed_popup& p) {
+    std::string all;
+    for (const char16_t* word : {p.attachment, p.vertical, p.horizontal}) {
+        if (word) all += (all.empty() ? "" : " ") + std::string(tool::utf8::from_wchars(word).c_str());
+    }
+    return all;
+}
+
+TEST(PopupPlacement, TakesTheSideWithRoom) {
+    constexpr gool::rect room{0, 0, 400, 300}, middle{100, 100, 180, 120}, at_bottom{100, 270, 180, 290},
+        at_left{0, 100, 80, 120};
+    enum how { attached, beside };
+    const struct {
+        how by;
+        int code;
+        gool::rect owner;
+        bool is_rtl;
+        gool::point at;
+        const char* told;
+    } rows[] = {
+        {attached, 9, middle, false, {100, 120}, "bottom-left"},
+        {attached, 9, at_bottom, false, {100, 220}, "top-left"},
+        {attached, 12, at_left, false, {80, 100}, "right-top"},
+        {attached, 8, middle, true, {90, 120}, "bottom-center"},
+        {beside, popup_placement::below_or_above, middle, false, {100, 120}, "at-bottom at-left"},
+        {beside, popup_placement::below_or_above, middle, true, {80, 120}, "at-bottom at-right"},
+        {beside, popup_placement::below_or_above, at_bottom, false, {100, 220}, "at-top at-left"},
+        {beside, popup_placement::below, at_bottom, false, {100, 250}, "at-bottom at-left"},
+        {beside, popup_placement::after_or_before, middle, true, {0, 100}, "at-top at-left"},
+        {beside, popup_placement::before_or_after_middle, at_left, false, {80, 85}, "at-center at-right"},
+        {beside, 5, middle, false, {90, 85}, ""},
+    };
+    for (const auto& row : rows) {
+        const popup_space space{row.owner, {100, 50}, room, row.is_rtl};
+        const placed_popup placed =
+            row.by == attached ? place_attached(space, row.code) : place_beside(space, row.code);
+        EXPECT_EQ(placed.box, gool::rect::at(row.at, space.popup))
+            << row.code << ": " << placed.box.left << "," << placed.box.top;
+        EXPECT_EQ(words(placed), row.told) << row.code;
+    }
+}
+
+constexpr const char* menu_page =
+    "<style>menu { display: none; margin: 0; padding: 0; border: 1px solid; width: 48px } menu li { height: 20px }"
+    "#m[vpos=at-top] { border-width: 2px }</style>"
+    "<div style='height:100px'></div><p id=b style='width:60px;height:20px;margin:0'>x</p>"
+    "<input id=field style='display:block;width:60px;height:20px;margin:0'>"
+    "<div style='display:none'><menu id=m><li id=first tabindex=0>1</li><li><menu id=sub><li>2</li></menu></li>"
+    "</menu></div>";
+
+TEST(Popups, OpenBesideTheirOwnerAndGiveTheFocusBack) {
+    tests::input_page page(menu_page);
+    view& v = *page.view;
+    element &button = *page.find(u"#b"), &menu = *page.find(u"#m"), &sub = *page.find(u"#sub");
+    page.listen(u"popupready popupdismissing popupdismissed mouseleave");
+    page.listen(u"popupready popupdismissing popupdismissed mouseleave", u"#m");
+    const std::string before = page.boxes(u"#b, #field");
+    v.set_focus(page.find(u"#field"));
+    ASSERT_TRUE(v.popups().show(menu, &button));
+    EXPECT_EQ(page.boxes(u"#m, #m > li"), "0,120 50x42 / 1,121 48x20 / 1,141 48x20");
+    EXPECT_EQ(page.boxes(u"#b, #field"), before);
+    EXPECT_EQ(menu.get_attribute(attr::id_of_name("vpos")), u"at-bottom");
+    EXPECT_TRUE(menu.has_state(element_state::popup) && button.has_state(element_state::owns_popup));
+    EXPECT_EQ(page.heard(), "popupready#m popupready#");
+    EXPECT_FALSE(v.popups().show(button, &menu)) << "it holds its own owner";
+
+    // Submenus have the mouse before what lies below them, and close with the menu.
+    ASSERT_TRUE(v.popups().show(sub, page.find(u"#m li:last-child"), {.placement = popup_placement::after_or_before}));
+    EXPECT_EQ(page.boxes(u"#sub"), "49,141 50x22");
+    EXPECT_EQ(v.hit_test({60, 150}), sub.first_element());
+    v.set_focus(page.find(u"#first"));
+    page.mouse(mouse_code::move, {60, 150});
+    page.heard();
+    page.click({300, 50});
+    EXPECT_FALSE(v.popups().find(menu) || v.popups().find(sub) || button.has_state(element_state::owns_popup));
+    EXPECT_EQ(page.boxes(u"#m", true), "");
+    EXPECT_EQ(v.hit_test({60, 130}), page.find(u"#field")) << "what lay below it";
+
+    v.set_focus(page.find(u"#field"));
+    ASSERT_TRUE(v.popups().show(menu, &button));
+    v.set_focus(page.find(u"#first"));
+    v.popups().close(menu);
+    EXPECT_EQ(v.focus_element(), page.find(u"#field"));
+}
+
+TEST(Popups, FollowTheirOwnerAndTheirContent) {
+    tests::input_page page(menu_page, {400, 190});
+    view& v = *page.view;
+    element& menu = *page.find(u"#m");
+    menu.find_by_id(u"sub")->remove(false, &v);
+    ASSERT_TRUE(v.popups().show(menu, page.find(u"#b")));
+    EXPECT_EQ(page.boxes(u"#m"), "0,120 50x42");
+    tool::handle<element> item = new element(tag::li);
+    menu.append_child(item, &v);
+    EXPECT_EQ(page.boxes(u"#m"), "0,120 50x62");
+    item->set_attribute(attr::style, u"height:40px", &v);
+    EXPECT_EQ(page.boxes(u"#m"), "0,16 52x84") << "above, with the border that it has there";
+    page.find(u"div")->set_attribute(attr::style, u"height:20px", &v);
+    EXPECT_EQ(page.boxes(u"#m"), "0,40 50x82");
+}
+
+TEST(Popups, LeaveNothingBehindWhenTheyCantOpen) {
+    tests::input_page page(menu_page);
+    view& v = *page.view;
+    element& menu = *page.find(u"#m");
+    v.set_window_state(view::state::minimized);
+    EXPECT_FALSE(v.popups().show(menu, page.find(u"#b")));
+    EXPECT_FALSE(menu.has_state(element_state::popup));
+    v.set_window_state(view::state::shown);
+    ASSERT_TRUE(v.popups().show(menu, page.find(u"#b")));
+    page.find(u"#b")->remove(true, &v);
+    EXPECT_FALSE(v.popups().find(menu) || menu.has_state(element_state::popup));
+}
+
+}  // namespace
+}  // namespace html
