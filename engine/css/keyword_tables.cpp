@@ -75,6 +75,8 @@ constexpr keyword list_style_position_pairs[] = {
 constexpr keyword list_style_type_pairs[] = {
     {0, u"none"}, {1, u"disc"}, {2, u"circle"}, {3, u"square"}, {4, u"decimal"}, {5, u"lower-roman"},
     {6, u"upper-roman"}, {7, u"lower-alpha"}, {8, u"upper-alpha"}, {9, u"index"}, {11, u"tree-line"}};
+constexpr keyword object_fit_pairs[] = {
+    {0, u"fill"}, {1, u"contain"}, {2, u"cover"}, {3, u"none"}, {4, u"scale-down"}};
 constexpr keyword overflow_wrap_pairs[] = {
     {0, u"normal"}, {1, u"break-word"}, {2, u"anywhere"}};
 constexpr keyword overflow_pairs[] = {
@@ -102,6 +104,8 @@ constexpr keyword text_align_pairs[] = {
     {0, u"auto"}, {6, u"left"}, {7, u"right"}, {2, u"center"}, {5, u"justify"}, {1, u"start"}, {3, u"end"},
     {4, u"stretch"}, {0, u"normal"}, {1, u"flex-start"}, {3, u"flex-end"}, {5, u"space-between"}, {8, u"space-around"},
     {9, u"space-evenly"}};
+constexpr keyword text_anchor_pairs[] = {
+    {0, u"start"}, {1, u"middle"}, {2, u"end"}};
 constexpr keyword text_decoration_style_pairs[] = {
     {0, u"solid"}, {1, u"double"}, {2, u"dotted"}, {3, u"dashed"}, {4, u"wavy"}};
 constexpr keyword text_decoration_pairs[] = {
@@ -118,7 +122,8 @@ constexpr keyword vertical_align_pairs[] = {
 constexpr keyword visibility_pairs[] = {
     {0, u"visible"}, {1, u"hidden"}, {2, u"collapse"}, {3, u"none"}};
 constexpr keyword white_space_pairs[] = {
-    {0, u"normal"}, {1, u"nowrap"}, {2, u"pre"}, {3, u"prewrap"}, {1, u"no-wrap"}, {3, u"pre-wrap"}};
+    {0, u"normal"}, {1, u"nowrap"}, {2, u"pre"}, {3, u"prewrap"}, {1, u"no-wrap"}, {3, u"pre-wrap"},
+    {3, u"break-spaces"}, {4, u"pre-line"}};
 constexpr keyword word_break_pairs[] = {
     {0, u"normal"}, {1, u"keep-all"}, {2, u"break-all"}};
 
@@ -152,6 +157,7 @@ constexpr tool::keyword_table image_rendering_mode{u"image-rendering-mode", imag
 constexpr tool::keyword_table layer{u"layer", layer_pairs};
 constexpr tool::keyword_table list_style_position{u"list-style-position", list_style_position_pairs};
 constexpr tool::keyword_table list_style_type{u"list-style-type", list_style_type_pairs};
+constexpr tool::keyword_table object_fit{u"object-fit", object_fit_pairs};
 constexpr tool::keyword_table overflow_wrap{u"overflow-wrap", overflow_wrap_pairs};
 constexpr tool::keyword_table overflow{u"overflow", overflow_pairs};
 constexpr tool::keyword_table overscroll_behavior{u"overscroll-behavior", overscroll_behavior_pairs};
@@ -162,6 +168,7 @@ constexpr tool::keyword_table position{u"position", position_pairs};
 constexpr tool::keyword_table stroke_join{u"stroke-join", stroke_join_pairs};
 constexpr tool::keyword_table stroke_linecap{u"stroke-linecap", stroke_linecap_pairs};
 constexpr tool::keyword_table text_align{u"text-align", text_align_pairs};
+constexpr tool::keyword_table text_anchor{u"text-anchor", text_anchor_pairs};
 constexpr tool::keyword_table text_decoration_style{u"text-decoration-style", text_decoration_style_pairs};
 constexpr tool::keyword_table text_decoration{u"text-decoration", text_decoration_pairs};
 constexpr tool::keyword_table text_overflow{u"text-overflow", text_overflow_pairs};

@@ -106,7 +106,12 @@ constexpr property built_in[] = {
     {"grid-template-rows", full_relayout}, {"grid-template-columns", full_relayout}, {"align-self", full_relayout},
     {"justify-self", full_relayout}, {"place-self", full_relayout}, {"justify-content", full_relayout},
     {"align-content", full_relayout}, {"place-content", full_relayout},
-    {"flex-grow", full_relayout}, {"flex-shrink", full_relayout}, {"flex-basis", full_relayout}};
+    {"flex-grow", full_relayout}, {"flex-shrink", full_relayout}, {"flex-basis", full_relayout},
+    {"order", full_relayout}, {"aspect-ratio", full_relayout}, {"object-fit", restyle}, {"inset", relayout},
+    {"margin-block", relayout}, {"margin-block-start", relayout}, {"margin-block-end", relayout},
+    {"padding-block", relayout}, {"padding-block-start", relayout}, {"padding-block-end", relayout},
+    {"word-spacing", relayout}, {"line-clamp", full_relayout}, {"background-origin", restyle},
+    {"text-anchor", restyle}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -118,6 +123,7 @@ constinit tool::grown_names later_names;
 // Style sheets of today call it by its second name.
 static int find_built_in(tool::chars name) {
     if (name == "overflow-wrap") return int(css_property_id::word_wrap);
+    if (name == "-webkit-line-clamp") return int(css_property_id::line_clamp);
     int place = built_in_names.find(name);
     return place < 0 ? -1 : id_at(place);
 }

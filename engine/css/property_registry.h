@@ -56,14 +56,17 @@ enum class css_property_id : int {
     grid_row, grid_column_start, grid_row_start, grid_column_end, grid_row_end, grid_area, align_items,
     justify_items, place_items, grid_template_rows, grid_template_columns, align_self, justify_self, place_self,
     justify_content, align_content, place_content, count,
-    flex_grow = 1 << 24, flex_shrink, flex_basis
+    flex_grow = 1 << 24, flex_shrink, flex_basis, order, aspect_ratio, object_fit, inset, margin_block,
+    margin_block_start, margin_block_end, padding_block, padding_block_start, padding_block_end, word_spacing,
+    line_clamp, background_origin, text_anchor, last_added = text_anchor
 };
 
 // Built-in names are found without a lock and without a copy.
 namespace css_property {
 
 inline constexpr int numbered_count = int(css_property_id::count);
-inline constexpr int built_in_count = numbered_count + 3;
+inline constexpr int built_in_count =
+    numbered_count + int(css_property_id::last_added) - int(css_property_id::flex_grow) + 1;
 
 // Where a built-in property stands in a table of all of them.
 constexpr int id_at(int place) {

@@ -21,6 +21,15 @@ constexpr uint64_t opposites[][2] = {
     {state::content_editable, state::content_non_editable},
 };
 
+// What style sheets of the web call them. Some names tell that an element isn't in a state.
+constexpr struct {
+    std::string_view name;
+    uint64_t bits;
+    bool is_on = true;
+} web_states[] = {{"focus-within", state::owns_focus}, {"focus-visible", state::tab_focus},
+                  {"indeterminate", state::mixed},     {"enabled", state::disabled, false},
+                  {"valid", state::invalid, false},    {"read-write", state::read_only, false}};
+
 void require_state(style_def& compound, uint64_t bits) {
     uint64_t required = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32;
     for (auto [a, b] : opposites) {
@@ -170,6 +179,7 @@ private:
         if (is("link")) return compound.attribute_tests.push({attr::href, {}, 0}), true;
         if (is("root")) return require_state(compound, state::root), true;
         if (uint64_t bits = state::named(name)) return require_state(compound, bits), true;
+        if (read_web_state(compound, name)) return true;
         if (is("not")) return read_negation(compound);
         if (is("first-child")) return compound.nth_child = {1, 0}, true;
         if (is("last-child")) return compound.nth_last_child = {1, 0}, true;
@@ -187,6 +197,23 @@ private:
         if (is("lang")) return read_name(compound.lang);
         if (is("theme")) return read_name(compound.theme);
         return false;
+    }
+
+    static bool read_web_state(style_def& compound, tool::chars name) {
+        for (auto [known, bits, is_on] : web_states) {
+            if (name.view() != known) continue;
+            if (is_on) return require_state(compound, bits), true;
+            tool::handle<style_def> negated = new style_def;
+            require_state(*negated, bits);
+            negated->next = std::move(compound.negations);
+            compound.negations = std::move(negated);
+            return true;
+        }
+        static const int required = attr::id_of_name("required"), placeholder = attr::id_of_name("placeholder");
+        if (name == "required") return compound.attribute_tests.push({required, {}, 0}), true;
+        if (name != "placeholder-shown") return false;
+        compound.attribute_tests.push({placeholder, {}, 0});
+        return require_state(compound, state::empty), true;
     }
 
     bool read_pseudo_element(style_def& compound) {

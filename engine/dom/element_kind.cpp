@@ -16,7 +16,7 @@ bool element::is_svg_root() const { return flow().code() == flow_code::svg; }
 bool element::is_svg_element() const { return flow().code() == flow_code::svg_element; }
 
 bool element::is_inside_svg() const {
-    for (const element* e = this; e; e = e->parent()) {
+    for (const element* e = this; e; e = e->style_parent()) {
         if (e->tag == tag::svg) return true;
     }
     return false;

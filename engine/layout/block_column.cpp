@@ -148,7 +148,7 @@ int block_column::cross_alignment(const element& item) const {
     const style &s = item.used_style(), &container = box_.used_style();
     int code = container.align_items.is_set() ? container.align_items.or_default()
                                               : container.justify_items.or_default(text_align::stretch);
-    if (int own = s.vertical_align.or_default()) code = own;
+    if (int own = s.align_self.or_default()) code = own;
     bool from_right = s.direction == direction::rtl;
     if (code == text_align::start) return from_right ? text_align::right : text_align::left;
     if (code == text_align::end) return from_right ? text_align::left : text_align::right;

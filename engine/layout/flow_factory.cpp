@@ -1,6 +1,7 @@
 #include "layout/flow_factory.h"
 
 #include "dom/element_extras.h"
+#include "layout/box_fitting.h"
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
@@ -129,10 +130,6 @@ bool hides_text(const element& e) {
     return e.tag == tag::details && !e.has_attribute(open) && !e.stored_state().has(element_state::expanded);
 }
 
-bool collapses_white_space(const style& s) {
-    return s.white_space.or_default() == white_space::normal || s.white_space.or_default() == white_space::nowrap;
-}
-
 }  // namespace
 
 void layout_builder::cut_into_items(int flow) {
@@ -168,6 +165,17 @@ void layout_builder::cut_into_items(int flow) {
         run next = take_run(nodes, at, with_inline_elements);
         append_run(next);
     }
+    if (layout::is_in_flex_mode(element_) || flow == flow_code::w3grid) put_in_order();
+}
+
+// Most boxes stand in the order of the page.
+void layout_builder::put_in_order() {
+    tool::array<tool::handle<element>>& items = element_.layout().items;
+    auto order_of = [](const tool::handle<element>& e) { return e->used_style().order.or_default(); };
+    if (std::none_of(items.begin(), items.end(), order_of)) return;
+    auto place_of = [&](const tool::handle<element>& e) { return std::pair(order_of(e), e->layout().item_index); };
+    std::sort(items.begin(), items.end(), [&](auto& a, auto& b) { return place_of(a) < place_of(b); });
+    for (int i = 0; i < items.size(); ++i) items[i]->layout().item_index = i;
 }
 
 layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements) {
@@ -200,7 +208,7 @@ void layout_builder::append_elements(const tool::array<tool::handle<node>>& node
 layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node>>& nodes, int& at,
                                              bool with_inline_elements) {
     run r;
-    const bool drops_space = collapses_white_space(element_.used_style());
+    const bool drops_space = element_.used_style().collapses_white_space();
     for (; at < nodes.size(); ++at) {
         const part kind = part_of(*nodes[at], with_inline_elements);
         if (kind == part::box) break;

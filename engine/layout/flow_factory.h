@@ -35,6 +35,7 @@ private:
     bool is_in_table() const;
     void cut_into_items(int flow);
     void append_elements(const tool::array<tool::handle<node>>&);
+    void put_in_order();
     // What a node is to the text around it: an element that leaves the flow, or is hidden, doesn't cut it.
     enum class part { space, aside, content, box };
     part part_of(node&, bool with_inline_elements);

@@ -52,7 +52,22 @@ int get_max_content_width(view& v, element& e) { return max_content(v, e, across
 int get_min_content_height(view& v, element& e) { return min_content(v, e, down); }
 int get_max_content_height(view& v, element& e) { return max_content(v, e, down); }
 
+namespace {
+
+// The side that is open follows the other one, in the proportions that the style names.
+int size_by_ratio(view& v, element& e, axis a) {
+    const style& s = e.used_style();
+    if (!s.aspect_ratio.is_set()) return unset_int;
+    const float ratio = s.aspect_ratio.or_default();
+    const size_v& height = s.height;
+    if (a == down) return e.layout().width > 0 ? int(float(e.layout().width) / ratio + 0.5f) : unset_int;
+    return height.is_definite_length() ? int(float(to_pixels(v, e, height, down, 0)) * ratio + 0.5f) : unset_int;
+}
+
+}  // namespace
+
 int get_behavior_size(view& v, element& e, axis a) {
+    if (int size = size_by_ratio(v, e, a); is_set(size)) return size;
     const element_extras* extras = e.extras_if_any();
     for (ctl* c = extras ? extras->behaviors.get() : nullptr; c; c = c->next.get()) {
         int size = 0;

@@ -30,6 +30,7 @@ class style_bag;
     FIELD(tool::handle<gool::image_filter>, transformation)              \
     FIELD(count_v, transformation_mode)                                  \
     FIELD(enum_v<css_keywords::clip>, clip)                              \
+    FIELD(enum_v<css_keywords::clip>, origin) /* the box that positions refer to */ \
     FIELD(int_v, image_frame)
 
 // By side: 0 left, 1 top, 2 right, 3 bottom.
@@ -132,16 +133,20 @@ struct interaction_style final : tool::resource {
     FIELD(size_v, min_height)                                                \
     FIELD(size_v, max_width)                                                 \
     FIELD(size_v, max_height)                                                \
+    FIELD(float_v, aspect_ratio) /* of a size that is half open */           \
+    FIELD(enum_v<css_keywords::object_fit>, object_fit)                      \
     FIELD(size_v, baseline_shift)                                            \
     FIELD(enum_v<css_keywords::display>, display)                            \
     FIELD(enum_v<css_keywords::visibility>, visibility)                      \
     FIELD(tool::value, float_)                                               \
     FIELD(enum_v<css_keywords::clear>, clear)                                \
     FIELD(enum_v<css_keywords::vertical_align>, vertical_align)              \
+    FIELD(enum_v<css_keywords::vertical_align>, align_self) /* in rows and grids of the web */ \
     FIELD(enum_v<css_keywords::vertical_align>, content_vertical_align)      \
     FIELD(enum_v<css_keywords::text_align>, horizontal_align)                \
     FIELD(enum_v<css_keywords::text_align>, content_horizontal_align)        \
     FIELD(tool::value, flex)                                                 \
+    FIELD(int_v, order)                                                      \
     FIELD(enum_v<css_keywords::flex_wrap>, flex_wrap)                        \
     FIELD(enum_v<css_keywords::flex_direction>, flex_direction)              \
     FIELD(enum_v<css_keywords::vertical_align>, align_items)                 \
@@ -155,6 +160,7 @@ struct interaction_style final : tool::resource {
     FIELD(enum_v<css_keywords::overscroll_behavior>, overscroll_behavior_y)  \
     FIELD(tool::string, behavior)                                            \
     FIELD(enum_v<css_keywords::text_overflow>, text_overflow)                \
+    FIELD(int_v, line_clamp)                                                 \
     FIELD(enum_v<css_keywords::position>, position)                          \
     FIELD(size_v, border_spacing_x) /* the column gap too */                 \
     FIELD(size_v, border_spacing_y) /* the row gap too */                    \

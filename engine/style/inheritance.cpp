@@ -100,6 +100,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     // A share of the font's size comes down as a share.
     if (!line_height.is_percent()) resolve_against_font(line_height, v, e, font_size);
     resolve_against_font(letter_spacing, v, e, font_size);
+    resolve_against_font(word_spacing, v, e, font_size);
     if (color.is_current()) color = parent.color;
 #define TAKE(type, name) take(name, parent.name);
     CHAR_STYLE_FIELDS(TAKE)

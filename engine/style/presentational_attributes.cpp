@@ -161,6 +161,7 @@ tool::slice<drawing_attribute> drawing_attributes() {
         {attr::stroke_opacity, id::stroke_opacity},
         {attr::stop_color, id::stop_color},
         {attr::stop_opacity, id::stop_opacity},
+        {attr::text_anchor, id::text_anchor},
         {attr::opacity, id::opacity},
         {attr::transform, id::transform},
         {attr::gradienttransform, id::transform},
@@ -190,21 +191,9 @@ void add_svg(attribute_styles& styles, const attribute_bag& attributes, document
     }
 }
 
-// A USE element has the attributes of what it refers to over its own.
-void add_use(attribute_styles& styles, const element& use, document& page) {
-    static const int href = attr::id_of_name("xlink:href");
-    tool::wchars target = use.get_attribute(href);
-    if (!target.starts_with(u"#")) return;
-    const element* referenced = page.find_by_id(target.sub(1));
-    if (!referenced) return;
-    attribute_bag merged = use.attributes();
-    merged.merge(referenced->attributes());
-    add_svg(styles, merged, page);
-}
-
 void add_for_tag(attribute_styles& styles, element& e, document& page) {
-    static const int tspan = tag::id_of_name("tspan");
-    if (e.tag == tspan) return add_svg(styles, e.attributes(), page);
+    static const int tspan = tag::id_of_name("tspan"), symbol = tag::id_of_name("symbol");
+    if (e.tag == tspan || e.tag == symbol) return add_svg(styles, e.attributes(), page);
     int dips = 0;
     switch (e.tag) {
     case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
@@ -215,11 +204,10 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add(id::width, value::make_length_raw(int(length_unit::keyword), int(length_keyword::max_content)));
         [[fallthrough]];
     case tag::g: case tag::path: case tag::rect: case tag::circle: case tag::ellipse: case tag::line:
-    case tag::polyline: case tag::polygon: case tag::switch_: case tag::radialgradient: case tag::lineargradient:
+    case tag::polyline: case tag::polygon: case tag::switch_: case tag::use: case tag::radialgradient: case tag::lineargradient:
     case tag::stop:
         add_svg(styles, e.attributes(), page);
         break;
-    case tag::use: add_use(styles, e, page); break;
     case tag::ul: case tag::ol: add_list(styles, e); break;
     case tag::font: add_font(styles, e); break;
     case tag::body:

@@ -25,6 +25,8 @@ bool arrangement_differs(const style& a, const style& b) {
     using fields::equal;
     return !(equal(a.text_align, b.text_align) && equal(a.direction, b.direction) &&
              equal(a.box_sizing, b.box_sizing) && equal(a.vertical_align, b.vertical_align) &&
+             equal(a.align_self, b.align_self) && equal(a.order, b.order) && equal(a.aspect_ratio, b.aspect_ratio) &&
+             equal(a.line_clamp, b.line_clamp) && equal(a.word_spacing, b.word_spacing) &&
              equal(a.content_vertical_align, b.content_vertical_align) &&
              equal(a.horizontal_align, b.horizontal_align) &&
              equal(a.content_horizontal_align, b.content_horizontal_align) && equal(a.align_items, b.align_items) &&

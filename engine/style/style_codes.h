@@ -31,7 +31,11 @@ struct overflow {
     };
 };
 struct direction { enum : int { ltr = 0, rtl = 1, ttb = 2 }; };
-struct white_space { enum : int { normal = 0, nowrap = 1, no_wrap = 1, pre = 2, prewrap = 3, pre_wrap = 3 }; };
+struct white_space {
+    enum : int { normal = 0, nowrap = 1, no_wrap = 1, pre = 2, prewrap = 3, pre_wrap = 3, pre_line = 4 };
+};
+struct object_fit { enum : int { fill = 0, contain = 1, cover = 2, none = 3, scale_down = 4 }; };
+struct text_anchor { enum : int { start = 0, middle = 1, end = 2 }; };
 struct box_sizing { enum : int { content_box = 0, padding_box = 1, border_box = 2 }; };
 struct border_style {
     enum : int {

@@ -39,10 +39,12 @@ bool set_and_differs(enum_v<Table> fresh, enum_v<Table> old) {
 }  // namespace
 
 bool char_style::text_wraps() const {
-    return white_space.or_default() == white_space::normal || white_space == white_space::prewrap;
+    return white_space.or_default() == white_space::normal || white_space.or_default() >= white_space::prewrap;
 }
 
-bool char_style::collapses_white_space() const { return white_space.or_default() < white_space::pre; }
+bool char_style::collapses_white_space() const {
+    return white_space.or_default() < white_space::pre || white_space == white_space::pre_line;
+}
 
 tool::string style::get_style_set_name() const {
     return appearance == appearance::none ? style_set_base : style_set;

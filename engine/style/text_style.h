@@ -27,7 +27,8 @@ class shadow_def;
     FIELD(size_v, stroke_dashoffset)                       \
     FIELD(opacity_v, stroke_opacity)                       \
     FIELD(color_v, stop_color)                             \
-    FIELD(opacity_v, stop_opacity)
+    FIELD(opacity_v, stop_opacity)                         \
+    FIELD(enum_v<css_keywords::text_anchor>, text_anchor)
 
 struct svg_paint_style final : tool::resource {
     svg_paint_style();
@@ -47,6 +48,7 @@ struct svg_paint_style final : tool::resource {
     FIELD(enum_v<css_keywords::font_variant_caps>, font_variant_caps)           \
     FIELD(size_v, line_height)                                                  \
     FIELD(size_v, letter_spacing)                                               \
+    FIELD(size_v, word_spacing)                                                 \
     FIELD(enum_v<css_keywords::white_space>, white_space)                       \
     FIELD(enum_v<css_keywords::overflow_wrap>, word_wrap)                       \
     FIELD(enum_v<css_keywords::word_break>, word_break)                         \

@@ -1,6 +1,7 @@
 #include "controls/basic/buttons.h"
 
 #include "dom/element_walker.h"
+#include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
@@ -178,6 +179,13 @@ bool button::attached(view& v, element& e) {
     tool::handle<element> label = new element(tag::text);
     label->append_child(new text(caption));
     e.append_child(label, &v);
+    return true;
+}
+
+// Also where other blocks fill their line. What is a button by its behavior alone keeps the width of its kind.
+bool button::intrinsic_width(view& v, element& e, int& width) {
+    if (e.tag != tag::button && e.tag != tag::input && e.tag != tag::widget) return false;
+    width = layout::get_max_content_width(v, e) - e.layout().inner_insets().horizontal();
     return true;
 }
 

@@ -55,6 +55,7 @@ public:
     tool::string name() const override { return "button"; }
     int control_type() const override { return 5; }
     bool attached(view&, element&) override;
+    bool intrinsic_width(view&, element&, int&) override;
 };
 
 }  // namespace html::behavior

@@ -159,6 +159,11 @@ bool apply_inline_sides(style& s, const declared_value& v) {
     return set_dips((s.*Sides)[rtl ? right : left], v.items[0]) &&
            set_dips((s.*Sides)[rtl ? left : right], v.items[v.items.size() - 1]);
 }
+template <auto Sides>
+bool apply_block_sides(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    return set_dips((s.*Sides)[top], v.items[0]) && set_dips((s.*Sides)[bottom], v.items[v.items.size() - 1]);
+}
 template <auto Sides, bool Start>
 size_v& inline_side(style& s) {
     return (s.*Sides)[(s.direction == direction::rtl) == Start ? right : left];
@@ -178,7 +183,7 @@ value image_to_value(const gool::image_ref& image) { return name_to_value(image.
 }  // namespace
 
 void add_box_rules(property_rules& rules) {
-    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
     using id = css_property_id;
 
     constexpr auto style_of = []<int Side>() { return keyword_rule<side_field<&style::border_style, Side>>(); };
@@ -239,6 +244,13 @@ void add_box_rules(property_rules& rules) {
     add(id::margin_inline, {apply_inline_sides<&style::margin>});
     add(id::margin_inline_start, inline_side_rule<&style::margin, true>());
     add(id::margin_inline_end, inline_side_rule<&style::margin, false>());
+    // Lines of text stand one below the other.
+    add(id::margin_block, {apply_block_sides<&style::margin>});
+    add(id::margin_block_start, write_only(margin_of.operator()<top>()));
+    add(id::margin_block_end, write_only(margin_of.operator()<bottom>()));
+    add(id::padding_block, {apply_block_sides<&style::padding>});
+    add(id::padding_block_start, write_only(padding_of.operator()<top>()));
+    add(id::padding_block_end, write_only(padding_of.operator()<bottom>()));
     add(id::padding, {apply_sides<&style::padding>});
     add(id::padding_left, padding_of.operator()<left>());
     add(id::padding_top, padding_of.operator()<top>());

@@ -356,6 +356,12 @@ void add_layer_rules(property_rules& rules) {
     LAYER_PROPERTY(position_right, set_side<right>, position[right], l.position[right].to_value())
     LAYER_PROPERTY(position_bottom, set_side<bottom>, position[bottom], l.position[bottom].to_value())
 #undef LAYER_PROPERTY
+    constexpr layer_setter origin = [](image_layer& l, element_context&, tool::slice<value> v) {
+        return l.origin.set_from_value(v[0]);
+    };
+    rules[size_t(css_property::place_of(int(id::background_origin)))] = {
+        apply_to_background<origin>, [](const style& s) { return s.background_layers.at(0).origin.to_value(); },
+        [](style& s) { reset_layers<[](image_layer& l) { l.origin = {}; }>(s.background_layers); }};
     // These read back by their parts, or not at all.
     constexpr layer_reset none = [](image_layer&) {};
     add.operator()<position, nullptr, none>(id::background_position, id::foreground_position);

@@ -269,6 +269,37 @@ bool apply_vertical_align(style& s, const declared_value& v) {
     return true;
 }
 
+bool apply_align_self(style& s, const declared_value& v) {
+    const bool is_known = s.align_self.set_from_value(v.first());
+    if (is_known) s.vertical_align = s.align_self;
+    return is_known;
+}
+
+// From all four edges of the container.
+bool apply_inset(style& s, const declared_value& v) {
+    side_lengths sides;
+    auto set = [](size_v& out, const value& length) { return out.set_from_value(length, bare_number::dips); };
+    if (!set_sides(sides, v.items, set)) return false;
+    s.left = sides[0], s.top = sides[1], s.right = sides[2], s.bottom = sides[3];
+    return true;
+}
+
+// "16 / 9" or "1.5"; with "auto", pictures keep their own.
+bool apply_aspect_ratio(style& s, const declared_value& v) {
+    tool::array<value> numbers = flattened(v);
+    numbers.remove_if([](const value& item) { return !item.is_number(); });
+    if (numbers.size() > 2 || (numbers.is_empty() && !v.first().is_null(value::automatic))) return false;
+    const double across = numbers.is_empty() ? 0 : numbers[0].get_double();
+    const double down = numbers.size() < 2 ? 1 : numbers[1].get_double();
+    s.aspect_ratio = across > 0 && down > 0 ? float_v(float(across / down)) : float_v();
+    return true;
+}
+
+bool apply_line_clamp(style& s, const declared_value& v) {
+    if (v.first().is_null(value::none)) return s.line_clamp = {}, true;
+    return v.first().is_number() && v.first().get_int() > 0 && set_integer(s.line_clamp, v.first());
+}
+
 }  // namespace
 
 void add_layout_rules(property_rules& rules) {
@@ -293,7 +324,10 @@ void add_layout_rules(property_rules& rules) {
                                  s.vertical_align = {};
                                  s.baseline_shift = {};
                              }});
-    add(id::align_self, vertical);
+    // Flows of the engine's own don't tell the two apart.
+    add(id::align_self, {apply_align_self, [](const style& s) { return s.align_self.to_value(); },
+                         [](style& s) { s.align_self = s.vertical_align = {}; }});
+    add(id::order, integer_rule<field<&style::order>>());
     property_rule content_vertical = keyword_rule<field<&style::content_vertical_align>>();
     add(id::content_vertical_align, content_vertical);
     add(id::align_content, write_only(content_vertical));
@@ -306,7 +340,11 @@ void add_layout_rules(property_rules& rules) {
     add(id::align_items, keyword_rule<field<&style::align_items>>());
     add(id::justify_items, keyword_rule<field<&style::justify_items>>());
     add(id::place_items, {apply_keyword_pair<&style::align_items, &style::justify_items>});
-    add(id::place_self, {apply_keyword_pair<&style::vertical_align, &style::horizontal_align>});
+    add(id::place_self, {[](style& s, const declared_value& v) {
+            const bool is_known = apply_keyword_pair<&style::align_self, &style::horizontal_align>(s, v);
+            s.vertical_align = s.align_self;
+            return is_known;
+        }});
     add(id::place_content, {apply_keyword_pair<&style::content_vertical_align, &style::content_horizontal_align>});
 
     add(id::flex, value_rule<field<&style::flex>>());
@@ -349,6 +387,11 @@ void add_layout_rules(property_rules& rules) {
     add(id::scroll_manner_y, {apply_scroll_manner<false, true>, [](const style& s) { return s.scroll_manner_y; },
                               reset_field<field<&style::scroll_manner_y>>});
 
+    add(id::inset, {apply_inset});
+    add(id::aspect_ratio, {apply_aspect_ratio, nullptr, reset_field<field<&style::aspect_ratio>>});
+    add(id::object_fit, keyword_rule<field<&style::object_fit>>());
+    add(id::line_clamp, {apply_line_clamp, [](const style& s) { return s.line_clamp.to_value(); },
+                         reset_field<field<&style::line_clamp>>});
     add(id::content, value_rule<field<&style::content>>());
     add(id::content_isolate, keyword_rule<field<&style::content_isolate>>());
     add(id::page_break_before, page_break_rule<&style::page_break_before>());

@@ -136,9 +136,10 @@ bool apply_color(style& s, const declared_value& v) {
     return set_color(s.color, v.first());
 }
 
-bool apply_letter_spacing(style& s, const declared_value& v) {
-    if (v.first().is_string() && v.first().get_chars() == u"normal") return s.letter_spacing = size_v::ppx(0), true;
-    return s.letter_spacing.set_from_value(v.first(), bare_number::dips);
+template <auto Spacing>
+bool apply_spacing(style& s, const declared_value& v) {
+    if (v.first().is_string() && v.first().get_chars() == u"normal") return s.*Spacing = size_v::ppx(0), true;
+    return (s.*Spacing).set_from_value(v.first(), bare_number::dips);
 }
 
 bool apply_text_selection(style& s, const declared_value& v) {
@@ -217,7 +218,7 @@ using svg = group_field<&style::svg, Field>;
 }  // namespace
 
 void add_text_rules(property_rules& rules) {
-    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
     using id = css_property_id;
 
     add(id::direction, keyword_rule<field<&style::direction>>());
@@ -235,10 +236,13 @@ void add_text_rules(property_rules& rules) {
         {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
          [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
     add(id::font_rendering_mode, keyword_rule<field<&style::font_rendering_mode>>());
-    using letter_spacing = field<&style::letter_spacing>;
-    add(id::letter_spacing,
-        with_length<letter_spacing>({apply_letter_spacing, [](const style& s) { return s.letter_spacing.to_value(); },
-                                     reset_field<letter_spacing>}));
+    auto spacing_rule = []<auto Spacing>() {
+        return with_length<field<Spacing>>({apply_spacing<Spacing>,
+                                            [](const style& s) { return (s.*Spacing).to_value(); },
+                                            reset_field<field<Spacing>>});
+    };
+    add(id::letter_spacing, spacing_rule.operator()<&style::letter_spacing>());
+    add(id::word_spacing, spacing_rule.operator()<&style::word_spacing>());
     using line_height = field<&style::line_height>;
     add(id::line_height,
         with_length<line_height>(
@@ -277,6 +281,7 @@ void add_text_rules(property_rules& rules) {
     add(id::fill_opacity, opacity_rule<svg<&paint::fill_opacity>>());
     add(id::stroke_opacity, opacity_rule<svg<&paint::stroke_opacity>>());
     add(id::stop_opacity, opacity_rule<svg<&paint::stop_opacity>>());
+    add(id::text_anchor, keyword_rule<svg<&paint::text_anchor>>());
     add(id::fill_rule, keyword_rule<svg<&paint::fill_rule>>());
     add(id::stroke_width, {apply_stroke_width, [](const style& s) { return s.svg->stroke_width.to_value(); },
                            reset_field<svg<&paint::stroke_width>>});

@@ -56,7 +56,7 @@ int halign_in_grid(const element& grid, const element& item) {
 
 int valign_in_grid(const element& grid, const element& item) {
     const style& s = item.used_style();
-    const int own = s.vertical_align.or_default();
+    const int own = s.align_self.or_default();
     const int usual = is_picture(item) ? vertical_align::top : vertical_align::stretch;
     return own ? own : grid.used_style().align_items.or_default(usual);
 }

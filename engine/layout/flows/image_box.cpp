@@ -78,6 +78,20 @@ void show_other_picture(view& v, element& e) {
     v.refresh_element(e);
 }
 
+// Where the whole picture lies: it may reach out of its box, or leave some of that free.
+gool::rectf fit_picture(const element& e, gool::size own, const gool::rectf& room) {
+    const int way = e.used_style().object_fit.or_default();
+    if (way == object_fit::fill || own.width <= 0 || own.height <= 0) return room;
+    const float across = room.width() / float(own.width), down = room.height() / float(own.height);
+    float scale = way == object_fit::none    ? 1
+                  : way == object_fit::cover ? std::max(across, down)
+                                             : std::min(across, down);
+    if (way == object_fit::scale_down) scale = std::min(scale, 1.0f);
+    const gool::sizef size{float(own.width) * scale, float(own.height) * scale};
+    return gool::rectf::at({room.left + (room.width() - size.width) / 2, room.top + (room.height() - size.height) / 2},
+                           size);
+}
+
 class image_box final : public picture_flow {
 public:
     int code() const override { return flow_code::image; }
@@ -125,12 +139,16 @@ public:
         const gool::rect box = clip_area(e, clip::content_box).translated(origin);
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
+        const gool::rectf room = box.to_rectf(), shown = fit_picture(e, natural_size(v, e), room);
         gool::corner_radii radii;
-        if (!e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size()))
-            return g.draw_image(*image, box.to_rectf());
+        const bool is_round = e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size());
+        if (!is_round && shown == room) return g.draw_image(*image, room);
         gool::state_guard state(g);
-        g.clip_path(*rounded_path(box.to_rectf(), inner_radii(radii, all_borders(e) + all_padding(e))));
-        g.draw_image(*image, box.to_rectf());
+        if (is_round)
+            g.clip_path(*rounded_path(room, inner_radii(radii, all_borders(e) + all_padding(e))));
+        else
+            g.clip_rect(room);
+        g.draw_image(*image, shown);
     }
 
     bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {

@@ -17,7 +17,8 @@ bool is_in_row(view& v, element& box) {
 
 int get_alignment_in_row(const element& container, const element& box) {
     const style& s = box.used_style();
-    return (s.vertical_align.or_default() ? s.vertical_align : container.used_style().align_items).or_default();
+    const enum_v<css_keywords::vertical_align> own = is_in_flex_mode(container) ? s.align_self : s.vertical_align;
+    return (own.or_default() ? own : container.used_style().align_items).or_default();
 }
 
 void fit_items_into_row(view& v, element& container, int first, int last, slot room, int baseline, extent& down) {
@@ -48,7 +49,7 @@ void row_height::include(view& v, const element& container, element& box, int ro
     least_ = std::max(least_, extras + needed);
     most_ = std::max(most_, extras + gool::or_zero(get_preferred_height(v, box, 0)));
     weight_ = std::max(weight_, box.used_style().height.flex_weight());
-    const bool is_shifted = is_sub_or_super(box.used_style());
+    const bool is_shifted = !is_in_flex_mode(container) && is_sub_or_super(box.used_style());
     if (!is_shifted && get_alignment_in_row(container, box) != vertical_align::baseline) return;
     box.set_height(v, get_used_height(v, box, {room, 0}));
     const line_box text = get_line_box(v, box);

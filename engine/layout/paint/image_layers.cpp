@@ -97,7 +97,7 @@ private:
                 // Backgrounds begin inside the border.
                 if (place != image_place::background || is_background_of_view(view_, element_)) return box_;
                 const gool::point origin = box_.origin() - clip_area(element_, layer_.clip.or_default()).origin();
-                return clip_area(element_, clip::padding_box).translated(origin);
+                return clip_area(element_, layer_.origin.or_default(clip::padding_box)).translated(origin);
             }
         }
     }

@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/gradient_brushes.h"
 #include "layout/paint/paint_box.h"
+#include "layout/svg/svg_copies.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
@@ -63,6 +64,8 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     if (e.tag == tag::use) {
         const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
         gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
+        data.copy = copy_referenced(v, e);
+        if (data.copy) moved = get_copy_transform(v, e, *data.copy, drawing.view_box.size()).multiply(moved);
         data.matrix = moved.multiply(data.matrix);
     }
     data.outline = make_outline(v, e, drawing.view_box.size());
@@ -81,11 +84,6 @@ svg_element_data& data_of(view& v, element& e, element& root) {
 }
 
 // ---- Boxes of HTML
-
-int side_of_anchor(const element& text) {
-    const tool::ustring anchor = text.get_attribute(attr::text_anchor).to_lower();
-    return anchor == u"middle" ? 1 : anchor == u"end" ? 2 : 0;
-}
 
 // From the top of the content box to where the "y" attribute points.
 int get_baseline_offset(view& v, element& e) {
@@ -112,14 +110,16 @@ gool::pointf place_box(view& v, element& e) {
         e.set_width(v, layout::get_shrink_to_fit_width(v, e, 0));
         e.set_height(v, layout::get_used_height(v, e, {}));
     }
-    const attribute_lengths lengths(v, e, e.attributes(), {});
-    gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x), lengths.y(attr::y));
+    static const int dx = attr::id_of_name("dx"), dy = attr::id_of_name("dy");
+    element* root = find_svg_root(e);
+    const attribute_lengths lengths(v, e, e.attributes(), root ? svg_root_of(v, *root).view_box.size() : gool::sizef());
+    gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x) + lengths.x(dx), lengths.y(attr::y) + lengths.y(dy));
     if (e.tag == tag::text) {
         const text_flow* text = ensure_text(v, e);
         const float width = text && text->paragraph ? text->paragraph->max_content_width() : float(e.layout().width);
-        const int side = side_of_anchor(e);
+        const int side = e.used_style().svg->text_anchor.or_default();
         const bool is_rtl = e.used_style().direction == direction::rtl;
-        at.x -= side == 1 ? width / 2 : (side == 2) != is_rtl ? width : 0;
+        at.x -= side == text_anchor::middle ? width / 2 : (side == text_anchor::end) != is_rtl ? width : 0;
         at.y -= float(get_baseline_offset(v, e));
     }
     const int x = to_whole(at.x), y = to_whole(at.y);
@@ -151,7 +151,10 @@ part part_of(view& v, element& e) {
 enum class order { painting, hitting };
 template <class Visit>
 bool each_part(view& v, element& container, order o, Visit&& visit) {
-    const tool::slice<tool::handle<node>> children = container.children();
+    const auto* data =
+        container.tag == tag::use ? tool::as<svg_element_data>(container.layout().flow_state.get()) : nullptr;
+    const tool::handle<element> copy = data ? data->copy : nullptr;
+    const tool::slice<tool::handle<node>> children = copy ? copy->children() : container.children();
     for (size_t i = 0; i < children.size(); ++i) {
         element* e =
             children[o == order::painting || container.tag == tag::switch_ ? i : children.size() - 1 - i]->as_element();
@@ -256,7 +259,7 @@ element* hit_element(view& v, element& e, element& root, gool::pointf p, int mod
     p = back.map(p);
     const bool is_inside = data.outline && data.outline->fill_contains(p.x, p.y);
     if (data.outline && !is_inside && e.used_style().clips_overflow()) return nullptr;
-    if (element* child = find_part_at(v, e, root, p, mode)) return child;
+    if (element* child = find_part_at(v, e, root, p, mode)) return e.tag == tag::use ? &e : child;
     return is_inside ? &e : nullptr;
 }
 

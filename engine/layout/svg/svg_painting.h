@@ -12,6 +12,7 @@ struct svg_element_data final : tool::resource_x<svg_element_data> {
     int changes = -1;  // those of the root that it has seen
 
     tool::handle<gool::path> outline;  // null for groups
+    tool::handle<element> copy;        // of what a USE element shows, see svg_copies.h
     gool::affine_t matrix;
     tool::handle<gool::brush> fill, stroke;
     float stroke_width = 1, miter_limit = 4;

@@ -30,7 +30,7 @@ float own_extent(view& v, const element& root, int attribute, const size_v& decl
 }  // namespace
 
 element* find_svg_root(const element& e) {
-    for (const element* at = &e; at; at = at->parent()) {
+    for (const element* at = &e; at; at = at->style_parent()) {
         if (at->is_svg_root()) return const_cast<element*>(at);
     }
     return nullptr;

@@ -61,18 +61,16 @@ void add_corners(gool::path& p, tool::wchars text, const attribute_lengths& leng
 
 element* find_referenced(const element& e) {
     static const int xlink_href = attr::id_of_name("xlink:href");
-    tool::wchars target = e.get_attribute(xlink_href);
+    tool::wchars target = e.get_attribute(e.has_attribute(attr::href) ? attr::href : xlink_href);
     const document* page = e.get_document();
     return page && target.starts_with(u"#") ? page->find_by_id(target.skip(1)) : nullptr;
 }
 
 tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef view_box) {
-    const element* shape = e.tag == tag::use ? find_referenced(e) : &e;
-    if (!shape) return nullptr;
-    const attribute_bag& attributes = shape->attributes();
+    const attribute_bag& attributes = e.attributes();
     const attribute_lengths lengths(v, e, attributes, view_box);
     tool::handle<gool::path> p = application::instance().create_path();
-    switch (shape->tag) {
+    switch (e.tag) {
         case tag::path:
             p->set_fill_rule(e.used_style().svg->fill_rule.or_default());
             parse_path_data(attributes.get(attr::d), *p);
@@ -90,7 +88,7 @@ tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef vie
         case tag::polyline:
         case tag::polygon:
             p->set_fill_rule(e.used_style().svg->fill_rule.or_default());
-            return add_corners(*p, attributes.get(attr::points), lengths, view_box, shape->tag == tag::polygon), p;
+            return add_corners(*p, attributes.get(attr::points), lengths, view_box, e.tag == tag::polygon), p;
         default: return nullptr;
     }
 }

@@ -69,6 +69,7 @@ private:
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
         const int transform = around.used_style(view_).text_transform.or_default();
         tool::auto_state collapsing(collapses_, around.used_style().collapses_white_space());
+        tool::auto_state breaking(keeps_breaks_, around.used_style().white_space == white_space::pre_line);
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
@@ -106,8 +107,7 @@ private:
             o.height = 1;
         } else {
             const style& s = e.used_style(view_);
-            o.is_block =
-                s.display == display::block || s.display == display::list_item || s.display == display::table;
+            o.is_block = s.display == display::block || s.display == display::list_item || s.display == display::table;
             if (o.is_block)
                 kept_space_ = {};
             else
@@ -127,6 +127,12 @@ private:
         for (size_t i = 0, end; i < characters.size(); i = end) {
             const char16_t c = characters[i];
             end = i + 1;
+            if (c == '\n' && keeps_breaks_) {
+                kept_space_ = {};
+                ends_with_space_ = true;
+                add(source, int(i), {&c, 1});
+                continue;
+            }
             if (collapses_ && is_collapsible(c)) {
                 // It is kept back until something follows it on its line.
                 if (!ends_with_space_) kept_space_ = {&source, int(i)};
@@ -210,6 +216,7 @@ private:
     text_flow& flow_;
     collected_text& out_;
     bool collapses_;  // of the element that is walked
+    bool keeps_breaks_ = false;
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
     char16_t before_ = ' ', before_that_ = ' ';

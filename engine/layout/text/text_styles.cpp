@@ -66,7 +66,12 @@ void add_features(const style& s, TextStyle& out) {
     }
 }
 
-bool has_features(const style& s) { return s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default(); }
+bool has_word_spacing(const style& s) { return s.word_spacing.is_defined() && !s.word_spacing.is_zero(); }
+
+// Only the library knows how to set such text.
+bool has_features(const style& s) {
+    return s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default() || has_word_spacing(s);
+}
 
 }  // namespace
 
@@ -136,6 +141,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setHalfLeading(true);
     out.setBaselineShift(layout::get_baseline_shift(v, block, e));
     if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
+    if (has_word_spacing(s)) out.setWordSpacing(to_px(v, e, s.word_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
     add_features(s, out);
 
@@ -173,7 +179,10 @@ line_rules make_line_rules(view& v, element& block) {
         case text_align::end: rules.align = rules.from_right ? TextAlign::kLeft : TextAlign::kRight; break;
         default: rules.align = rules.from_right ? TextAlign::kRight : TextAlign::kLeft; break;
     }
-    if (s.has_horizontal_ellipsis()) {
+    if (s.line_clamp.is_set()) {
+        rules.ellipsis = true;
+        rules.max_lines = s.line_clamp;
+    } else if (s.has_horizontal_ellipsis()) {
         rules.ellipsis = true;
         rules.max_lines = 1;
     } else if (s.has_vertical_ellipsis()) {

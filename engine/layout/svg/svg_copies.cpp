@@ -1,0 +1,54 @@
+#include "layout/svg/svg_copies.h"
+
+#include "dom/vocabulary.h"
+#include "graphics/fit_transform.h"
+#include "layout/svg/svg_lengths.h"
+#include "layout/svg/svg_shapes.h"
+
+namespace html::svg {
+
+namespace {
+
+bool has_own_plane(const element& e) {
+    static const int symbol = tag::id_of_name("symbol");
+    return e.tag == symbol || e.tag == tag::svg;
+}
+
+// Copies within copies end where one would show itself, or what nobody draws by hand.
+bool may_be_copied(const element& use, const element& referenced) {
+    constexpr int deepest = 6;
+    int copies = 0;
+    for (const element* at = &use; at; at = at->style_parent()) {
+        if (at == &referenced ||
+            (at->tag == referenced.tag && at->get_attribute(attr::id) == referenced.get_attribute(attr::id)))
+            return false;
+        copies += at->tag == tag::use;
+    }
+    return copies <= deepest;
+}
+
+}  // namespace
+
+tool::handle<element> copy_referenced(view&, element& use) {
+    const element* referenced = find_referenced(use);
+    if (!referenced || !may_be_copied(use, *referenced)) return nullptr;
+    tool::handle<element> copy = referenced->clone_element(true, true);
+    if (!has_own_plane(*copy)) {
+        tool::handle<element> group = element::create_synthetic(tag::g);
+        group->append_child(copy);
+        copy = group;
+    }
+    copy->set_owner(&use);
+    return copy;
+}
+
+gool::affine_t get_copy_transform(view& v, const element& use, const element& copy, gool::sizef view_box) {
+    const gool::rectf shown = read_view_box(copy.get_attribute(attr::viewbox));
+    if (!has_own_plane(copy) || shown.is_empty()) return {};
+    const attribute_lengths own(v, use, use.attributes(), view_box);
+    const gool::sizef size{use.has_attribute(attr::width) ? own.x(attr::width) : view_box.width,
+                           use.has_attribute(attr::height) ? own.y(attr::height) : view_box.height};
+    return gool::geom::fit_transform(read_aspect_mode(copy), shown, gool::rectf::at({}, size));
+}
+
+}  // namespace html::svg

@@ -1,0 +1,14 @@
+// What USE elements show of others: a copy, so that it takes its colours from where it is shown.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/geometry.h"
+
+namespace html::svg {
+
+// Its children are what is drawn. Null when the element refers to nothing.
+tool::handle<element> copy_referenced(view&, element& use);
+// From the plane of the copy to that of the USE element, which may name a size for symbols.
+gool::affine_t get_copy_transform(view&, const element& use, const element& copy, gool::sizef view_box);
+
+}  // namespace html::svg
