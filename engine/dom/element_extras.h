@@ -12,7 +12,7 @@ namespace html {
 // The generated elements of an element, and its own generated text.
 struct css_content final : tool::resource {
     tool::handle<element> before, after, marker, shade;
-    tool::handle<text> content_text;
+    tool::handle<node> content;  // a text or a picture
 };
 
 // The set of rules that a style gives to an element and what lies below it.

@@ -137,7 +137,7 @@ bool element::each_child(const std::function<bool(node&)>& visit) const {
     if (const css_content* made = generated()) {
         for (node* n : {static_cast<node*>(made->marker.get()), static_cast<node*>(made->shade.get()),
                         static_cast<node*>(made->after.get()), static_cast<node*>(made->before.get()),
-                        static_cast<node*>(made->content_text.get())}) {
+                        static_cast<node*>(made->content.get())}) {
             if (n && visit(*n)) return true;
         }
     }

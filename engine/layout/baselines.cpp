@@ -19,9 +19,9 @@ line_box get_line_box(view& v, element& e, text_line line) {
 
 float get_baseline_shift(view& v, const element& container, const element& e) {
     float shift = 0;
-    for (const element* above = &e; above && above != &container; above = above->parent()) {
+    for (const element* above = &e; above && above != &container; above = above->style_parent()) {
         const size_v& own = above->used_style().baseline_shift;
-        const element* parent = above->parent();
+        const element* parent = above->style_parent();
         if (!own.is_defined() || !parent) continue;
         // Percentages are those of the font around it.
         const int size = int(pixels(v, *parent, parent->used_style().font_size).y() + 0.5f);

@@ -18,6 +18,10 @@ bool takes_part_in_flow(view& v, element& item) {
            !item.is_shown_as_popup() && !item.float_side(v);
 }
 
+static bool has_share_of_height(const style& s) {
+    return s.height.depends_on_context() || s.min_height.depends_on_context() || s.max_height.depends_on_context();
+}
+
 block_column::block_column(view& v, element& box, gool::size room)
     : view_(v),
       box_(box),
@@ -64,7 +68,8 @@ void block_column::add_in_flow(element& item) {
     layout_record& child = item.layout();
     const style& s = item.used_style();
     flex_ += get_vertical_flex_weight(item);
-    has_percentages_ = has_percentages_ || s.height.depends_on_context();
+    const bool shares_height = has_share_of_height(s);
+    has_percentages_ = has_percentages_ || shares_height;
 
     const bool unchanged = is_unchanged(item);
     const int y_before = y_;
@@ -80,7 +85,7 @@ void block_column::add_in_flow(element& item) {
     int height = child.height;
     if (unchanged) {
         // Of the last height pass, it may have another height.
-        if (s.height.depends_on_context()) child.height = height = get_used_height(view_, item, room_);
+        if (shares_height) child.height = height = get_used_height(view_, item, room_);
     } else {
         place_across(item);
         height = is_in_flex_mode(box_) ? get_flexible_height(view_, item, room_).wanted()

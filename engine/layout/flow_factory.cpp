@@ -38,8 +38,8 @@ tool::array<tool::handle<node>> content_of(view& v, const element& e) {
     if (!made) return children_of(v, e);
     tool::array<tool::handle<node>> all;
     if (made->before) all.push(made->before);
-    if (made->content_text)
-        all.push(made->content_text);
+    if (made->content)
+        all.push(made->content);
     else
         all.push_range(children_of(v, e));
     if (made->after) all.push(made->after);

@@ -126,13 +126,13 @@ int min_used_size(view& v, element& e, axis a, int base) {
         int own = get_behavior_size(v, e, a);
         start = is_set(own) ? own : may_shrink ? 0 : content;
     }
-    int result = std::max(is_set(size) ? size : start, inner_insets(e, a));
+    int result = std::max(is_set(size) ? size : start, inner_insets(e, a)), least = 0;
     if (min.is_defined()) {
-        int limit = or_zero(size_or_content(min));
-        if (limit >= or_zero(size)) result = limit;
+        least = or_zero(size_or_content(min));
+        if (least >= or_zero(size)) result = least;
     }
     if (max.is_defined()) {
-        int limit = or_zero(size_or_content(max));
+        int limit = std::max(or_zero(size_or_content(max)), least);
         if (limit && limit < result) result = limit;
     }
     const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
@@ -148,7 +148,8 @@ int preferred_size(view& v, element& e, axis a, int base) {
     int size = forced_size(e, a);
     if (!is_set(size)) {
         bool of_content = declared.is_percent() && !base && !e.is_view_root();
-        size = of_content ? mul_div(max_content(v, e, a), declared.value(), 100000)
+        const int own = of_content ? get_behavior_size(v, e, a) : unset_int;
+        size = of_content ? mul_div(is_set(own) ? own : max_content(v, e, a), declared.value(), 100000)
                           : definite_size(v, e, declared, a, base);
     }
     if (max.is_defined()) {

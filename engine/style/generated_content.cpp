@@ -40,6 +40,19 @@ tool::ustring content_text(element& e, const value& content) {
     return names_one ? attribute_or_value(*from, call->param(0).get_chars()) : content.to_string();
 }
 
+tool::handle<node> make_content(element& e, const value& content) {
+    if (!content.is_string() || content.units() != value::url) return new html::text(content_text(e, content));
+    tool::handle<element> picture = element::create_synthetic(tag::img);
+    picture->set_attribute(attr::src, content.get_string());
+    return picture;
+}
+
+bool is_same(const node& a, const node& b) {
+    const element *one = a.as_element(), *other = b.as_element();
+    if (one && other) return one->get_attribute(attr::src) == other->get_attribute(attr::src);
+    return !one && !other && a.chars() == b.chars();
+}
+
 }  // namespace
 
 css_content* element::generated() const { return extras_ ? extras_->generated.get() : nullptr; }
@@ -50,14 +63,14 @@ void element::update_generated_content(html::view& v, const style& now) {
     bool changed = false;
 
     if (now.content.is_defined() && !now.content.is_null(value::none)) {
-        tool::ustring text = content_text(*this, now.content);
-        if (!made.content_text || !(made.content_text->chars() == text.to_slice())) {
-            made.content_text = new html::text(text);
-            made.content_text->set_owner(this);
+        tool::handle<node> content = make_content(*this, now.content);
+        if (!made.content || !is_same(*made.content, *content)) {
+            made.content = content;
+            content->set_owner(this);
             changed = true;
         }
-    } else if (made.content_text) {
-        made.content_text.reset();
+    } else if (made.content) {
+        made.content.reset();
         changed = true;
     }
 

@@ -52,6 +52,7 @@ constexpr keyword_name keyword_names[] = {
     {u"min-intrinsic", length_keyword::min_content},
     {u"max-content", length_keyword::max_content},
     {u"max-intrinsic", length_keyword::max_content},
+    {u"fit-content", length_keyword::max_content},
     {u"ui-scale", length_keyword::ui_scale},
     {u"system-scrollbar-height", length_keyword::system_scrollbar_height},
     {u"window-scrollbar-height", length_keyword::system_scrollbar_height},

@@ -42,8 +42,11 @@ void map_box(style& s) {
 
 int flexible_flow(const style& s) {
     const bool wraps = s.flex_wrap.or_default() != flex_wrap::nowrap;
-    if (s.flex_direction.or_default() >= flex_direction::column)
-        return wraps ? flow_code::vertical_wrap : flow_code::vertical;
+    if (s.flex_direction.or_default() >= flex_direction::column) {
+        // A column as high as its boxes has room for all of them.
+        const bool is_limited = !s.height.is_undefined_or_auto() || s.max_height.is_defined();
+        return wraps && is_limited ? flow_code::vertical_wrap : flow_code::vertical;
+    }
     return wraps ? flow_code::horizontal_wrap : flow_code::horizontal;
 }
 

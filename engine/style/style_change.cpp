@@ -70,8 +70,11 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
     switch (level) {
         case change_level::none: break;
         case change_level::restyle: v.request_repaint(e); break;
-        case change_level::position:
-        case change_level::relayout: v.request_relayout(e); break;
+        case change_level::position: v.request_relayout(e); break;
+        case change_level::relayout:
+            // The room that an inline element takes is a part of its container's text.
+            e.has_box() || !e.is_inline(v) ? v.request_relayout(e) : v.request_full_relayout(e);
+            break;
         case change_level::full_relayout: v.request_full_relayout(e); break;
     }
     if (!has_other_place(old, fresh)) return;

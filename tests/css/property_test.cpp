@@ -37,7 +37,8 @@ TEST(PropertyNames, HaveTheirIds) {
     EXPECT_EQ(css_property::find_id("x-first"), fresh);
     for (const char* name : {"direction", "place-content", "flex-grow", "flex-basis", "x-first"})
         EXPECT_EQ(css_property::name_of_id(css_property::find_id(name)), name);
-    for (int id : {-1, (1 << 24) - 1, (1 << 24) + 3}) EXPECT_TRUE(css_property::name_of_id(id).is_empty()) << id;
+    for (int id : {-1, (1 << 24) - 1, int(css_property_id::last_added) + 1})
+        EXPECT_TRUE(css_property::name_of_id(id).is_empty()) << id;
 }
 
 TEST_F(Properties, ReadBackWhatWasDeclared) {

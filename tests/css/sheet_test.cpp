@@ -124,8 +124,8 @@ TEST(Sheets, OfTheWebKeepTheirRules) {
         const char16_t* last;
     } rows[] = {
         {"/normalize.css", 43, 0, 5, u"[hidden]"},
-        {"/dist/css/bootstrap.css", 2844, 1466, 71, u".d-print-none"},
-        {"/dist/css/bootstrap.min.css", 2844, 1466, 71, u".d-print-none"},
+        {"/dist/css/bootstrap.css", 2917, 1466, 41, u".d-print-none"},
+        {"/dist/css/bootstrap.min.css", 2917, 1466, 41, u".d-print-none"},
     };
     for (const auto& row : rows) {
         std::ifstream file(std::string(WEB_SHEETS) + row.name);

@@ -4,6 +4,8 @@
 #include "foundation/scope.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/flow_factory.h"
+#include "layout/baselines.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
@@ -92,11 +94,25 @@ private:
                 e.drop_layout(&view_);
                 e.ensure_layout(view_);
             }
+            add_edge(e, inline_object::edge::start);
+            const int start = int(out_.text.size());
             walk(e, layout::content_of(view_, e));
+            if (has_frame(s))
+                flow_.frames.push({&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
+            add_edge(e, inline_object::edge::end);
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
             add_object(e, around);
         }
+    }
+
+    // The room that an inline element asks for before or behind its text.
+    void add_edge(element& e, inline_object::edge which) {
+        const tool::handle<element> room = make_inline_edge(view_, e, which == inline_object::edge::start);
+        if (!room) return;
+        if (which == inline_object::edge::start) emit_kept_space();
+        out_.objects.push_back({.box = room.get(), .around = &e, .position = int(out_.text.size()), .edge_of = which});
+        add(*room, 0, std::u16string_view(u"\0", 1));
     }
 
     void add_object(element& e, element& around) {
@@ -226,6 +242,7 @@ private:
 
 void build_paragraph(view& v, element& block, text_flow& flow) {
     flow.positioned.clear();
+    flow.frames.clear();
     flow.has_outlines = false;
     block.used_style(v);
     flow.built_style = block.used_style_handle();

@@ -47,6 +47,14 @@ public:
     };
     tool::array<out_of_line> positioned;
 
+    // Inline elements that are painted with a frame, and where their text begins and ends.
+    struct inline_frame {
+        tool::handle<element> of;
+        int start, end;
+        float shift;  // of its baseline
+    };
+    tool::array<inline_frame> frames;
+
     uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
     bool in_layout = false;             // while a pass runs here, all others do nothing
     bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block

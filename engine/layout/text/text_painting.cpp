@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/borders.h"
 #include "layout/text/caret_geometry.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
@@ -84,6 +85,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
     if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
+    if (!flow->frames.is_empty()) paint_inline_frames(v, *flow, g, at);
     paint_lines(v, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;

@@ -6,6 +6,7 @@
 #include "graphics/skia/system_fonts.h"
 #include "layout/baselines.h"
 #include "layout/paint/list_markers.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
@@ -117,6 +118,17 @@ SkFontMetrics font_metrics_of(view& v, element& e) {
     return text_fonts::of_thread().find(s, font_size_of(v, e, s)).metrics;
 }
 
+// Frames are painted with the background of their element, which elements within it have taken from it.
+static bool is_in_frame(const element& e, const element& block) {
+    const color_v& background = e.used_style().background_color;
+    for (const element* at = &e; at && at != &block && at->used_style().display == display::inline_;
+         at = at->style_parent()) {
+        if (!(at->used_style().background_color == background)) return false;
+        if (has_frame(at->used_style())) return true;
+    }
+    return false;
+}
+
 TextStyle make_text_style(view& v, const element& block, element& e, const tool::handle<const style>& given,
                           text_inks& inks) {
     const style& s = *given;
@@ -127,7 +139,8 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     TextStyle out;
     out.setForegroundPaintID(ink(text_inks::role::text));
     // The block paints its own background, but not that of marks.
-    const bool paints_background = &e != &block || !(s.background_color == e.used_style().background_color);
+    const bool paints_background =
+        (&e != &block && !is_in_frame(e, block)) || !(s.background_color == e.used_style().background_color);
     if (paints_background && s.background_color.is_defined())
         out.setBackgroundPaintID(ink(text_inks::role::background));
     out.setFontSize(font_size);

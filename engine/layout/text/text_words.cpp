@@ -32,6 +32,14 @@ line_height inline_object::extent() const {
 
 void text_words::add_object(int index, const inline_object& o, std::u16string_view text) {
     const size_t at = size_t(length_);
+    if (o.edge_of != inline_object::edge::none) {
+        // No line ends between an element and the room that belongs to it.
+        const bool may_break = o.edge_of == inline_object::edge::start && is_open_ && words_.back().spaces < length_;
+        if (is_open_) end_word(may_break ? word_end::may_break : word_end::joined);
+        ++length_;
+        words_.push({int(at), length_, 0, 0, index, word_end::joined});
+        return;
+    }
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
     if (is_open_) {
         const bool may_break = !o.floats || words_.back().spaces < length_ || is_ideographic(at - 1);

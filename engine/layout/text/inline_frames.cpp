@@ -1,0 +1,129 @@
+#include "layout/text/inline_frames.h"
+
+#include "dom/element_extras.h"
+#include "graphics/drawing_interface.h"
+#include "layout/paint/backgrounds.h"
+#include "layout/paint/borders.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_styles.h"
+#include "layout/used_sizes.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+namespace html {
+
+namespace {
+
+using layout::axis;
+using layout::end_side;
+using layout::start_side;
+
+bool counts(const size_v& length) { return length.is_defined() && !length.is_zero(); }
+
+int room_at(view& v, element& e, int side) {
+    const style& s = e.used_style(v);
+    int room = 0;
+    if (counts(s.margin[size_t(side)])) room += layout::inset_to_pixels(v, e, s.margin[size_t(side)], axis::horizontal, 0);
+    if (counts(s.padding[size_t(side)]))
+        room += layout::inset_to_pixels(v, e, s.padding[size_t(side)], axis::horizontal, 0);
+    if (s.border_style[size_t(side)].or_default())
+        room += layout::to_pixels(v, e, s.border_width_or_default(side), axis::horizontal, 0);
+    return std::max(0, room);
+}
+
+const tool::handle<const style>& edge_style() {
+    static thread_local const tool::handle<const style> shared = [] {
+        tool::handle<style> s = new style;
+        s->display = display::inline_block;
+        s->height = size_v::ppx(0);
+        return s;
+    }();
+    return shared;
+}
+
+// A box with the look of the element, to be put around each part of its text.
+tool::handle<element> make_frame(view& v, element& e) {
+    tool::handle<style> look = new style(e.used_style());
+    look->display = display::inline_block;
+    look->box_sizing = box_sizing::content_box;
+    look->width = look->height = size_v();
+    tool::handle<element> frame = element::create_synthetic(tag::span);
+    frame->set_owner(&e);
+    frame->fix_style(look);
+    frame->ensure_layout(v);
+    layout::compute_horizontal_insets(v, *frame, {});
+    layout::compute_vertical_insets(v, *frame, {});
+    return frame;
+}
+
+}  // namespace
+
+bool has_frame(const style& s) {
+    for (int side = 0; side < 4; ++side) {
+        if (s.border_style[size_t(side)].or_default() || counts(s.padding[size_t(side)])) return true;
+    }
+    return s.has_rounded_corners() || s.box_shadow;
+}
+
+bool is_inline_edge(const element& e) { return e.is_synthetic() && e.tag == tag::span; }
+
+tool::handle<element> make_inline_edge(view& v, element& e, bool at_start) {
+    const bool is_rtl = e.used_style(v).direction == direction::rtl;
+    const int room = room_at(v, e, at_start == is_rtl ? end_side(axis::horizontal) : start_side(axis::horizontal));
+    if (!room) return nullptr;
+    tool::handle<element> edge = element::create_synthetic(tag::span);
+    edge->set_owner(&e);
+    edge->fix_style(edge_style());
+    edge->extras().forced_width = room;
+    return edge;
+}
+
+namespace {
+
+// Around the part of the element's text that lies in one line.
+void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& content, bool begins, bool ends) {
+    layout_record& l = frame.layout();
+    const gool::insets borders = l.border_widths, padding = l.padding;
+    const bool is_rtl = frame.used_style().direction == direction::rtl;
+    for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)}) {
+        const bool at_start = (side == start_side(axis::horizontal)) != is_rtl;
+        if (!(at_start ? begins : ends)) l.border_widths[side] = l.padding[side] = 0;
+    }
+    l.width = content.width(), l.height = content.height();
+    paint_background(v, frame, g, content.origin());
+    paint_borders(v, frame, g, content.origin());
+    l.border_widths = borders, l.padding = padding;
+}
+
+}  // namespace
+
+void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    for (const text_flow::inline_frame& f : flow.frames) {
+        element& e = *f.of;
+        if (f.end <= f.start || !e.is_visible(v)) continue;
+        const SkFontMetrics font = font_metrics_of(v, e);
+        const int above = int(std::lround(font.fAscent + f.shift)), below = int(std::lround(font.fDescent + f.shift));
+        tool::handle<element> frame;
+        const placed_line* line =
+            std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= f.start; });
+        for (; line != lines.end() && line->start < f.end; ++line) {
+            constexpr int farthest = 50;  // that a frame reaches around its text
+            const int baseline = at.y + int(std::lround(line->baseline));
+            if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
+                !line->is_on_page(v.current_page))
+                continue;
+            SkRect text = SkRect::MakeEmpty();
+            const int start = std::max(f.start, line->start), end = std::min(f.end, line->end);
+            // Some boxes in the text have no height.
+            for (const SkRect& part : flow.paragraph->range_boxes(v, start, end))
+                text.join({part.left(), 0, part.right(), 1});
+            if (!frame) frame = make_frame(v, e);
+            const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
+                                     at.x + int(std::lround(text.right())), baseline + below};
+            paint_part(v, *frame, g, content, start == f.start, end == f.end);
+        }
+    }
+}
+
+}  // namespace html

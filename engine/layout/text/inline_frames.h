@@ -1,0 +1,19 @@
+// Margins, borders and paddings of elements in a line of text: they take room at both ends of the element, and none
+// above or below it. Where the text is broken, so is the frame.
+#pragma once
+
+#include "layout/text/text_block.h"
+
+namespace html {
+
+// Whether the element's background belongs to a frame, which is more than the text's own.
+bool has_frame(const style&);
+
+// Holds the room at an end of the element, as a character of its text. Null where the style asks for none.
+tool::handle<element> make_inline_edge(view&, element&, bool at_start);
+bool is_inline_edge(const element&);
+
+// Under the text.
+void paint_inline_frames(view&, text_flow&, gool::graphics&, gool::point at);
+
+}  // namespace html
