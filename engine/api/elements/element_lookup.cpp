@@ -1,5 +1,6 @@
 // Finding elements, and the way from one to the next.
 #include "api/elements/node_call.h"
+#include "controls/basic/element_highlighter.h"
 
 #include <mutex>
 #include <unordered_map>
@@ -40,6 +41,16 @@ fenlow_result FenlowGetRootElementImp(fenlow_window window, fenlow_element** out
 }
 fenlow_result FenlowGetFocusElementImp(fenlow_window window, fenlow_element** out) {
     return find_in_window(window, out, [](view& v) { return v.focus_element(); });
+}
+
+fenlow_result FenlowGetHighlightedElementImp(fenlow_window window, fenlow_element** out) {
+    return find_in_window(window, out, [](view& v) { return html::behavior::get_highlighted_element(v); });
+}
+fenlow_result FenlowSetHighlightedElementImp(fenlow_window window, fenlow_element* e) {
+    const called_window called(window);
+    if (!called) return FENLOW_NO_WINDOW;
+    auto set = [](view& v, element* e) { return html::behavior::highlight_element(v, e); };
+    return called.call(set, e ? &own(e) : nullptr) ? FENLOW_OK : FENLOW_FAILED;
 }
 
 fenlow_result FenlowGetElementUIDImp(fenlow_element* e, uint32_t* out) {

@@ -108,7 +108,6 @@ gool::point scroll_animator::target(const element& e) const {
 }
 
 bool element::scroll_by_velocity(html::view& v, float x, float y, int input_kind) {
-    if (any_behavior(behaviors(), [&](ctl& c) { return c.scroll_by(v, *this, {int(x), int(y)}); })) return true;
     if (x != 0) scroll_animator::fling_x(v, *this, x, input_kind);
     if (y != 0) scroll_animator::fling_y(v, *this, y, input_kind);
     return x != 0 || y != 0;
@@ -217,13 +216,14 @@ int scroll_animator::fit(view& v, element& e, bool vertical, int wanted) {
         const int first = vertical ? content.top : content.left;
         const int last = std::max(first, vertical ? content.bottom - page.height : content.right - page.width);
         if (wanted >= first && wanted <= last) return wanted;
+        const gool::point before = get_scroll_position(e);
         const bool is_extended = may_extend && (vertical ? wanted < first ? at_top_edge(v, e) : at_bottom_edge(v, e)
                                                 : wanted < first ? at_left_edge(v, e)
                                                                  : at_right_edge(v, e));
         if (is_extended) {
             v.flush_updates();
             const gool::point now = get_scroll_position(e);
-            wanted += along(now, vertical) - along(shown_, vertical);
+            wanted += along(now, vertical) - along(before, vertical);
             shown_ = now;
             continue;
         }

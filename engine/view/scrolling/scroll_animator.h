@@ -26,6 +26,10 @@ public:
     void notify_finished(view&, element&) override;
 
     gool::point target(const element&) const;  // where it comes to rest, as far as that is known
+    // Content has come or gone above what is seen, which stands there now.
+    void content_moved(int down) {
+        for (int* at : {&y_.target, &y_.from, &y_.to, &shown_.y}) *at += down;
+    }
 
 protected:
     // Each answers whether it has put more content there, so that the scrolling can go on.

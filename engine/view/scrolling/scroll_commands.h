@@ -17,6 +17,9 @@ bool scroll_by_key(view&, int key);
 // Where it will stand when it has come to rest: more steps start from there.
 gool::point get_scroll_target(const element&);
 
+// At once, and without moving what is around the container.
+void show_in_container(view&, element& container, element&);
+
 // Tells of the axes that have moved since.
 void tell_scrolled(view&, element&, gool::point before);
 

@@ -152,6 +152,17 @@ void set_external_scrollbar(view& v, element& e, bool vertical, tool::handle<scr
     v.request_relayout(e);
 }
 
+void set_surroundings(view& v, element& e, int before, int after) {
+    scroll_ctx* scroll = e.has_box() ? e.layout().scroll.get() : nullptr;
+    if (!scroll) return;
+    scroll->before = before, scroll->after = after;
+    for (const tool::handle<scrollbar>& bar : {scroll->vertical, scroll->external_vertical}) {
+        if (bar) bar->set_surroundings(before, after), bar->on_mirrored();
+    }
+    place_bars(v, e);
+    v.refresh_element(e);
+}
+
 void paint_scrollbars(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (!e.layout().scroll) return;
     const tool::handle<scrollbar> vertical = e.layout().scroll->vertical, horizontal = e.layout().scroll->horizontal;
@@ -181,7 +192,7 @@ int get_horizontal_bar_height(view& v, element& e) {
 void update_scrollbars(view& v, element& e) {
     layout_record& l = e.layout();
     if (!l.scroll) {
-        if (!e.used_style().shows_scrollbar()) return;
+        if (!e.used_style().is_scrollable_x() && !e.used_style().is_scrollable_y()) return;
         l.scroll = tool::make_owned<scroll_ctx>();
     }
     if (l.scroll->updating) return;
@@ -198,11 +209,15 @@ void update_scrollbars(view& v, element& e) {
     }
     auto [content, page] = get_scroll_info(v, e);
     gool::point at = l.scroll->position;
-    if (l.scroll->external_vertical) l.scroll->external_vertical->set_range(content.top, content.bottom, page.height);
+    auto show_range = [&, &content = content, &page = page](scrollbar& bar) {
+        bar.set_range(content.top, content.bottom, page.height);
+        bar.set_surroundings(l.scroll->before, l.scroll->after);
+    };
+    if (l.scroll->external_vertical) show_range(*l.scroll->external_vertical);
     if (l.scroll->external_horizontal)
         l.scroll->external_horizontal->set_range(content.left, content.right, page.width);
     if (l.scroll->vertical) {
-        l.scroll->vertical->set_range(content.top, content.bottom, page.height);
+        show_range(*l.scroll->vertical);
         at.y = l.scroll->vertical->position();
     }
     if (l.scroll->horizontal) {

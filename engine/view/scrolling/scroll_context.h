@@ -11,6 +11,7 @@ public:
     gool::point position;  // of the content's part that can be seen first
     tool::handle<scrollbar> vertical, horizontal;
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
+    int before = 0, after = 0;                                       // content down the page that isn't there yet
     bool updating = false;
 };
 
@@ -29,6 +30,9 @@ bool show_scroll_position(view&, element&, gool::point);  // wherever that is
 
 // A control becomes the element's bar; null gives it its own one back.
 void set_external_scrollbar(view&, element&, bool vertical, tool::handle<scrollbar>);
+
+// How much there is above and below the content that an element holds at the moment.
+void set_surroundings(view&, element&, int before, int after);
 
 void paint_scrollbars(view&, element&, gool::graphics&, gool::point origin);
 

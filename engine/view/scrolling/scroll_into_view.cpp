@@ -3,10 +3,10 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/input/mouse.h"
+#include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
-#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
@@ -39,7 +39,33 @@ int find_way(int from, int to, int room_from, int room_to, bool end_first) {
     return at_start < 0 ? at_start : std::max(0, at_end);
 }
 
+// As little as it takes for the box, in the view's coordinates, to be seen in the container. Answers how far the box
+// has moved.
+gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted, const gool::rect& room, bool smooth) {
+    const style& s = container.used_style();
+    const gool::point from = get_scroll_target(container);
+    gool::point by;
+    if (s.is_scrollable_x())
+        by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
+    if (s.is_scrollable_y()) by.y = find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
+    const gool::point to = fit_scroll_position(v, container, from + by, false);
+    if (to != from) v.scroll_to(container, to, smooth);
+    return from - to;
+}
+
+gool::rect get_room(view& v, element& container) {
+    return layout::get_client_box(v, container).translated(container.position_in_view(v));
+}
+
 }  // namespace
+
+void show_in_container(view& v, element& container, element& e) {
+    if (!container.is_visible_up_to(v)) return;
+    v.flush_updates();
+    if (!container.has_box() || !container.layout().scroll || !e.has_box()) return;
+    const gool::point rest = get_scroll_position(container) - get_scroll_target(container);
+    scroll_to_show(v, container, e.get_border_box(v, origin::view).translated(rest), get_room(v, container), false);
+}
 
 // Each container on the way up moves as little as it takes, the innermost first.
 void view::bring_into_view(element& e) {
@@ -47,17 +73,10 @@ void view::bring_into_view(element& e) {
     gool::rect wanted = e.get_border_box(*this, origin::view);
     for (tool::handle<element> outer = e.layout_parent(); outer; outer = outer->layout_parent()) {
         if (!outer->has_box() || !outer->layout().scroll) continue;
-        const style& s = outer->used_style();
-        const gool::rect room = layout::get_client_box(*this, *outer).translated(outer->position_in_view(*this));
-        const gool::point from = get_scroll_target(*outer);
-        wanted = wanted.translated(get_scroll_position(*outer) - from);  // when it has come to rest
-        gool::point by;
-        if (s.is_scrollable_x())
-            by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
-        if (s.is_scrollable_y()) by.y = find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
-        const gool::point to = fit_scroll_position(*this, *outer, from + by, false);
-        if (to != from) scroll_to(*outer, to, s.scroll_animation(1));
-        wanted = wanted.translated(from - to).intersect(room);
+        const gool::rect room = get_room(*this, *outer);
+        wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
+        const gool::point by = scroll_to_show(*this, *outer, wanted, room, outer->used_style().scroll_animation(1));
+        wanted = wanted.translated(by).intersect(room);
         if (wanted.is_empty()) return;
     }
 }

@@ -82,11 +82,11 @@ void scrollbar::lay_out(view& v, element& e, const gool::rect& box) {
     constexpr int least_slider = 4;
     const style* s = styles_[slider].get();
     int least = length_of(v, e, slider, !s ? size_v() : vertical_ ? s->min_height : s->min_width, least_slider);
-    int wanted = std::max({share(track, page_, max_ - min_), least, across / 2});
+    int wanted = std::max({share(track, page_, whole()), least, across / 2});
     if (wanted >= track) return;
     slider_length_ = wanted;
-    int place = std::clamp(position() - min_, 0, max_ - page_ - min_);
-    slider_start_ = prev_length_ + share(track - wanted, place, max_ - page_ - min_);
+    const int rest = whole() - page_, place = std::clamp(position() - min_ + before_, 0, rest);
+    slider_start_ = prev_length_ + share(track - wanted, place, rest);
 }
 
 gool::rect scrollbar::stretch(int from, int to) const {

@@ -25,7 +25,9 @@ public:
 
     // A page of the content, which goes from min to max, can be seen at once.
     void set_range(int min, int max, int page);
-    bool can_scroll() const { return page_ < max_ - min_; }
+    // Content that comes only when it is scrolled to: the bar counts it, before and behind the rest.
+    void set_surroundings(int before, int after) { before_ = before, after_ = after; }
+    bool can_scroll() const { return page_ < whole(); }
     int position() const;
     // Within the range, unless the content may be drawn beyond its ends.
     void set_position(int, bool may_exceed = false);
@@ -61,6 +63,7 @@ private:
     void press(view&, element&, part);
     void drag(view&, element&, int to);
     void set_hot(view&, element&, part, bool pressed);
+    int whole() const { return max_ - min_ + before_ + after_; }
     int along(gool::point p) const { return vertical_ ? p.y - box_.top : p.x - box_.left; }
 
     void draw_indicator(view&, element&, gool::graphics&, gool::point origin);
@@ -72,6 +75,7 @@ private:
     const bool vertical_, counts_from_end_;
     const kind kind_;
     int min_ = 0, max_ = 100, page_ = 10;
+    int before_ = 0, after_ = 0;
     int distance_ = 0;  // from min, or from the end
     part hot_part_ = base;
     bool pressed_ = false;

@@ -32,10 +32,10 @@ void scrollbar::press(view& v, element& e, part p) {
 // The slider's way is what the track leaves it; the content's, what doesn't fit.
 void scrollbar::drag(view& v, element& e, int to) {
     const int length = vertical_ ? box_.height() : box_.width();
-    const int64_t way = length - prev_length_ - next_length_ - slider_length_, rest = max_ - min_ - page_;
+    const int64_t way = length - prev_length_ - next_length_ - slider_length_, rest = whole() - page_;
     if (way <= 0 || rest <= 0) return;
     const int64_t offset = std::clamp<int64_t>(to - grabbed_at_ - prev_length_, 0, way);
-    notify(v, e, scroll_code::position, min_ + int((offset * rest + way / 2) / way));
+    notify(v, e, scroll_code::position, min_ - before_ + int((offset * rest + way / 2) / way));
 }
 
 bool scrollbar::handle_mouse(view& v, element& e, event_mouse& m) {
