@@ -18,6 +18,7 @@ void tell(view&, element&, int behavior_code, int reason);
 // The parts of larger controls: it never takes the focus, and goes on pressing while it is held.
 class clickable final : public ctl {
 public:
+    clickable() : ctl(event_group::mouse | event_group::focus | event_group::behavior | method_calls) {}
     tool::string name() const override { return "clickable"; }
     int control_type() const override { return 4; }
 
@@ -30,6 +31,10 @@ public:
 // The base of all that is pressed and released.
 class abutton : public ctl {
 public:
+    // No more than that: pages have many buttons, and those that look alike share their styles.
+    explicit abutton(unsigned others = 0)
+        : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior | method_calls |
+              others) {}
     bool is_focusable(element&) override { return true; }
     bool get_value(view&, element&, tool::value&) override;  // whether it is held down
 

@@ -9,11 +9,11 @@ namespace html::behavior {
 // while it is checked, and none otherwise.
 class checkbox : public abutton {
 public:
+    using abutton::abutton;
     tool::string name() const override { return "check"; }
     int control_type() const override { return 6; }
 
     bool attached(view&, element&) override;
-    void on_attribute_change(view&, element&, int) override {}  // another "value" checks nothing
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
 
@@ -30,10 +30,10 @@ public:
 // Shows two options, and has the value of one of them.
 class toggle final : public checkbox {
 public:
+    toggle() : checkbox(attribute_change) {}
     tool::string name() const override { return "toggle"; }
 
     bool attached(view&, element&) override;
-    void on_attribute_change(view& v, element& e, int id) override { ctl::on_attribute_change(v, e, id); }
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
 };
@@ -44,7 +44,6 @@ public:
     tool::string name() const override { return "radio"; }
     int control_type() const override { return 7; }
 
-    void on_attribute_change(view&, element&, int) override {}
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool on_state_changing(view&, element&, element& changing, uint64_t) override;  // by a script: one at a time, too

@@ -8,6 +8,7 @@ namespace html::behavior {
 // Opens and closes by a click on its summary, which is a control of its own.
 class details_ctl final : public ctl {
 public:
+    details_ctl() : ctl(unsigned(event_group::behavior) | attribute_change) {}
     tool::string name() const override { return "details"; }
     int control_type() const override { return 19; }
 
@@ -19,6 +20,7 @@ public:
 // The captions of its items open them, and the arrow keys go from item to item.
 class expandable_ctl : public ctl {
 public:
+    expandable_ctl() : ctl(event_group::mouse | event_group::key) {}
     tool::string name() const override { return "expandable-list"; }
     int control_type() const override { return 19; }
     bool is_focusable(element&) override { return true; }

@@ -8,6 +8,7 @@ namespace html::behavior {
 // The "type" of the element says how; it keeps the value itself. What can't be shown so is invalid.
 class output_ctl final : public ctl {
 public:
+    output_ctl() : ctl(attribute_change) {}
     tool::string name() const override { return "output"; }
     int control_type() const override { return 38; }
 

@@ -8,6 +8,7 @@ namespace html::behavior {
 // The marker in it is as wide as the variable "progress-percent" says.
 class progress_ctl final : public ctl {
 public:
+    progress_ctl() : ctl(attribute_change) {}
     tool::string name() const override { return "progress"; }
     int control_type() const override { return 14; }
 

@@ -11,6 +11,7 @@ namespace html::behavior {
 // end, or from its top.
 class slider_ctl : public ctl {
 public:
+    slider_ctl() : ctl(event_group::mouse | event_group::key | event_group::gesture | attribute_change) {}
     tool::string name() const override { return "slider"; }
     int control_type() const override { return 15; }
     bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
