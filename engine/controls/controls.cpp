@@ -2,12 +2,22 @@
 
 #include "controls/basic/buttons.h"
 #include "controls/basic/checkable.h"
+#include "controls/basic/drag_scrolling.h"
 #include "controls/basic/expandable.h"
 #include "controls/basic/hyperlink.h"
 #include "controls/basic/label.h"
+#include "controls/basic/marquee.h"
 #include "controls/basic/output.h"
 #include "controls/basic/progress.h"
+#include "controls/basic/scroll_bar.h"
 #include "controls/basic/slider.h"
+#include "controls/lists/checkmark_tree.h"
+#include "controls/lists/drop_down.h"
+#include "controls/lists/multiple_selection.h"
+#include "controls/lists/virtual_list.h"
+#include "controls/menus/menu.h"
+#include "controls/menus/menu_bar.h"
+#include "controls/menus/popup_menu.h"
 #include "controls/text_inputs.h"
 
 namespace html::behavior {
@@ -31,11 +41,29 @@ void register_controls() {
     register_ctl_factory(new factory_of<switch_ctl>("switch"));
     register_ctl_factory(new factory_of<toggle>("toggle"));
     register_ctl_factory(new factory_of<label>("label"));
+    register_ctl_factory(new factory_of<select_ctl>("select"));
+    register_ctl_factory(new factory_of<select_multiple_ctl>("select-multiple"));
+    register_ctl_factory(new factory_of<select_checkmarks_ctl>("select-checkmarks"));
+    register_ctl_factory(new factory_of<select_switch_ctl>("select-switch"));
+    register_ctl_factory(new factory_of<tree_ctl>("tree"));
+    register_ctl_factory(new factory_of<tree_view_ctl>("tree-view"));
+    register_ctl_factory(new factory_of<tree_checkmarks_ctl>("tree-checkmarks"));
+    register_ctl_factory(new factory_of<dd_select_ctl>("dropdown-select"));
+    register_ctl_factory(new factory_of<dd_multi_select_ctl>("dropdown-multi-select"));
     register_ctl_factory(new factory_of<slider_ctl>("slider"));
     register_ctl_factory(new factory_of<hslider_ctl>("hslider"));
     register_ctl_factory(new factory_of<vslider_ctl>("vslider"));
     register_ctl_factory(new factory_of<progress_ctl>("progress"));
+    register_ctl_factory(new factory_of<menu_bar_ctl>("menu-bar"));
+    register_ctl_factory(new factory_of<menu_ctl>("menu"));
+    register_ctl_factory(new factory_of<popup_menu_ctl>("popup-menu"));
+    register_ctl_factory(new factory_of<popup_selector_ctl>("popup-selector"));
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
+    register_ctl_factory(new factory_of<swipe_ctl>("swipe"));
+    register_ctl_factory(new factory_of<swipe_touch_ctl>("swipe-touch"));
+    register_ctl_factory(new factory_of<scrollbar_ctl>("scroll-bar"));
+    register_ctl_factory(new factory_of<marquee_ctl>("marquee"));
+    register_ctl_factory(new factory_of<vlist_ctl>("virtual-list"));
     register_ctl_factory(new factory_of<output_ctl>("output"));
     register_ctl_factory(new factory_of<details_ctl>("details"));
     register_ctl_factory(new factory_of<expandable_ctl>("expandable-list"));

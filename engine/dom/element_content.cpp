@@ -1,5 +1,6 @@
 // What an element holds: its value, its text, its markup, and what it is to people. Behaviors are asked first.
 #include "dom/element_extras.h"
+#include "dom/element_values.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
@@ -9,8 +10,6 @@
 namespace html {
 
 namespace {
-
-// ---- The value that attributes declare
 
 bool read_integer(tool::wchars text, tool::value& out) {
     int n = 0;
@@ -26,27 +25,24 @@ bool read_float(tool::wchars text, tool::value& out) {
     return is_one;
 }
 
-// As its "as" attribute wants it; text that can't be read so stays text.
-tool::value typed_value(const element& e, const attribute_item& item) {
+}  // namespace
+
+tool::value typed_value(const attribute_item& item, const tool::ustring& as) {
     if (item.form != attribute_item::plain) return tool::value::parse_as(item.value, item.form);
-    const tool::ustring& wanted = e.get_attribute(attr::as);
     tool::value v = item.value;
-    if (wanted.is_empty() || wanted == u"string") return v;
-    if (wanted == u"integer" || wanted == u"numeric") {
-        if (read_integer(item.value, v) || wanted == u"integer") return v;
+    if (as.is_empty() || as == u"string") return v;
+    if (as == u"integer" || as == u"numeric") {
+        if (read_integer(item.value, v) || as == u"integer") return v;
     }
-    if (wanted == u"float" || wanted == u"numeric") return read_float(item.value, v), v;
+    if (as == u"float" || as == u"numeric") return read_float(item.value, v), v;
     tool::value parsed = tool::value::parse(item.value);
     return parsed.is_defined() ? parsed : v;
 }
 
-// A style may say so, too.
 bool is_option(const element& e) {
     tool::ustring role;
     return e.tag == tag::option || (e.resolve_attribute(attr::role, role) && role == u"option");
 }
-
-}  // namespace
 
 int element::role() const {
     int role = 0;
@@ -64,7 +60,8 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
         if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
         if (tag == tag::input) return out = get_attribute(attr::value), true;
     }
-    if (const attribute_item* item = attributes_.find(attr::value)) return out = typed_value(*this, *item), true;
+    if (const attribute_item* item = attributes_.find(attr::value))
+        return out = typed_value(*item, get_attribute(attr::as)), true;
     if (!get_attribute(attr::key).is_empty()) return out = get_attribute(attr::key), true;
     if (no_text) return false;
     out = get_text_content();

@@ -261,7 +261,9 @@ int get_used_height(view& v, element& e, gool::size container) {
         height = to_pixels(v, e, s.height, down, container.height);
         if (encloses_content(s) && keeps_content_size(e, down)) height = std::max(height, content);
     } else if (!s.height.is_defined() || s.height.is_auto()) {
-        if (int own = get_behavior_size(v, e, down); is_set(own)) height = std::max(own, height);
+        // What scrolls can be lower than its content.
+        if (int own = get_behavior_size(v, e, down); is_set(own))
+            height = s.is_scrollable_y() ? own : std::max(own, height);
     } else if (s.height.is_flex()) {
         if (e.float_side(v)) limit = most;
         // A pane that scrolls needs nothing for itself: it takes what its container can spare.

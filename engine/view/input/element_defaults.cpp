@@ -70,6 +70,8 @@ bool handle_mouse(view& v, element& e, event_mouse& m) {
             if (!is_main) break;
             change_state(v, e, m.is_handled() ? state::pressed : state::active | state::pressed, true);
             if (m.is_handled() || !e.stored_state().has(state::popup)) break;
+            // A menu or a list in a popup knows itself what the press means.
+            if (offer_to_behaviors(v, e, m)) return true;
             v.popups().close_in(e);
             return false;
         case mouse_code::up: {

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "view/events/script_answers.h"
 #include "view/focus/focus.h"
 #include "view/view.h"
 
@@ -10,7 +11,10 @@ namespace html {
 namespace {
 
 // Below an element, only through those that take the focus.
-element* find_current(view& v, const element& top) {
+element* find_current(view& v, element& top) {
+    // A list gives its items what they need, however many there are.
+    script_answers* answers = script_answers::of(top);
+    if (answers && answers->option_list(top) == &top) return nullptr;
     element_walker walk(top);
     while (element* e = walk.next()) {
         if (!e->is_focusable(v))

@@ -1,0 +1,315 @@
+#include "controls/lists/drop_down.h"
+
+#include "controls/basic/buttons.h"
+#include "controls/lists/options.h"
+#include "controls/shared/control_codes.h"
+#include "controls/shared/keys.h"
+#include "layout/used_sizes.h"
+#include "style/restyle_scope.h"
+#include "view/events/event_way.h"
+#include "view/events/script_members.h"
+#include "view/input/key_codes.h"
+#include "view/popups/popups.h"
+#include "view/scrolling/scroll_commands.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+// The press that has closed the list doesn't open it again.
+constexpr int until_next_opening_ms = 402;
+
+void show_state(view& v, element& e, bool is_open) {
+    e.set_stored_state(element_state::expanded, is_open);
+    e.set_stored_state(element_state::collapsed, !is_open);
+    restyle_scope::states_changed(v, e, element_state::expanded | element_state::collapsed);
+}
+
+bool is_in(const element* e, const tool::handle<element>& part) {
+    return e && part && (e == part.get() || part->contains(e));
+}
+
+}  // namespace
+
+bool dd_select_ctl::query_interface(std::string_view name, void** out) {
+    if (name != script_answers::interface_name) return ctl::query_interface(name, out);
+    if (out) *out = static_cast<script_answers*>(this);
+    return true;
+}
+
+bool dd_select_ctl::attached(view& v, element& e) {
+    make_parts(v, e);
+    update_caption(v, e);
+    told_option_ = selected_option_;
+    return true;
+}
+
+void dd_select_ctl::detached(view*, element&) {
+    caption_ = button_ = nullptr;
+    popup_list_.reset();
+    selected_option_.reset();
+}
+
+select_ctl* dd_select_ctl::list() const {
+    const element* popup = popup_list_.get();
+    for (ctl* c = popup ? popup->behaviors() : nullptr; c; c = c->next.get()) {
+        if (auto* found = dynamic_cast<select_ctl*>(c)) return found;
+    }
+    return nullptr;
+}
+
+// ---- The value
+
+bool dd_select_ctl::get_value(view& v, element& e, tool::value& value) {
+    const tool::handle<element> option = selected_option_.lock(), popup = popup_list_.lock();
+    if (is_typed_in()) return caption_->get_value(&v, value);
+    if (option) return value = option_value(*option, e.get_attribute(attr::as)), true;
+    return popup && popup->get_value(&v, value);
+}
+
+bool dd_select_ctl::set_value(view& v, element& e, const tool::value& value) {
+    const tool::handle<element> popup = popup_list_.lock();
+    if (!popup) return true;
+    popup->set_value(&v, value);
+    update_caption(v, e);
+    told_option_ = selected_option_;
+    if (is_typed_in() && !selected_option_.get()) caption_->set_value(&v, value);
+    return true;
+}
+
+bool dd_select_ctl::is_empty(element&, bool& is_so) {
+    is_so = is_typed_in() ? caption_->is_empty() : !selected_option_.get();
+    return true;
+}
+
+bool dd_select_ctl::intrinsic_width(view& v, element&, int& width) {
+    if (!caption_) return false;
+    width = width_of_options(v);
+    for (element* part = caption_->parent()->first_element(); part; part = part->next_element()) {
+        if (part->is_hidden(v) || part->is_out_of_flow(v) || part == popup_list_.get()) continue;
+        width += layout::get_horizontal_outer_extras(v, *part);
+        if (part != caption_) width += layout::get_max_content_width(v, *part);
+    }
+    return true;
+}
+
+// ---- The list opens and closes
+
+bool dd_select_ctl::is_open() const {
+    const element* popup = popup_list_.get();
+    return popup && popup->stored_state().has(element_state::popup);
+}
+
+void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
+    const tool::handle<element> popup = popup_list_.lock();
+    if (!popup) return;
+    if (is_open()) return close_list(v, e);
+    if (select_ctl* choices = list(); choices && !is_multi()) {
+        if (const tool::handle<element> now = selected_option_.lock())
+            choices->set_current_option(v, *popup, now.get());
+    }
+    closed_at_.reset();
+    if (!v.popups().show(*popup, &e, {window_kind::popup, popup_placement::below_or_above, {}})) return;
+    show_state(v, e, true);
+    if (takes_focus) v.set_focus(popup.get(), focus_cause::code);
+}
+
+void dd_select_ctl::close_list(view& v, element& e) {
+    const tool::handle<element> popup = popup_list_.lock(), back = is_typed_in() ? caption_ : tool::handle<element>(&e);
+    if (!is_open()) return;
+    v.popups().close(*popup);
+    v.set_focus(back.get(), focus_cause::code);
+}
+
+// As it was when the page last heard of it.
+void dd_select_ctl::restore_option(view& v, element& e) {
+    const tool::handle<element> popup = popup_list_.lock();
+    select_ctl* choices = list();
+    if (!choices || is_multi()) return;
+    choices->set_current_option(v, *popup, told_option_.get());
+    update_caption(v, e);
+}
+
+// ---- The page hears of each change once: when the list closes, or at once while it is closed
+
+void dd_select_ctl::tell_change(view& v, element& e, int reason) {
+    if (is_open() && !is_multi()) return;
+    const tool::handle<element> now = selected_option_.lock();
+    if (now == told_option_.get() && !is_multi()) return;
+    told_option_ = now;
+    v.post_event(event_behavior(now ? now : popup_list_.lock(), &e, behavior_code::change, reason), true);
+}
+
+void dd_select_ctl::list_changed(view& v, element& e, int reason) {
+    const tool::weak_handle<element> before = selected_option_;
+    update_caption(v, e);
+    last_reason_ = reason;
+    if (const tool::handle<element> now = selected_option_.lock(); now && !(before == selected_option_))
+        v.post_event(event_behavior(now, &e, behavior_code::current_state_change), true);
+    tell_change(v, e, reason);
+}
+
+bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    const bool is_for_list = popup_list_.get() && what.target == popup_list_.get();
+    if (what.is_sinking()) {
+        // What is typed in the caption is the drop-down's own change.
+        if (what.code() != behavior_code::change || !is_typed_in() || what.target != caption_) return false;
+        tool::value typed;
+        caption_->get_value(&v, typed);
+        if (const tool::handle<element> popup = popup_list_.lock()) popup->set_value(&v, typed);
+        selected_option_.reset();
+        told_option_.reset();
+        v.post_event(event_behavior(caption_, &e, behavior_code::change, what.reason()), true);
+        return true;
+    }
+    switch (what.code()) {
+        case behavior_code::press:
+            if (what.is_handled() || !(is_in(what.target.get(), caption_) || is_in(what.target.get(), button_)))
+                return false;
+            v.post_event(event_behavior(&e, &e, control_code::open_request), true);
+            return true;
+        case control_code::open_request:
+            if (what.target != &e || is_open()) return false;
+            if (closed_at_ && v.frame_time() - *closed_at_ <= until_next_opening_ms) return false;
+            open_list(v, e, true);
+            return true;
+        case behavior_code::access_key:
+            if (what.is_handled() || what.target != &e) return false;
+            open_list(v, e, true);
+            return true;
+        case behavior_code::popup_ready:
+            if (const tool::handle<element> now = selected_option_.lock(); now && is_for_list)
+                show_in_container(v, *what.target, *now);
+            return false;
+        case behavior_code::popup_dismissed:
+            if (!is_for_list) return false;
+            closed_at_ = v.frame_time();
+            show_state(v, e, false);
+            if (!is_multi()) tell_change(v, e, last_reason_);
+            return false;
+        case control_code::selection_changing: return is_for_list || is_in(what.target.get(), popup_list_.lock());
+        case control_code::chosen_in_popup:
+            if (!is_for_list) return false;
+            list_changed(v, e, what.reason());
+            return true;
+        case behavior_code::content_change: {
+            widest_ = {};
+            make_parts(v, e);
+            const tool::handle<element> now = selected_option_.lock();
+            if (now && is_in(now.get(), popup_list_.lock())) return false;
+            update_caption(v, e);
+            told_option_ = selected_option_;
+            v.request_relayout(e);
+            return false;
+        }
+        default: return false;
+    }
+}
+
+// The list itself has taken it by now.
+bool dd_select_ctl::handle_command(view& v, element& e, event_command& c) {
+    if (c.is_sinking() || !c.is_handled() || c.code() != event_command::execute || c.command != u"set-current")
+        return false;
+    update_caption(v, e);
+    told_option_ = selected_option_;
+    return true;
+}
+
+// ---- What the user does
+
+bool dd_select_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
+    const tool::handle<element> popup = popup_list_.lock();
+    if (!(m.buttons & main_button) || !popup) return false;
+    switch (m.code_word) {
+        case mouse_code::down:
+            // Beside its parts.
+            if (m.target != &e) return false;
+            v.post_event(event_behavior(&e, &e, control_code::open_request), true);
+            return false;
+        case int(mouse_code::up) | int(event::sinking):
+            is_released_inside_ = is_open() && popup->stored_state().has(element_state::pressed);
+            return false;
+        case mouse_code::up: {
+            if (!std::exchange(is_released_inside_, false) || !is_open()) return false;
+            element* option = m.target.get();
+            while (option && option != popup && !is_option(*option)) option = event_parent(*option);
+            if (!option || option == popup) return false;
+            if (!is_multi() || !m.icon_element) close_list(v, e);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+bool dd_select_ctl::handle_key(view& v, element& e, event_key& k) {
+    if (!popup_list_.get()) return false;
+    if (k.is_sinking() && k.code() == event_key::down && k.key_code == key::tab) return close_list(v, e), false;
+    if (k.code_word != event_key::down && k.code_word != event_key::character) return false;
+    return press_key(v, e, k);
+}
+
+// While the list has the focus, it has taken its own keys by now.
+bool dd_select_ctl::press_key(view& v, element& e, event_key& k) {
+    const tool::handle<element> popup = popup_list_.lock();
+    const bool is_down = k.code_word == event_key::down;
+    if (is_open()) {
+        if (is_down && !has_modifiers(k)) {
+            if (k.key_code == key::escape) restore_option(v, e);
+            if (k.key_code == key::escape || k.key_code == key::enter || k.key_code == key::keypad_enter)
+                return close_list(v, e), true;
+        }
+        return !is_in(k.target.get(), popup) && popup->handle_event(v, k);
+    }
+    if (has_modifiers(k) && is_down) {
+        if (k.key_code != key::down) return false;
+        return open_list(v, e, true), true;
+    }
+    const bool navigates = k.key_code >= key::down && k.key_code <= key::end;
+    if (is_down ? !navigates : is_typed_in()) return false;
+    if (!popup->handle_event(v, k)) return false;
+    if (!is_multi()) list_changed(v, e, by_keyboard);
+    return true;
+}
+
+// ---- Scripts
+
+namespace {
+
+constexpr script_member rows[] = {
+    script_property<&dd_select_ctl::get_options>("options"),
+    script_method<&dd_select_ctl::show_popup>("showPopup"),
+    script_method<&dd_select_ctl::hide_popup>("hidePopup"),
+};
+constinit const script_members drop_down_members{"select", rows};
+
+}  // namespace
+
+const script_members* dd_select_ctl::own_members() const { return &drop_down_members; }
+
+tool::value dd_select_ctl::show_popup(view& v, element& e, tool::slice<tool::value> a) {
+    if (!is_open()) open_list(v, e, a.is_empty() || a[0].get_bool(true));
+    return true;
+}
+
+tool::value dd_select_ctl::hide_popup(view& v, element&, tool::slice<tool::value>) {
+    if (is_open()) v.popups().close(*popup_list_.lock());
+    return true;
+}
+
+// "showPopup" by name: without an argument or with a true one it opens, otherwise it closes.
+bool dd_select_ctl::on_method_call(view& v, element& e, method_call& call) {
+    constexpr int by_name = 255;
+    if (call.id != by_name || call.name != u"showPopup" || call.arguments.size() > 1) return false;
+    call.result =
+        call.arguments.is_empty() || call.arguments[0].get_bool() ? show_popup(v, e, {}) : hide_popup(v, e, {});
+    return true;
+}
+
+bool dd_multi_select_ctl::get_value(view& v, element&, tool::value& value) {
+    const tool::handle<element> popup = popup_list_.lock();
+    return popup && popup->get_value(&v, value);
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,95 @@
+// Fields that show what is chosen, and open a list of all that can be.
+#pragma once
+
+#include "controls/lists/select_list.h"
+
+#include <optional>
+
+namespace html::behavior {
+
+// It consists of a caption, a button and the list, a popup. What of them its page doesn't bring is made from the
+// options. A caption that is typed in makes it a field with suggestions.
+class dd_select_ctl : public ctl, public script_answers {
+public:
+    dd_select_ctl()
+        : ctl(event_group::mouse | event_group::key | event_group::behavior | event_group::command | method_calls |
+              attribute_change) {}
+    tool::string name() const override { return "dropdown-select"; }
+    int control_type() const override { return 10; }
+    bool is_focusable(element&) override { return !is_typed_in(); }
+    bool query_interface(std::string_view name, void** out) override;
+    element* content_element(element& e) override { return popup_list_.get() ? popup_list_.get() : &e; }
+    element* option_list(element&) override { return popup_list_.get(); }
+    element* reconciled_element(element& e) override { return content_element(e); }
+
+    bool attached(view&, element&) override;
+    void detached(view*, element&) override;
+    bool get_value(view&, element&, tool::value&) override;
+    bool set_value(view&, element&, const tool::value&) override;
+    bool is_empty(element&, bool&) override;
+    bool intrinsic_width(view&, element&, int&) override;
+
+    bool handle_mouse(view&, element&, event_mouse&) override;
+    bool handle_key(view&, element&, event_key&) override;
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
+    bool handle_command(view&, element&, event_command&) override;
+    bool on_method_call(view&, element&, method_call&) override;
+
+    const script_members* own_members() const;
+    tool::value get_options(view&, element&) { return tool::value::make_object(popup_list_.get()); }
+    tool::value show_popup(view&, element&, tool::slice<tool::value> arguments);
+    tool::value hide_popup(view&, element&, tool::slice<tool::value> arguments);
+
+protected:
+    // ---- drop_down_parts.cpp
+    void make_parts(view&, element&);
+    virtual void part_made(view&, element&) {}
+    // Shows what is chosen. Without telling the page.
+    virtual void update_caption(view&, element&);
+    virtual bool is_multi() const { return false; }
+    bool is_typed_in() const;
+    element* chosen_option(view&, const element&) const;
+    int width_of_options(view&);  // the widest of them
+
+    struct {
+        int width = 0;
+        tool::handle<const style> of_style;
+        tool::handle<const gool::font> of_font;  // another one when fonts have arrived
+    } widest_;
+
+    tool::handle<element> caption_, button_;
+    tool::weak_handle<element> popup_list_;
+
+private:
+    select_ctl* list() const;  // the behavior of the popup
+    bool is_open() const;
+    void open_list(view&, element&, bool takes_focus);
+    void close_list(view&, element&);
+    void restore_option(view&, element&);
+    void list_changed(view&, element&, int reason);
+    void tell_change(view&, element&, int reason);
+    bool press_key(view&, element&, event_key&);
+
+    tool::weak_handle<element> selected_option_;  // that the caption shows
+    tool::weak_handle<element> told_option_;      // of which the page knows
+    std::optional<int64_t> closed_at_;
+    int last_reason_ = 0;
+    bool is_released_inside_ = false;
+};
+
+// Its list has check marks. A number behind the caption says how many others are chosen.
+class dd_multi_select_ctl final : public dd_select_ctl {
+public:
+    tool::string name() const override { return "dropdown-multi-select"; }
+    bool get_value(view&, element&, tool::value&) override;
+
+protected:
+    bool is_multi() const override { return true; }
+    void part_made(view&, element&) override;
+    void update_caption(view&, element&) override;
+
+private:
+    tool::handle<element> counter_;
+};
+
+}  // namespace html::behavior

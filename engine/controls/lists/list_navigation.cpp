@@ -1,0 +1,146 @@
+// Where keys lead in a list.
+#include "controls/basic/buttons.h"
+#include "controls/lists/options.h"
+#include "controls/lists/select_list.h"
+#include "controls/shared/keys.h"
+#include "foundation/unicode_case.h"
+#include "layout/layout_flow.h"
+#include "layout/used_sizes.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+#include <optional>
+
+namespace html::behavior {
+
+namespace {
+
+bool lies_in_rows(const element& list) {
+    const int flow = list.flow().code();
+    return flow == flow_code::horizontal || flow == flow_code::horizontal_wrap || flow == flow_code::text;
+}
+
+// Seen whole; or, of an item that is higher than the list, as much as the list can show.
+bool is_seen(const gool::rect& item, const gool::rect& room) {
+    if (item.height() > room.height()) return item.top <= room.top && item.bottom >= room.bottom;
+    return item.top >= room.top && item.bottom <= room.bottom;
+}
+
+}  // namespace
+
+element* select_ctl::find_step(view& v, element& list, step s) const {
+    element* now = current_item();
+    switch (s) {
+        case step::start:
+            for (element* e = nullptr; (e = step_to_item(v, list, e, true));) {
+                if (e->has_attribute(attr::selected)) return e;
+            }
+            return step_to_item(v, list, nullptr, true);
+        case step::next: return step_to_item(v, list, now, true);
+        case step::previous: return step_to_item(v, list, now, false);
+        case step::first: return step_to_item(v, list, nullptr, true);
+        case step::last: return step_to_item(v, list, nullptr, false);
+        case step::page_down:
+        case step::page_up: return find_page(v, list, s == step::page_down);
+        default: return find_cell(v, list, s);
+    }
+}
+
+// The last item that is seen whole; from there on, a page further.
+element* select_ctl::find_page(view& v, element& list, bool down) const {
+    element* now = current_item();
+    if (!now) return step_to_item(v, list, nullptr, down);
+    element *passed = nullptr, *next = step_to_item(v, list, now, down);
+    if (!list.is_visible_up_to(v)) {  // a closed drop-down has no places
+        for (int lines = 8; lines-- > 0 && next; next = step_to_item(v, list, next, down)) passed = next;
+        return passed;
+    }
+    const gool::rect room = layout::get_client_box(v, list).translated(list.position_in_view(v));
+    auto box_of = [&](element* e) { return e->get_border_box(v, origin::view); };
+    for (; next && is_seen(box_of(next), room); next = step_to_item(v, list, next, down)) passed = next;
+    if (passed) return passed;
+    const gool::rect from = box_of(now);
+    const int end = down ? from.top + room.height() : from.bottom - room.height();
+    for (; next; next = step_to_item(v, list, next, down)) {
+        passed = next;
+        const gool::rect box = box_of(next);
+        if (down ? box.bottom >= end : box.top <= end) break;
+    }
+    return passed;
+}
+
+// Across the lines of a list; where it has only one, to its end.
+element* select_ctl::find_cell(view& v, element& list, step s) const {
+    const layout_flow& flow = list.flow();
+    const bool forth = s == step::right || s == step::down, across = s == step::right || s == step::left;
+    element* now = current_item();
+    element* cell = nullptr;
+    if (now && now->layout_parent() == &list && (across ? flow.get_column_count(list) : flow.get_row_count(list)) > 1) {
+        const gool::rect box = now->layout().border_box();
+        const int row = flow.row_at(v, list, (box.top + box.bottom) / 2),
+                  column = flow.column_at(v, list, (box.left + box.right) / 2), by = forth ? 1 : -1;
+        if (row >= 0 && column >= 0) cell = flow.get_cell(list, across ? row : row + by, across ? column + by : column);
+    }
+    if (cell) return is_item(v, list, *cell) ? cell : nullptr;
+    return step_to_item(v, list, nullptr, !forth);
+}
+
+bool select_ctl::navigate(view& v, element& list, step s, unsigned modifiers, int reason) {
+    const tool::handle<element> to = find_step(v, list, s);
+    if (!to) return false;
+    const bool chooses = !keys_move_current_only() && (s != step::start || to->has_attribute(attr::selected));
+    set_current_item(v, list, *to, modifiers, chooses);
+    if (chooses && s != step::start) notify_change(v, list, *to, reason);
+    return true;
+}
+
+// The next one behind the current item, if that begins with the letter, too; else the first one.
+element* select_ctl::find_by_letter(view& v, const element& list, char16_t letter) const {
+    element *first = nullptr, *now = current_item();
+    bool is_behind = false;
+    for (element* e = nullptr; (e = step_to_item(v, list, e, true));) {
+        if (e->has_state(element_state::node) || first_letter(*e) != letter) continue;
+        if (is_behind) return e;
+        if (!first) first = e;
+        is_behind = e == now;
+    }
+    return first;
+}
+
+bool select_ctl::handle_key(view& v, element& list, event_key& k) {
+    if (k.code_word == event_key::character) {
+        constexpr unsigned commands = key_modifier::ctrl | key_modifier::left_alt | key_modifier::meta;
+        const char32_t letter = tool::uchar::to_upper(char32_t(k.key_code));
+        if (k.key_modifiers & commands || letter > 0xFFFF) return false;
+        const tool::handle<element> found = find_by_letter(v, list, char16_t(letter));
+        if (!found) return false;
+        set_current_item(v, list, *found, 0, true);
+        if (selection_mode() != mode::checkmarks) notify_change(v, list, *found, by_keyboard);
+        return true;
+    }
+    if (k.code_word != event_key::down) return false;
+    const bool rows = lies_in_rows(list);
+    std::optional<step> to;
+    switch (k.key_code) {
+        case key::space: {
+            const tool::handle<element> now = current_item_.lock();
+            if (!keys_move_current_only() || !now) return false;
+            if (now == checked_item()) return true;
+            set_current_item(v, list, *now, 0, true);
+            notify_change(v, list, *now, by_keyboard);
+            return true;
+        }
+        case key::right: to = rows ? step::next : step::right; break;
+        case key::left: to = rows ? step::previous : step::left; break;
+        case key::down: to = rows ? step::down : step::next; break;
+        case key::up: to = rows ? step::up : step::previous; break;
+        case key::page_down: to = step::page_down; break;
+        case key::page_up: to = step::page_up; break;
+        case key::home: to = step::first; break;
+        case key::end: to = step::last; break;
+        default: return false;
+    }
+    return navigate(v, list, *to, k.key_modifiers, by_keyboard);
+}
+
+}  // namespace html::behavior

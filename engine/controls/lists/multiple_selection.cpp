@@ -1,0 +1,160 @@
+#include "controls/lists/multiple_selection.h"
+
+#include "controls/basic/buttons.h"
+#include "controls/lists/options.h"
+#include "foundation/scope.h"
+#include "view/input/key_codes.h"
+#include "view/scrolling/scroll_commands.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr uint64_t current = element_state::current, checked = element_state::checked, anchor = element_state::anchor;
+
+// Those without options of their own.
+template <class Visit>
+void each_option(const element& list, Visit&& visit) {
+    for (tool::handle<element> e = nullptr; (e = step_below(list, e.get(), true));) {
+        if (is_option(*e) && !e->has_state(element_state::node)) visit(*e);
+    }
+}
+
+}  // namespace
+
+// ---- The value
+
+tool::value select_ctl::checked_values(const element& list) {
+    tool::value all = tool::value::make_array();
+    each_option(list, [&](element& option) {
+        if (option.has_state(checked)) all.append(option_value(option, u"auto"));
+    });
+    return all;
+}
+
+// Values are the same when their texts are.
+void select_ctl::check_values(view& v, element& list, const tool::value& value) {
+    tool::auto_state quiet(setting_value_, true);
+    clear_selection(v, false);
+    tool::dictionary<tool::ustring, bool> wanted;
+    for (const tool::value& one : value.items()) wanted[one.to_string()] = true;
+    each_option(list, [&](element& option) {
+        if (wanted.find(option_value(option, u"auto").to_string())) update_item_bits(v, option, checked, 0);
+    });
+}
+
+void select_ctl::check_declared(view& v, element& list) {
+    tool::auto_state quiet(setting_value_, true);
+    element* first = nullptr;
+    each_option(list, [&](element& option) {
+        if (!option.has_attribute(attr::selected) || option.has_attribute(attr::disabled)) return;
+        if (!first) first = &option;
+        update_item_bits(v, option, checked, element_state::mixed);
+    });
+    if (first) update_item_bits(v, *first, current, 0);
+}
+
+bool select_multiple_ctl::get_value(view&, element& list, tool::value& value) {
+    value = checked_values(list);
+    return true;
+}
+
+bool select_multiple_ctl::set_value(view& v, element& list, const tool::value& value) {
+    check_values(v, list, value);
+    return true;
+}
+
+bool select_multiple_ctl::set_current_option(view& v, element& list, element* option) {
+    tool::auto_state quiet(setting_value_, true);
+    if (!option) return clear_selection(v, true);
+    return list.contains(option) && set_current_item(v, list, *option, 0, true);
+}
+
+// ---- Ranges
+
+void select_multiple_ctl::check_range(view& v, element& list, element& from, element& to) {
+    bool is_inside = false;
+    for (tool::handle<element> e = nullptr; (e = step_to_item(v, list, e.get(), true));) {
+        const bool is_end = e == &from || e == &to;
+        if (is_inside || is_end) update_item_bits(v, *e, checked, 0);
+        if (is_end && (is_inside || &from == &to)) return;
+        is_inside |= is_end;
+    }
+}
+
+bool select_multiple_ctl::set_current_item(view& v, element& list, element& item, unsigned modifiers, bool also_check) {
+    const tool::handle<element> keep(&item), from = anchor_.get() ? anchor_.lock() : current_item_.lock();
+    const bool adds = modifiers & key_modifier::ctrl, extends = !adds && modifiers & key_modifier::shift;
+    if (!also_check) {
+        update_item_bits(v, item, current, 0);
+    } else if (extends) {
+        clear_selection(v, false);
+        if (from) check_range(v, list, *from, item);
+        update_item_bits(v, item, current, 0);
+    } else {
+        const bool was_checked = adds && item.stored_state().has(checked);
+        if (!adds) clear_selection(v, true);
+        if (from) update_item_bits(v, *from, 0, anchor);
+        anchor_ = &item;
+        update_item_bits(v, item, anchor | current | (was_checked ? 0 : checked), was_checked ? checked : 0);
+    }
+    show_in_container(v, list, item);
+    return true;
+}
+
+bool select_multiple_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& item) {
+    const bool moves = m.code_word == mouse_code::move;
+    if (!moves && m.code_word != mouse_code::down) return false;
+    if (moves && current_item() == &item) return true;
+    set_current_item(v, list, item, m.key_modifiers, true);
+    notify_change(v, list, item, by_mouse);
+    return true;
+}
+
+// ---- Check marks
+
+void select_ctl::tell_touched(view& v, element& item) {
+    event_behavior touched(&item, &item, behavior_code::state_change, by_mouse);
+    v.send_event(touched);
+}
+
+void select_checkmarks_ctl::turn(view& v, element& list, element& item, int reason) {
+    const bool was_checked = item.stored_state().has(checked);
+    update_item_bits(v, item, was_checked ? 0 : checked, was_checked ? checked : 0);
+    notify_change(v, list, item, reason);
+}
+
+// The cursor checks nothing.
+bool select_checkmarks_ctl::set_current_item(view& v, element& list, element& item, unsigned modifiers, bool) {
+    return select_ctl::set_current_item(v, list, item, modifiers, false);
+}
+
+bool select_checkmarks_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& item) {
+    if (m.code_word != mouse_code::down) return select_ctl::on_item_mouse(v, list, m, item);
+    set_current_item(v, list, item, m.key_modifiers, false);
+    if (m.icon_element == &item) turn(v, list, item, by_mouse);
+    tell_touched(v, item);
+    return true;
+}
+
+bool select_checkmarks_ctl::handle_key(view& v, element& list, event_key& k) {
+    const tool::handle<element> now = current_item();
+    if (k.code_word == event_key::down && k.key_code == key::space && now)
+        return turn(v, list, *now, by_keyboard), true;
+    if (k.code_word == event_key::down && k.key_code == key::a && k.key_modifiers & key_modifier::ctrl)
+        return check_all(v, list), true;
+    return select_ctl::handle_key(v, list, k);
+}
+
+// Or none, when the first one is checked already.
+void select_checkmarks_ctl::check_all(view& v, element& list) {
+    const tool::handle<element> first = step_to_item(v, list, nullptr, true);
+    if (!first) return;
+    const bool checks = !first->stored_state().has(checked);
+    for (tool::handle<element> e = first; e; e = step_to_item(v, list, e.get(), true))
+        update_item_bits(v, *e, checks ? checked : 0, checks ? 0 : checked);
+    notify_change(v, list, *first, by_keyboard);
+}
+
+}  // namespace html::behavior

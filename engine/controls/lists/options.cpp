@@ -1,0 +1,41 @@
+#include "controls/lists/options.h"
+
+#include "foundation/unicode_case.h"
+
+namespace html::behavior {
+
+namespace {
+
+element* deepest_last(element* e) {
+    while (element* last = e ? e->last_element() : nullptr) e = last;
+    return e;
+}
+
+}  // namespace
+
+element* step_below(const element& top, element* from, bool forwards) {
+    if (!from) return forwards ? top.first_element() : deepest_last(top.last_element());
+    if (!forwards) {
+        if (element* before = from->prev_element()) return deepest_last(before);
+        return from->parent() == &top ? nullptr : from->parent();
+    }
+    if (element* inner = from->first_element()) return inner;
+    for (element* at = from; at && at != &top; at = at->parent()) {
+        if (element* next = at->next_element()) return next;
+    }
+    return nullptr;
+}
+
+tool::value option_value(element& option, const tool::ustring& as) {
+    if (const attribute_item* item = option.attributes().find(attr::value)) return typed_value(*item, as);
+    if (option.has_attribute(attr::key)) return option.get_attribute(attr::key);
+    return tool::value(option.get_text_content().to_slice().trim());
+}
+
+char16_t first_letter(const element& option) {
+    const tool::ustring text = option.get_text_content();
+    const tool::wchars said = text.to_slice().trim();
+    return said.is_empty() ? 0 : char16_t(tool::uchar::to_upper(said.front()));
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,18 @@
+// The options of a list, one after the other.
+#pragma once
+
+#include "dom/element_values.h"
+
+namespace html::behavior {
+
+// The element that follows in its page, or comes before it, below a top; null at the end. Without one to start from,
+// the first or the last.
+element* step_below(const element& top, element* from, bool forwards);
+
+// By its "value", its "key", or else its text.
+tool::value option_value(element& option, const tool::ustring& as);
+
+// Upper case; 0 for an option that says nothing.
+char16_t first_letter(const element& option);
+
+}  // namespace html::behavior

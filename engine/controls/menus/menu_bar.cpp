@@ -1,0 +1,144 @@
+#include "controls/menus/menu_bar.h"
+
+#include "controls/basic/buttons.h"
+#include "controls/menus/menu.h"
+#include "controls/menus/menu_items.h"
+#include "controls/shared/control_codes.h"
+#include "controls/shared/keys.h"
+#include "view/events/event_way.h"
+#include "view/input/key_codes.h"
+#include "view/popups/popups.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+
+void click(view& v, element& bar, element& item, int reason) {
+    v.post_event(event_behavior(&bar, &item, control_code::item_chosen, reason));
+}
+
+}  // namespace
+
+// ---- The focus
+
+void menu_bar_ctl::take_focus(view& v, element& bar, int cause) {
+    element* now = v.focus_element();
+    if (!now || !is_inside_in_view(*now, bar)) focus_to_restore_ = now;
+    v.set_focus(&bar, cause);
+}
+
+bool menu_bar_ctl::give_focus_back(view& v) {
+    const tool::handle<element> before = std::exchange(focus_to_restore_, {}).lock();
+    if (before) v.set_focus(before.get(), focus_cause::code);
+    return bool(before);
+}
+
+// ---- The current item
+
+void menu_bar_ctl::set_current(view& v, element& bar, element* item, int reason, bool opens) {
+    const tool::handle<element> fresh(item), old = current_menu_item(v, bar);
+    if (old == item) return;
+    if (old) {
+        element* submenu = opens ? submenu_of(*old) : nullptr;
+        if (submenu && submenu->is_shown_as_popup()) v.popups().close(*submenu);
+        old->clear_state(&v, element_state::current);
+    }
+    if (!fresh) return;
+    fresh->set_state(&v, element_state::current);
+    v.post_event(event_behavior(&bar, fresh, control_code::item_highlighted, reason));
+    const element* focus = v.focus_element();
+    if (!opens || !submenu_of(*fresh) || !focus || !is_inside_in_view(*focus, bar)) return;
+    v.post([self = tool::handle<menu_bar_ctl>(this), &v, fresh, reason] {
+        if (!self->has_left && fresh->view() == &v) self->show_submenu(v, *fresh, reason == by_mouse);
+    });
+}
+
+void menu_bar_ctl::show_submenu(view& v, element& item, bool by_mouse) {
+    const tool::handle<element> submenu = submenu_of(item);
+    if (!submenu || submenu->is_shown_as_popup()) return;
+    if (!open_menu(v, *submenu, item, popup_placement::below_or_above)) return;
+    if (menu_ctl* inner = menu_ctl::of(submenu.get())) inner->is_entered = true;
+    set_current_or_first(v, *submenu, by_mouse);
+}
+
+void menu_bar_ctl::leave(view& v, element& bar) {
+    const element* item = current_menu_item(v, bar);
+    if (item && !item->stored_state().has(element_state::owns_popup)) set_current(v, bar, nullptr, by_mouse, false);
+}
+
+// ---- The mouse
+
+bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
+    const tool::handle<element> item = menu_item_under(v, bar, m.target.get()), now = current_menu_item(v, bar);
+    const bool is_main = m.buttons & main_button;
+    switch (m.code_word) {
+        case mouse_code::leave: leave(v, bar); return false;
+        case mouse_code::move:
+            if (item == keyboard_anchor_.get()) return false;
+            keyboard_anchor_.reset();
+            if (now && item)
+                set_current(v, bar, item.get(), by_mouse, true);
+            else
+                leave(v, bar);
+            return false;
+        case mouse_code::down:
+            if (!is_main || !item || item->stored_state().has(element_state::owns_popup)) return true;
+            take_focus(v, bar, focus_cause::mouse);
+            set_current(v, bar, item.get(), by_mouse, true);
+            return true;
+        case mouse_code::up:
+            if (!is_main || !item || item != now) return false;
+            if (!submenu_of(*item)) click(v, bar, *item, by_mouse);
+            return true;
+        case mouse_code::double_click: return true;
+        default: return false;
+    }
+}
+
+// ---- The keyboard
+
+bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
+    if (k.is_sinking() || k.is_handled()) return false;
+    const tool::handle<element> item = current_menu_item(v, bar);
+    if (item && offer_key_to_item(v, *item, k)) return true;
+    if (k.code_word != event_key::down) return false;
+    if (!keyboard_anchor_.get()) keyboard_anchor_ = item;
+    switch (k.key_code) {
+        case key::escape: set_current(v, bar, nullptr, by_keyboard, true); return give_focus_back(v);
+        case key::enter:
+        case key::keypad_enter:
+        case key::down:
+            if (!item) return false;
+            if (!submenu_of(*item)) return click(v, bar, *item, by_keyboard), true;
+            show_submenu(v, *item, false);
+            return true;
+        case key::right:
+        case key::left: {
+            const tool::handle<element> next = find_neighbour(v, bar, k.key_code == key::right);
+            if (!next) return false;
+            take_focus(v, bar, focus_cause::code);
+            set_current(v, bar, next.get(), by_keyboard, true);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
+    const tool::handle<element> target = what.target;
+    if (what.code_word == control_code::menu_done && target && target->parent() == &bar) {
+        set_current(v, bar, nullptr, by_mouse, false);
+        give_focus_back(v);
+        return true;
+    }
+    if (what.code_word != behavior_code::access_key || !target || !is_inside_in_view(*target, bar)) return false;
+    if (target->parent() != &bar || !submenu_of(*target)) return click(v, bar, *target, by_keyboard), true;
+    take_focus(v, bar, focus_cause::code);
+    set_current(v, bar, target.get(), by_keyboard, true);
+    return true;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,32 @@
+// A row of items whose menus drop down.
+#pragma once
+
+#include "view/events/behavior.h"
+
+namespace html::behavior {
+
+// Idle until an item is pressed, or called by its access key. From then on the mouse and the arrows go from menu to
+// menu, and at the end the focus returns to where it was before.
+class menu_bar_ctl final : public ctl {
+public:
+    menu_bar_ctl() : ctl(event_group::mouse | event_group::key | event_group::behavior) {}
+    tool::string name() const override { return "menu-bar"; }
+    int control_type() const override { return 28; }
+    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+
+    bool handle_mouse(view&, element&, event_mouse&) override;
+    bool handle_key(view&, element&, event_key&) override;
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
+
+private:
+    void set_current(view&, element& bar, element* item, int reason, bool opens);
+    void show_submenu(view&, element& item, bool by_mouse);
+    void leave(view&, element& bar);
+    void take_focus(view&, element& bar, int cause);
+    bool give_focus_back(view&);
+
+    tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
+    tool::weak_handle<element> focus_to_restore_;
+};
+
+}  // namespace html::behavior

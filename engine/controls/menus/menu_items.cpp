@@ -1,0 +1,106 @@
+#include "controls/menus/menu_items.h"
+
+#include "dom/element_walker.h"
+#include "view/popups/popups.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+bool is_menu_item(const element& e) {
+    const bool is_one = e.tag == tag::li || e.get_attribute(attr::role) == u"menu-item" ||
+                        (e.tag == tag::option && e.parent() && e.parent()->tag == tag::menu);
+    return is_one && !e.is_disabled();
+}
+
+bool is_selectable_menu_item(view& v, const element& e) { return is_menu_item(e) && e.is_visible_up_to(v); }
+
+namespace {
+
+// Stops at the first one for which the visitor answers true.
+template <class Visit>
+element* visit_items(view& v, const element& menu, Visit&& visit) {
+    element_walker walk(menu);
+    while (element* e = walk.next()) {
+        if (e->tag == tag::menu)
+            walk.skip_content();
+        else if (is_selectable_menu_item(v, *e) && visit(*e))
+            return e;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+tool::array<tool::handle<element>> selectable_items(view& v, const element& menu) {
+    tool::array<tool::handle<element>> all;
+    visit_items(v, menu, [&](element& item) { return all.push(&item), false; });
+    return all;
+}
+
+element* menu_item_under(view& v, const element& menu, element* target) {
+    for (element* e = target; e && e != &menu; e = e->parent()) {
+        if (e->tag == tag::menu) return nullptr;
+        if (is_selectable_menu_item(v, *e)) return e;
+    }
+    return nullptr;
+}
+
+element* current_menu_item(view& v, const element& menu) {
+    return visit_items(v, menu, [](element& item) { return item.stored_state().has(element_state::current); });
+}
+
+element* submenu_of(const element& item) { return item.find_by_tag(tag::menu); }
+
+element* find_neighbour(view& v, const element& menu, bool forwards) {
+    const tool::array<tool::handle<element>> all = selectable_items(v, menu);
+    if (all.is_empty()) return nullptr;
+    int at = all.size();
+    while (at-- > 0 && !all[at]->stored_state().has(element_state::current)) {
+    }
+    if (at < 0) return (forwards ? all.front() : all.back()).get();
+    return all[(at + (forwards ? 1 : all.size() - 1)) % all.size()].get();
+}
+
+void prepare_menu(view& v, element& menu) {
+    element_walker walk(menu);
+    while (element* e = walk.next()) {
+        if (e->tag == tag::menu) walk.skip_content();
+        if (e->tag == tag::menu || !is_menu_item(*e)) continue;
+        e->clear_state(&v, element_state::current);
+        if (!submenu_of(*e))
+            e->remove_attribute(attr::popup, &v);
+        else if (!e->has_attribute(attr::popup))
+            e->set_attribute(attr::popup, {}, &v);
+    }
+}
+
+bool open_menu(view& v, element& menu, element& owner, int placement) {
+    prepare_menu(v, menu);
+    return v.popups().show(menu, &owner, {window_kind::popup, placement, {}});
+}
+
+void set_current_or_first(view& v, element& menu, bool by_mouse) {
+    const tool::array<tool::handle<element>> all = selectable_items(v, menu);
+    (by_mouse || all.is_empty() ? menu : *all.front()).set_state(&v, element_state::current);
+}
+
+void focus_inside_item(view& v, element& item) {
+    if (submenu_of(item)) return;
+    if (element* inner = find_below(item, [&](element& e) { return e.is_focusable(v); }))
+        v.set_focus(inner, focus_cause::code, true);
+}
+
+void close_soon(element& submenu, bool on) {
+    constexpr int delay_ms = 400;
+    submenu.set_timer(on ? delay_ms : 0, closing_timer);
+}
+
+void drop_current_item(view& v, element& menu) {
+    const tool::handle<element> item = current_menu_item(v, menu);
+    if (!item) return;
+    element* submenu = submenu_of(*item);
+    if (submenu && submenu->is_shown_as_popup()) close_soon(*submenu);
+    item->clear_state(&v, element_state::current);
+}
+
+}  // namespace html::behavior

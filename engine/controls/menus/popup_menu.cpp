@@ -1,0 +1,174 @@
+#include "controls/menus/popup_menu.h"
+
+#include "controls/basic/buttons.h"
+#include "controls/menus/menu_items.h"
+#include "controls/shared/control_codes.h"
+#include "dom/document.h"
+#include "dom/element_walker.h"
+#include "layout/used_sizes.h"
+#include "view/events/event_way.h"
+#include "view/popups/popups.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+int placement_of(const element& e) {
+    static const int align_popup = attr::id_of_name("align-popup");
+    const tool::ustring& side = e.get_attribute(align_popup);
+    if (side == u"left") return popup_placement::before_or_after;
+    if (side == u"right") return popup_placement::after_or_before;
+    return side == u"top" ? popup_placement::above : popup_placement::below;
+}
+
+}  // namespace
+
+// ---- The menu
+
+tool::handle<element> popup_menu_ctl::find_popup(view& v, element& e) {
+    if (popup_element_) return popup_element_;
+    if (element* own = e.select_first(u"popup,menu")) return own;
+    static const int menu = attr::id_of_name("menu");
+    const tool::ustring& selector = e.get_attribute(menu);
+    if (!selector.is_empty() && e.get_document()) return e.get_document()->select_first(selector);
+    event_behavior request(&e, &e, behavior_code::popup_request);
+    if (v.send_event(request) && request.from != &e) popup_element_ = request.from;
+    return popup_element_;
+}
+
+void popup_menu_ctl::prepare_popup(view& v, element&, element& popup) { prepare_menu(v, popup); }
+
+void popup_menu_ctl::show_popup(view& v, element& e) {
+    const tool::handle<element> popup = find_popup(v, e);
+    if (!popup || popup->is_shown_as_popup()) return;
+    prepare_popup(v, e, *popup);
+    if (!v.popups().show(*popup, &e, {window_kind::popup, placement_of(e), {}})) return;
+    e.set_timer(0, closing_timer);
+    popup_shown_ = popup;
+    if (!current_menu_item(v, *popup)) set_current_or_first(v, *popup, false);
+    v.set_focus(popup.get(), focus_cause::code, true);
+}
+
+// ---- When it opens and closes
+
+bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (what.is_sinking()) return false;
+    switch (what.code()) {
+        case behavior_code::popup_dismissing: {
+            // The press that has closed it ends with a click.
+            constexpr int until_next_click_ms = 400;
+            if (what.target == popup_shown_.get()) e.set_timer(until_next_click_ms, closing_timer);
+            return false;
+        }
+        case control_code::item_chosen: v.set_focus(&e, focus_cause::code); return false;
+        case behavior_code::click:
+            if (what.is_handled() || what.target != &e) return false;
+            if (popup_shown_.get()) return true;
+            popup_element_ = nullptr;
+            show_popup(v, e);
+            return true;
+        default: return false;
+    }
+}
+
+bool popup_menu_ctl::on_method_call(view& v, element& e, method_call& call) {
+    constexpr int click = 0;
+    if (call.id != click) return false;
+    show_popup(v, e);
+    return true;
+}
+
+bool popup_menu_ctl::on_timer(view&, element&, int id) {
+    if (id == closing_timer) popup_shown_.reset();
+    return false;
+}
+
+bool popup_menu_ctl::handle_focus(view& v, element&, event_focus& f) {
+    const tool::handle<element> popup = popup_shown_.lock();
+    if (f.is_sinking() || f.code() != focus_code::out) return false;
+    if (popup && popup->is_shown_as_popup() && !(f.other && is_inside_in_view(*f.other, *popup)))
+        v.popups().close(*popup);
+    return false;
+}
+
+// ---- With a value
+
+namespace {
+
+element* find_caption(const element& e) {
+    element* first = e.first_element();
+    return first && first->tag == tag::caption ? first : nullptr;
+}
+
+element* find_item(const element& popup, const tool::ustring& value) {
+    return find_below(popup,
+                      [&](const element& e) { return is_menu_item(e) && e.get_attribute(attr::value) == value; });
+}
+
+}  // namespace
+
+bool popup_selector_ctl::attached(view& v, element& e) {
+    if (!find_caption(e)) e.insert_child(0, new element(tag::caption), &v);
+    show_item(v, e, e.get_attribute(attr::value));
+    return true;
+}
+
+bool popup_selector_ctl::show_item(view& v, element& e, const tool::ustring& value) {
+    const tool::handle<element> popup = value.is_empty() ? nullptr : find_popup(v, e), caption = find_caption(e);
+    const tool::handle<element> item = popup ? find_item(*popup, value) : nullptr;
+    if (!item || !caption) return false;
+    caption->copy_children_from(&v, *item);
+    return true;
+}
+
+bool popup_selector_ctl::get_value(view&, element& e, tool::value& value) {
+    value = tool::value::parse(e.get_attribute(attr::value));
+    return true;
+}
+
+bool popup_selector_ctl::set_value(view& v, element& e, const tool::value& value) {
+    const tool::ustring text = value.to_string();
+    if (!show_item(v, e, text)) return false;
+    e.set_attribute(attr::value, text);
+    return true;
+}
+
+bool popup_selector_ctl::intrinsic_width(view& v, element& e, int& width) {
+    element* caption = find_caption(e);
+    const tool::handle<element> popup = caption ? find_popup(v, e) : nullptr;
+    if (!popup) return false;
+    width = std::max(layout::get_max_content_width(v, *caption), layout::get_max_content_width(v, *popup));
+    return true;
+}
+
+// The chosen item is current when the menu opens.
+void popup_selector_ctl::prepare_popup(view& v, element& e, element& popup) {
+    popup.set_stored_state(element_state::synthetic, true);
+    const tool::ustring& value = e.get_attribute(attr::value);
+    if (value.is_empty()) return;
+    element_walker walk(popup);
+    while (element* item = walk.next()) {
+        if (!is_menu_item(*item)) continue;
+        const bool is_chosen = item->get_attribute(attr::value) == value;
+        for (uint64_t bit : {element_state::current, element_state::checked})
+            is_chosen ? item->set_state(&v, bit) : item->clear_state(&v, bit);
+    }
+}
+
+bool popup_selector_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (what.code() == behavior_code::popup_ready && !what.is_sinking()) {
+        if (element* now = what.target->select_first(u":current")) v.request_into_view(*now);
+    }
+    if (what.code_word != control_code::item_chosen || !what.source() || !find_caption(e))
+        return popup_menu_ctl::handle_behavior_event(v, e, what);
+    const tool::ustring value = what.target->get_attribute(attr::value);
+    v.set_focus(&e, focus_cause::code);
+    if (value.is_empty()) return true;
+    e.set_attribute(attr::value, value);
+    find_caption(e)->copy_children_from(&v, *what.target);
+    v.post_event(event_behavior(&e, &e, behavior_code::change, what.reason()));
+    return true;
+}
+
+}  // namespace html::behavior

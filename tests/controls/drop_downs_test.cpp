@@ -1,0 +1,134 @@
+// Drop-downs: what they show, when their list opens and closes, and that the page hears of each change once.
+#include "tests/controls/list_page.h"
+#include "view/popups/popups.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using tests::list_page;
+
+constexpr const char* fruits =
+    "<option value=1>Apple</option><option value=2 selected>Banana</option><option disabled>Beet</option>"
+    "<option>Cherry</option></select><p id=p>Elsewhere</p>";
+
+class drop_down_page : public list_page {
+public:
+    explicit drop_down_page(const char* start = "<select id=d>")
+        : list_page((std::string(start) + fruits).c_str()), d(find(u"#d")) {}
+    std::string caption() { return tool::utf8::from_wchars(find(u"caption")->get_text_content()).c_str(); }
+    bool is_open() { return !view->popups().shown().is_empty(); }
+    std::string changes() {
+        std::istringstream all(notices_heard());
+        std::string changes;
+        for (std::string one; all >> one;) changes += one.starts_with("change") ? one : "";
+        return changes;
+    }
+    void wait_for_next_click() { view->set_frame_time(view->frame_time() + 500); }
+
+    html::element* const d;
+};
+
+TEST(DropDowns, FollowTheKeys) {
+    const struct {
+        const char *keys, *caption, *changes;
+        bool is_open;
+    } cases[] = {
+        {"", "Banana", "", false},
+        {"Down", "Cherry", "change1", false},
+        {"a", "Apple", "change1", false},
+        {"PageUp PageUp", "Apple", "change1", false},
+        {"Alt+Down Down", "Cherry", "", true},
+        {"Alt+Down Up Enter", "Apple", "change1", false},
+        {"Alt+Down c Enter", "Cherry", "change1", false},
+        {"Alt+Down Down Up Enter", "Banana", "", false},
+        {"Alt+Down Down Escape", "Banana", "", false},
+        {"Alt+Down Down Escape Down", "Cherry", "change1", false},
+    };
+    for (const auto& c : cases) {
+        drop_down_page page;
+        page.view->set_focus(page.d);
+        page.press(c.keys);
+        EXPECT_EQ(page.changes(), c.changes) << c.keys;
+        EXPECT_EQ(page.caption(), c.caption) << c.keys;
+        EXPECT_EQ(page.is_open(), c.is_open) << c.keys;
+        EXPECT_EQ(page.view->focus_element() == page.d, !c.is_open) << c.keys;
+    }
+}
+
+TEST(DropDowns, FollowTheMouse) {
+    drop_down_page page;
+    page.click(u"#d");
+    page.view->update();
+    ASSERT_TRUE(page.is_open());
+    EXPECT_GE(page.find(u"popup")->layout().border_box().width(), page.d->layout().border_box().width());
+    page.click(u"option:last-child");
+    EXPECT_EQ(page.changes(), "change0");
+    EXPECT_EQ(page.value(u"#d"), "Cherry");
+    EXPECT_FALSE(page.is_open());
+    EXPECT_EQ(page.view->focus_element(), page.d);
+
+    // The press that closes the list doesn't open it again.
+    page.wait_for_next_click();
+    page.click(u"#d");
+    page.view->update();
+    ASSERT_TRUE(page.is_open());
+    page.click(u"#d");
+    page.view->update();
+    EXPECT_FALSE(page.is_open());
+    page.wait_for_next_click();
+    page.click(u"#d");
+    page.view->update();
+    EXPECT_TRUE(page.is_open());
+    page.click(u"#p");
+    EXPECT_FALSE(page.is_open());
+    EXPECT_EQ(page.changes(), "");
+}
+
+TEST(DropDowns, MakeOnlyThePartsThatAreMissing) {
+    const char* starts[] = {
+        "<select id=d>",
+        "<select id=d><caption id=own></caption>",
+        "<select id=d><button role=dropdown id=own></button>",
+        "<widget type=dropdown-select id=d>",
+    };
+    for (const char* start : starts) {
+        drop_down_page page(start);
+        EXPECT_EQ(page.caption(), "Banana") << start;
+        EXPECT_EQ(page.view->root()->select_all(u"#d > caption, #d > [role=dropdown], #d > popup").size(), 3) << start;
+        const html::element* own = page.find(u"#own");
+        EXPECT_TRUE(!own || own->parent() == page.d) << start;
+        page.view->set_focus(page.d);
+        page.press("Down");
+        EXPECT_EQ(page.value(u"#d"), "Cherry") << start;
+    }
+}
+
+TEST(DropDowns, ShowWhatTheyAreGiven) {
+    drop_down_page page;
+    page.d->set_value(page.view.get(), 1);
+    EXPECT_EQ(page.caption(), "Apple");
+    page.find(u"[value='1']")->remove(true, page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.caption(), "Banana") << "the first one that is left";
+    EXPECT_EQ(page.changes(), "");
+    drop_down_page empty("<select id=d placeholder=Choose>");
+    empty.find(u"[selected]")->remove(true, empty.view.get());
+    empty.view->update();
+    EXPECT_EQ(empty.caption(), " ");
+    EXPECT_TRUE(empty.d->is_empty());
+}
+
+TEST(DropDowns, CountWhatElseIsChecked) {
+    drop_down_page page("<widget type=dropdown-multi-select id=d>");
+    page.view->set_focus(page.d);
+    page.press("Alt+Down Down Space Home Space");
+    EXPECT_EQ(page.changes(), "change1change1");
+    EXPECT_EQ(page.find(u"#d > var")->get_text_content(), u"+2");
+    EXPECT_EQ(page.caption(), "Apple");
+    page.press("Enter");
+    EXPECT_EQ(page.changes(), "");
+    EXPECT_EQ(page.value(u"#d"), "[1,2,\"Cherry\"]");
+}
+
+}  // namespace

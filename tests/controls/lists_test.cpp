@@ -1,0 +1,114 @@
+// Lists: what the mouse, the keys and typed letters choose, and what the page hears of it.
+#include "tests/controls/list_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::mouse_code;
+using tests::list_page;
+
+constexpr const char* fruits =
+    "<option value=1>Apple</option><option value=2 selected>Banana</option><option disabled>Beet</option>"
+    "<option>blackberry</option><option>Cherry</option>";
+
+std::string list_of(const char* type) {
+    return std::string("<widget id=list type=") + type + ">" + fruits + "</widget>";
+}
+
+TEST(Lists, FollowTheKeys) {
+    const struct {
+        const char *type, *keys, *options, *heard, *value;
+    } cases[] = {
+        {"select", "", "Apple >+Banana Beet blackberry Cherry", "", "2"},
+        {"select", "Down", "Apple Banana Beet >+blackberry Cherry", "change1", "blackberry"},
+        {"select", "End Down", "Apple Banana Beet blackberry >+Cherry", "change1", "Cherry"},
+        {"select", "Right", "Apple Banana Beet blackberry >+Cherry", "change1", "Cherry"},
+        {"select", "Home", ">+Apple Banana Beet blackberry Cherry", "change1", "1"},
+        {"select", "b", "Apple Banana Beet >+blackberry Cherry", "change1", "blackberry"},
+        {"select", "b b", "Apple >+Banana Beet blackberry Cherry", "change1 change1", "2"},
+        {"select-switch", "Down", "Apple +Banana Beet >blackberry Cherry", "", "2"},
+        {"select-switch", "Down Space", "Apple Banana Beet >+blackberry Cherry", "change1", "blackberry"},
+        {"select-multiple", "Shift+Down", "Apple +Banana Beet >+blackberry Cherry", "change1", "[2,\"blackberry\"]"},
+        {"select-checkmarks", "Down", "Apple +Banana Beet >blackberry Cherry", "", "[2]"},
+        {"select-checkmarks", "Down Space", "Apple +Banana Beet >+blackberry Cherry", "change1", "[2,\"blackberry\"]"},
+        {"select-checkmarks", "Ctrl+A", "+Apple >+Banana Beet +blackberry +Cherry", "change1",
+         "[1,2,\"blackberry\",\"Cherry\"]"},
+    };
+    for (const auto& c : cases) {
+        list_page page(list_of(c.type).c_str());
+        page.view->set_focus(page.find(u"#list"));
+        page.press(c.keys);
+        EXPECT_EQ(page.options(), c.options) << c.type << ": " << c.keys;
+        EXPECT_EQ(page.notices_heard(), c.heard) << c.type << ": " << c.keys;
+        EXPECT_EQ(page.value(u"#list"), c.value) << c.type << ": " << c.keys;
+    }
+}
+
+TEST(Lists, FollowTheMouse) {
+    list_page page(("<select id=list size=5>" + std::string(fruits) + "</select>").c_str());
+    page.click(u"option:first-child");
+    EXPECT_EQ(page.options(), ">+Apple Banana Beet blackberry Cherry");
+    EXPECT_EQ(page.notices_heard(), "change0");
+    page.click(u"[disabled]");
+    page.click(u"option:first-child");
+    EXPECT_EQ(page.notices_heard(), "") << "nothing has changed";
+
+    // With the button held, only the last one counts.
+    page.mouse(mouse_code::down, page.middle(u"option:first-child"), 1);
+    page.mouse(mouse_code::move, page.middle(u"option:nth-child(2)"), 1);
+    page.mouse(mouse_code::move, page.middle(u"option:last-child"), 1);
+    EXPECT_EQ(page.notices_heard(), "");
+    page.mouse(mouse_code::up, page.middle(u"option:last-child"), 1);
+    EXPECT_EQ(page.notices_heard(), "change0");
+    EXPECT_EQ(page.value(u"#list"), "Cherry");
+}
+
+TEST(Lists, CheckRangesAndSingleOptions) {
+    list_page page(("<select id=list multiple>" + std::string(fruits) + "</select>").c_str());
+    page.click(u"option:first-child");
+    auto click = [&](const char16_t* option, unsigned modifiers) {
+        for (int code : {mouse_code::down, mouse_code::up})
+            page.view->on_mouse(code, 1, modifiers, page.middle(option));
+    };
+    click(u"option:last-child", html::key_modifier::shift & 1);
+    EXPECT_EQ(page.options(), "+Apple +Banana Beet +blackberry >+Cherry");
+    click(u"option:nth-child(2)", html::key_modifier::ctrl & 0x40);
+    EXPECT_EQ(page.options(), "+Apple >Banana Beet +blackberry +Cherry");
+    EXPECT_EQ(page.notices_heard(), "change0 change0 change0");
+}
+
+TEST(Lists, TakeValuesWithoutTellingAnybody) {
+    const struct {
+        const char* type;
+        tool::value set;
+        const char *options, *value;
+    } cases[] = {
+        {"select", 1, ">+Apple Banana Beet blackberry Cherry", "1"},
+        {"select", u"Cherry", "Apple Banana Beet blackberry >+Cherry", "Cherry"},
+        {"select", u"Plum", "Apple Banana Beet blackberry Cherry", ""},
+        {"select-multiple", tool::value::make_array({{tool::value(1), tool::value(u"Cherry")}}),
+         "+Apple Banana Beet blackberry +Cherry", "[1,\"Cherry\"]"},
+    };
+    for (const auto& c : cases) {
+        list_page page(list_of(c.type).c_str());
+        page.find(u"#list")->set_value(page.view.get(), c.set);
+        EXPECT_EQ(page.options(), c.options) << c.type;
+        EXPECT_EQ(page.value(u"#list"), c.value) << c.type;
+        EXPECT_EQ(page.notices_heard(), "") << c.type;
+    }
+}
+
+TEST(Lists, ForgetWhatHasLeftThem) {
+    list_page page(list_of("select").c_str());
+    const tool::handle<html::element> chosen = page.find(u"[selected]");
+    chosen->remove(false, page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.value(u"#list"), "");
+    EXPECT_FALSE(chosen->stored_state().has(html::element_state::checked));
+    page.view->set_focus(page.find(u"#list"));
+    page.press("Down");
+    EXPECT_EQ(page.options(), "Apple Beet >+blackberry Cherry");
+}
+
+}  // namespace

@@ -1,0 +1,150 @@
+// Menus open and close with the mouse and the keys, and tell what was chosen.
+#include "controls/menus/menu_items.h"
+#include "tests/controls/list_page.h"
+#include "view/popups/popups.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::mouse_code;
+using html::behavior::closing_timer, html::behavior::opening_timer;
+
+constexpr const char* bar =
+    "<input id=field><menu class=bar><li id=file>File<menu id=files>"
+    "<li id=open>Open</li><li id=recent>Recent<menu id=recents><li id=a>a</li><li id=b>b</li></menu></li>"
+    "<li disabled>Lock</li><li id=quit>Quit</li></menu></li>"
+    "<li id=edit>Edit<menu id=edits><li id=undo>Undo</li></menu></li><li id=help>Help</li></menu>";
+
+class menu_page : public tests::list_page {
+public:
+    explicit menu_page(const char* markup) : list_page(markup) {
+        listen(u"click");
+        view->set_focus(find(u"#field"));
+    }
+    std::string open() {
+        view->update();
+        std::string all;
+        for (const auto& p : view->popups().shown()) all += id_of(p->root.get()) + " ";
+        return all;
+    }
+    std::string current() {
+        std::string all;
+        for (const auto& e : view->root()->select_all(u"li:current")) {
+            if (e->is_visible_up_to(*view)) all += id_of(e.get()) + " ";
+        }
+        return all;
+    }
+    std::string focus() { return id_of(view->focus_element()); }
+    std::string chosen() {
+        view->update();
+        return std::exchange(chosen_, {});
+    }
+    void move_to(const char16_t* selector) { mouse(mouse_code::move, middle(selector)), view->update(); }
+    // As if the mouse had rested for that long.
+    void fire(const char16_t* menu, int timer) { view->on_element_timer(*find(menu), timer), view->update(); }
+
+    tests::listener& listen(const char16_t* what) {
+        tests::listener& all = input_page::listen(what);
+        all.answer = [this](html::event& e) { return chosen_ += id_of(e.target.get()) + " ", false; };
+        return all;
+    }
+
+private:
+    static std::string id_of(const html::element* e) {
+        return e ? tool::utf8::from_wchars(e->get_attribute(html::attr::id)).c_str() : "";
+    }
+    std::string chosen_;
+};
+
+TEST(MenuBars, FollowTheMouse) {
+    menu_page page(bar);
+    page.move_to(u"#file");
+    EXPECT_EQ(page.current(), "") << "nothing was pressed";
+    page.click(u"#file");
+    EXPECT_EQ(page.open(), "files ");
+    page.move_to(u"#edit");
+    EXPECT_EQ(page.open(), "edits ");
+    page.move_to(u"#file");
+    EXPECT_EQ(page.open(), "files ");
+
+    // A submenu opens when the mouse rests, and closes when it has been elsewhere for a while.
+    page.move_to(u"#recent");
+    page.fire(u"#files", opening_timer);
+    EXPECT_EQ(page.open(), "files recents ");
+    page.move_to(u"#quit");
+    page.move_to(u"#b");
+    page.fire(u"#recents", closing_timer);
+    EXPECT_EQ(page.open(), "files recents ") << "the mouse has reached it";
+    page.move_to(u"#quit");
+    page.fire(u"#recents", closing_timer);
+    EXPECT_EQ(page.open(), "files ");
+
+    page.move_to(u"#recent");
+    page.fire(u"#files", opening_timer);
+    page.move_to(u"#b");
+    page.click(u"#b");
+    EXPECT_EQ(page.chosen(), "b ");
+    EXPECT_EQ(page.open(), "");
+    EXPECT_EQ(page.focus(), "field");
+    EXPECT_EQ(page.current(), "");
+}
+
+TEST(MenuBars, FollowTheKeys) {
+    const struct {
+        const char *keys, *open, *current, *chosen, *focus;
+    } cases[] = {
+        {"", "files ", "file open ", "", ""},
+        {"Down Down", "files ", "file quit ", "", ""},
+        {"Down Down Down", "files ", "file open ", "", ""},
+        {"Up", "files ", "file quit ", "", ""},
+        {"Right", "edits ", "edit undo ", "", ""},
+        {"Down Right", "files recents ", "file recent a ", "", ""},
+        {"Down Right Left", "files ", "file recent ", "", ""},
+        {"Down Right Down Enter", "", "", "b ", "field"},
+        {"Left", "", "help ", "", ""},
+        {"Escape Escape", "", "", "", "field"},
+    };
+    for (const auto& c : cases) {
+        menu_page page(bar);
+        html::event_behavior access(page.find(u"#file"), page.find(u"#file"), html::behavior_code::access_key);
+        page.view->send_event(access);
+        page.view->update();
+        page.press(c.keys);
+        EXPECT_EQ(page.open(), c.open) << c.keys;
+        EXPECT_EQ(page.current(), c.current) << c.keys;
+        EXPECT_EQ(page.chosen(), c.chosen) << c.keys;
+        EXPECT_EQ(page.focus(), c.focus) << c.keys;
+    }
+}
+
+TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
+    menu_page page(
+        "<input id=field><button id=more type=menu>More<menu id=m><li id=one>One</li></menu></button>"
+        "<button id=s type=selector value=2><menu id=t><li value=1 id=small>Small</li><li value=2>Large</li></menu>"
+        "</button>");
+    page.click(u"#more");
+    EXPECT_EQ(page.open(), "m ");
+    page.click(u"#more");
+    EXPECT_EQ(page.open(), "") << "the click that closes it";
+    page.fire(u"#more", closing_timer);
+    page.click(u"#more");
+    EXPECT_EQ(page.open(), "m ");
+    page.chosen();
+    page.press("Enter");
+    EXPECT_EQ(page.chosen(), "one ");
+    EXPECT_EQ(page.open(), "");
+    EXPECT_EQ(page.focus(), "more");
+
+    EXPECT_EQ(page.find(u"#s > caption")->get_text_content(), u"Large");
+    page.click(u"#s");
+    EXPECT_EQ(page.open(), "t ");
+    page.notices_heard();
+    page.click(u"#small");
+    page.view->update();
+    EXPECT_EQ(page.value(u"#s"), "1");
+    EXPECT_EQ(page.find(u"#s > caption")->get_text_content(), u"Small");
+    EXPECT_NE(page.notices_heard().find("change0"), std::string::npos);
+}
+
+}  // namespace
