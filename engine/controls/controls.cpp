@@ -18,7 +18,8 @@
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
-#include "controls/text_inputs.h"
+#include "controls/text_input/numeric.h"
+#include "controls/text_input/password.h"
 
 namespace html::behavior {
 
@@ -71,6 +72,9 @@ void register_controls() {
     register_ctl_factory(new factory_of<edit_ctl>("edit"));
     register_ctl_factory(new factory_of<password_ctl>("password"));
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));
+    register_ctl_factory(new factory_of<numeric_ctl>("number"));
+    register_ctl_factory(new factory_of<integer_ctl>("integer"));
+    register_ctl_factory(new factory_of<decimal_ctl>("decimal"));
 }
 
 }  // namespace html::behavior

@@ -148,7 +148,8 @@ public:
 
     tool::wchars chars() const override { return char_data_; }
     bool set_text(tool::wchars, html::view*) override;
-    void erase_chars(int index, int count);
+    // Puts others in the place of some characters. All that stay keep their marks.
+    void replace_chars(int from, int to, tool::wchars, html::view*);
     void append_chars(tool::wchars);  // while the tree is being built
     void collect_text(tool::array<char16_t>& out, html::view*, bool forced = false) const override;
     void emit_markup(ostream&) const override;

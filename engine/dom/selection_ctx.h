@@ -18,6 +18,11 @@ public:
     bookmark anchor, caret;  // where the selection began, and its moving end
 
     bool has_position() const { return anchor.is_valid() || caret.is_valid(); }
+
+    // How strongly the text between the two ends is shown as selected, out of 255; 0 leaves it as it is.
+    virtual int highlight() const { return 0; }
+    // Where the caret is drawn: while something is dragged over the control, where it would be dropped.
+    virtual const bookmark& shown_caret() const { return caret; }
     // Over the text that the caret stands in, in the coordinates of the drawing.
     virtual void draw_caret(view&, gool::graphics&, const caret_info&) = 0;
 

@@ -1,6 +1,8 @@
 #include "dom/document.h"
 #include "view/view.h"
 
+#include <vector>
+
 namespace html {
 
 namespace {
@@ -17,10 +19,18 @@ bool text::set_text(tool::wchars characters, html::view* v) {
     return true;
 }
 
-void text::erase_chars(int index, int count) {
-    if (index < 0 || index >= char_data_.size()) return;
-    char_data_.remove_range(index, std::min(count, char_data_.size() - index));
-    marks_.clear();
+void text::replace_chars(int from, int to, tool::wchars with, html::view* v) {
+    from = std::clamp(from, 0, char_data_.size());
+    to = std::clamp(to, from, char_data_.size());
+    if (!marks_.is_empty()) {
+        marks_.resize(char_data_.size());
+        marks_.remove_range(from, to - from);
+        const std::vector<mark_set> none(with.length());
+        marks_.insert_range(from, {none.data(), none.size()});
+    }
+    char_data_.remove_range(from, to - from);
+    char_data_.insert_range(from, with);
+    if (element* above = v ? parent() : nullptr) above->text_changed(*v);
 }
 
 void text::append_chars(tool::wchars characters) { char_data_.push_range(characters); }

@@ -64,6 +64,7 @@ public:
     virtual tool::ustring folder_path(folder) const = 0;
     // With the program that the desktop has for a file or an address; false when it can't be started.
     virtual bool open(const tool::string& address) = 0;
+    virtual void beep() {}  // something isn't possible
 };
 
 // The services in use: the desktop's, until others are set.
@@ -87,12 +88,14 @@ public:
     int utc_offset_minutes(int64_t) const override { return 0; }
     tool::ustring folder_path(folder) const override;
     bool open(const tool::string& address) override { return opened = address, true; }
+    void beep() override { ++beeps; }
 
     int double_click_ms() const override { return click_ms; }
 
     double now_ms = 0;
     int click_ms = 500;
     tool::string opened;  // the last address
+    int beeps = 0;
 };
 
 }  // namespace platform

@@ -67,6 +67,15 @@ bool is_arranged(const element& e) {
     return around.flow == flow_code::w3grid || around.flex_direction.is_set();
 }
 
+// What is typed stays as it is and scrolls in its field, whatever the page says of all boxes. That changes no sizes.
+void adjust_field(const element& e, style& s) {
+    if (s.flow != flow_code::text) return;
+    if (!s.box_sizing.is_set()) s.box_sizing = box_sizing::content_box;
+    if (!s.is_scrollable_x()) s.overflow_x = overflow::hidden_scroll;
+    if (e.tag == tag::textarea && !s.is_scrollable_y()) s.overflow_y = overflow::hidden_scroll;
+    if (s.collapses_white_space()) s.white_space = e.tag == tag::textarea ? white_space::prewrap : white_space::pre;
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -87,6 +96,7 @@ void adjust_for_tag(const element& e, style& s) {
         if (!parent) s.background_layer(0).clip = clip::content_box;
         break;
     }
+    case tag::input: case tag::textarea: adjust_field(e, s); break;
     case tag::table: become(display::table); break;
     case tag::td: become(display::table_cell); break;
     case tag::tr: become(display::table_row); break;

@@ -161,7 +161,8 @@ public:
     void element_leaving(element&, bool force);
     bool scroll_to(element&, gool::point, bool smooth);
     void bring_into_view(element&);
-    void request_into_view(element&);  // with the next update
+    void bring_into_view(element&, gool::rect area);  // at once, only an area of the view that lies inside it
+    void request_into_view(element&);                 // with the next update
 
     // ---- view/popups/popups.h
     view_popups& popups() const;

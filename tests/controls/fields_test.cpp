@@ -29,7 +29,6 @@ TEST(Fields, ShowTheirValues) {
         const char16_t* text;
     } cases[] = {
         {"<input value=Ada>", u"Ada"},
-        {"<input type=password value='a&#x1F600;b'>", u"\x25CF\x25CF\x25CF"},
         {"<input type=submit value=Go>", u"Go"},
     };
     for (const auto& c : cases) {

@@ -45,7 +45,8 @@ protected:
 
 TEST_F(EngineWindow, ShowsAPageThatAnswersToItsUser) {
     const tool::handle<page_view> view = open(
-        "<title> Red </title><body style='margin: 0; background: #FF0000'><div id=d style='width: 100px; height: 50px; background: "
+        "<title> Red </title><body style='margin: 0; background: #FF0000'><div id=d style='width: 100px; height: 50px; "
+        "background: "
         "#0000FF'></div>"
         "<script>const d = document.querySelector('#d'); d.on('click', () => { d.setAttribute('style', 'width: 100px; "
         "height: 50px; background: #00FF00') "
@@ -85,6 +86,24 @@ TEST_F(EngineWindow, FollowsMouseWheelAndKeys) {
     EXPECT_TRUE(run_until([&] { return view->focus_element() == &box; })) << view->host().window()->is_focused();
     desktop.type("End");
     EXPECT_TRUE(run_until([&] { return html::get_scroll_position(box).y > 800; })) << html::get_scroll_position(box).y;
+    view->host().close(true);
+}
+
+TEST_F(EngineWindow, LetsItsUserFillInAForm) {
+    const tool::handle<page_view> view =
+        open("<body style='margin: 0'><input id=a><input id=b type=password><textarea id=c></textarea>");
+    desktop.click(120, 110);
+    ASSERT_TRUE(run_until([&] { return view->focus_element() && view->focus_element()->tag == html::tag::input; }));
+    for (const char* key : {"A", "d", "a", "Tab", "x", "Tab", "o", "n", "e", "Return", "t", "w", "o"})
+        desktop.type(key);
+    auto value = [&](const char16_t* field) {
+        tool::value text;
+        view->root()->select_first(field)->get_value(view.get(), text);
+        return text.get_string();
+    };
+    EXPECT_TRUE(run_until([&] { return value(u"#c") == u"one\ntwo"; })) << value(u"#c").length();
+    EXPECT_EQ(value(u"#a"), u"ada");
+    EXPECT_EQ(value(u"#b"), u"x");
     view->host().close(true);
 }
 

@@ -8,8 +8,13 @@
 #include "layout/text/inline_frames.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
+#include "layout/text/text_looks.h"
+#include "layout/text/text_places.h"
 #include "style/computed_style.h"
+#include "style/style_bag.h"
 #include "view/view.h"
+
+#include "include/core/SkCanvas.h"
 
 namespace html {
 
@@ -60,11 +65,69 @@ void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::po
     }
 }
 
+// The colours of selected text: those of its element, or what the page says of ::mark(selection).
+class selection_colors {
+public:
+    selection_colors(view& v, int strength) : view_(v), strength_(strength) {}
+
+    void find(const text_look& look) {
+        if (look.of == of_ && look.marks == marks_) return;
+        of_ = look.of, marks_ = look.marks;
+        static const uint8_t selected = mark_registry::id_of("selection");
+        mark_set marks = look.marks;
+        marks.add(selected);
+        of_->used_style(view_);
+        const tool::handle<const style> s = of_->mark_style(view_, marks);
+        background = SkColor(s->background_color.to_color().with_opacity(strength_).to_argb());
+        letters = s->color.is_defined() ? uint32_t(s->color.to_color().to_argb()) : 0;
+    }
+
+    SkColor background = 0;
+    uint32_t letters = 0;
+
+private:
+    view& view_;
+    const int strength_;
+    element* of_ = nullptr;
+    mark_set marks_;
+};
+
+// What is selected is painted once more, cut out of its lines, so that nothing moves when it becomes selected.
+void paint_selection(view& v, element& block, text_flow& flow, SkCanvas& canvas, gool::point at,
+                     const gool::rect& visible) {
+    const selection_ctx* selection = v.current_selection;
+    const int strength = selection ? selection->highlight() : 0;
+    if (!strength || !selection->caret.is_valid() || !selection->anchor.is_valid()) return;
+    const text_places places(v, block);
+    if (places.is_none()) return;
+    const auto [start, end] = std::minmax({places.of(selection->anchor), places.of(selection->caret)});
+    selection_colors colors(v, strength);
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
+        return l.end_with_break <= start || float(at.y) + l.y + l.height < float(visible.top);
+    });
+    for (; line != lines.end() && line->start < end && float(at.y) + line->y <= float(visible.bottom); ++line) {
+        each_look(flow, block, std::max(start, line->start), std::min(end, line->end_with_break),
+                  [&](const text_look& look) {
+                      colors.find(look);
+                      for (const SkRect& box : flow.paragraph->range_boxes(v, look.start, look.end)) {
+                          SkAutoCanvasRestore restore(&canvas, true);
+                          const SkRect area = SkRect::Make(box.makeOffset(float(at.x), float(at.y)).round());
+                          canvas.clipRect(area);
+                          canvas.drawColor(colors.background);
+                          if (!look.object)
+                              flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y),
+                                                         colors.letters);
+                      }
+                  });
+    }
+}
+
 void paint_caret(view& v, element& block, gool::graphics& g, gool::point at) {
     selection_ctx* selection = v.current_selection;
     caret_info caret;
-    if (!selection || !selection->caret.is_valid() || find_text_around(v, selection->caret) != &block ||
-        !get_text_caret(v, block, selection->caret, caret))
+    if (!selection || !selection->shown_caret().is_valid() || find_text_around(v, selection->shown_caret()) != &block ||
+        !get_text_caret(v, block, selection->shown_caret(), caret))
         return;
     caret.move(at);
     selection->draw_caret(v, g, caret);
@@ -87,6 +150,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
     if (!flow->frames.is_empty()) paint_inline_frames(v, *flow, g, at);
     paint_lines(v, *flow, *canvas, at, g.clip_box);
+    paint_selection(v, block, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;
         if (!is_shown_in_line(o, block)) continue;

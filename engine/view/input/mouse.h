@@ -25,6 +25,7 @@ public:
     gool::point position() const { return position_; }
     bool is_inside() const { return is_inside_; }
     bool is_pressed() const { return held_buttons_; }
+    int press_count() const { return clicks_; }  // in a row, on one place
 
     // Until a button is released, the element gets what lies outside of it, too. With strict, it gets everything
     // itself.

@@ -133,6 +133,9 @@ gool::point fit_scroll_position(view& v, element& e, gool::point at, bool elasti
 }
 
 bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
+    // Boxes that hide their bars get a position when they first move.
+    const bool may_move = e.has_box() && (e.used_style().is_scrollable_x() || e.used_style().is_scrollable_y());
+    if (may_move && !e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
     return e.layout().scroll && show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
 }
 

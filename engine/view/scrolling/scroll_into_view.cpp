@@ -57,6 +57,19 @@ gool::rect get_room(view& v, element& container) {
     return layout::get_client_box(v, container).translated(container.position_in_view(v));
 }
 
+// Each container on the way up moves as little as it takes, the innermost first.
+void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, bool at_once) {
+    for (; outer; outer = outer->layout_parent()) {
+        const style& s = outer->used_style(v);
+        if (!outer->has_box() || !(s.is_scrollable_x() || s.is_scrollable_y())) continue;
+        const gool::rect room = get_room(v, *outer);
+        wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
+        const gool::point by = scroll_to_show(v, *outer, wanted, room, !at_once && s.scroll_animation(1));
+        wanted = wanted.translated(by).intersect(room);
+        if (wanted.is_empty()) return;
+    }
+}
+
 }  // namespace
 
 void show_in_container(view& v, element& container, element& e) {
@@ -67,18 +80,11 @@ void show_in_container(view& v, element& container, element& e) {
     scroll_to_show(v, container, e.get_border_box(v, origin::view).translated(rest), get_room(v, container), false);
 }
 
-// Each container on the way up moves as little as it takes, the innermost first.
 void view::bring_into_view(element& e) {
     flush_updates();
-    gool::rect wanted = e.get_border_box(*this, origin::view);
-    for (tool::handle<element> outer = e.layout_parent(); outer; outer = outer->layout_parent()) {
-        if (!outer->has_box() || !outer->layout().scroll) continue;
-        const gool::rect room = get_room(*this, *outer);
-        wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
-        const gool::point by = scroll_to_show(*this, *outer, wanted, room, outer->used_style().scroll_animation(1));
-        wanted = wanted.translated(by).intersect(room);
-        if (wanted.is_empty()) return;
-    }
+    scroll_until_seen(*this, e.layout_parent(), e.get_border_box(*this, origin::view), false);
 }
+
+void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, true); }
 
 }  // namespace html

@@ -1,5 +1,5 @@
-#include "controls/text_inputs.h"
-
+// How large fields are where their page leaves it open.
+#include "controls/text_input/text_input.h"
 #include "dom/element.h"
 #include "graphics/font.h"
 #include "style/computed_style.h"
@@ -38,16 +38,6 @@ int line_height(view& v, element& e, int natural) {
 
 // ---- One line
 
-bool edit_ctl::attached(view& v, element& e) {
-    const tool::ustring text = shown(e.get_attribute(attr::value));
-    if (!e.child_count()) e.append_child(new html::text(text), &v);
-    return true;
-}
-
-void edit_ctl::on_attribute_change(view& v, element& e, int attribute) {
-    if (attribute == attr::value && e.child_count()) e.children()[0]->set_text(shown(e.get_attribute(attr::value)), &v);
-}
-
 bool edit_ctl::intrinsic_width(view& v, element& e, int& width) {
     const int characters = read_count(e, attr::size, usual_characters);
     const float zero = v.get_font(e.used_style(v)).get_zero_width();
@@ -59,13 +49,6 @@ bool edit_ctl::intrinsic_height(view& v, element& e, int& height) {
     // As a line of text beside the field, which is 1.2 times as high as its font.
     height = line_height(v, e, (font_size(v, e) * 6 + 4) / 5);
     return true;
-}
-
-tool::ustring password_ctl::shown(const tool::ustring& value) const {
-    constexpr char16_t disk = 0x25CF;
-    int characters = 0;
-    for (char16_t c : value.to_slice()) characters += c < 0xDC00 || c > 0xDFFF;  // a pair is one
-    return {size_t(characters), disk};
 }
 
 // ---- Several lines

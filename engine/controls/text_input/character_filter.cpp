@@ -1,0 +1,22 @@
+#include "controls/text_input/character_filter.h"
+
+namespace html::behavior {
+
+bool passes_filter(tool::wchars filter, char16_t c) {
+    const bool is_inverted = filter.starts_with(u"^");
+    if (is_inverted) filter = filter.skip(1);
+    bool is_listed = false;
+    while (!filter.is_empty() && !is_listed) {
+        char16_t first = filter.pop_front();
+        if (first == '\\') {
+            if (filter.is_empty()) break;
+            first = filter.pop_front();
+        }
+        char16_t last = first;
+        if (filter.length() > 1 && filter[0] == '~') last = filter[1], filter = filter.skip(2);
+        is_listed = c >= first && c <= last;
+    }
+    return is_listed != is_inverted;
+}
+
+}  // namespace html::behavior

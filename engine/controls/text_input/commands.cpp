@@ -1,0 +1,100 @@
+// The commands of menus and keys, and the calls of scripts, that a field carries out.
+#include "controls/text_input/text_input.h"
+#include "dom/document_events.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+using what = text_input::action;
+
+// A script calls "undo" with false to ask and with true to do it, or "canUndo" and "doUndo".
+constexpr struct {
+    what action;
+    const char16_t *command, *method, *in_method;
+} actions[] = {
+    {what::undo, u"edit:undo", u"undo", u"Undo"},
+    {what::redo, u"edit:redo", u"redo", u"Redo"},
+    {what::select_all, u"edit:selectall", u"selectAll", u"SelectAll"},
+};
+
+constexpr struct {
+    const char16_t* command;
+    bool whole_word, forwards;
+} deletions[] = {
+    {u"edit:delete-next", false, true},
+    {u"edit:delete-prev", false, false},
+    {u"edit:delete-word-next", true, true},
+    {u"edit:delete-word-prev", true, false},
+};
+
+}  // namespace
+
+bool text_input::can(action a) const {
+    switch (a) {
+        case action::undo: return is_editable() && !history_.is_empty();
+        case action::redo: return false;  // fields keep nothing that was taken back
+        case action::select_all: return !text().is_empty();
+    }
+    return false;
+}
+
+bool text_input::run(view& v, action a) {
+    switch (a) {
+        case action::undo: return undo(v);
+        case action::redo: return false;
+        case action::select_all: return select_range(v, 0, int(text().length()));
+    }
+    return false;
+}
+
+bool text_input::handle_command(view& v, element&, event_command& c) {
+    if (c.is_sinking() || c.is_handled()) return false;
+    const bool asks = c.code() == event_command::check;
+    for (const auto& row : actions) {
+        if (c.command != row.command) continue;
+        if (!asks) return run(v, row.action);
+        c.parameter = can(row.action) ? 0 : command_state::disabled;
+        return true;
+    }
+    for (const auto& row : deletions) {
+        if (c.command != row.command) continue;
+        if (!asks) row.whole_word ? delete_word(v, row.forwards) : delete_character(v, row.forwards);
+        return true;
+    }
+    return false;
+}
+
+bool text_input::on_method_call(view& v, element& e, method_call& call) {
+    const tool::ustring& name = call.name;
+    const tool::array<tool::value>& given = call.arguments;
+    for (const auto& row : actions) {
+        const bool is_call = name == row.method && given.size() == 1;
+        const bool asks = is_call ? !given[0].to_bool() : name == tool::ustring(u"can") + row.in_method;
+        if (!is_call && !asks && name != tool::ustring(u"do") + row.in_method) continue;
+        call.result = asks ? can(row.action) : run(v, row.action);
+        if (!asks && row.action != action::select_all) v.set_focus(&e, focus_cause::code);
+        return true;
+    }
+    if (name == u"insertText" && given.size() == 1)
+        call.result = insert(v, given[0].to_string(), edit_reason::inserted);
+    else if (name == u"appendText" && given.size() == 1)
+        call.result = select_range(v, int(text().length()), int(text().length())) &&
+                      insert(v, given[0].to_string(), edit_reason::inserted);
+    else if (name == u"setSelection" && given.size() == 2)
+        call.result = select_range(v, given[0].get_int(), given[1].get_int());
+    else if (name == u"clearSelection" && given.is_empty())
+        call.result = select(v, {});
+    else if (name == u"selectionStart" && given.is_empty())
+        call.result = selection_start();
+    else if (name == u"selectionEnd" && given.is_empty())
+        call.result = selection_end();
+    else if (name == u"selectionText" && given.is_empty())
+        call.result = tool::ustring(selected());
+    else
+        return false;
+    return true;
+}
+
+}  // namespace html::behavior

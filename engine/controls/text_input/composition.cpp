@@ -1,0 +1,79 @@
+// Text that an input method composes in a field, and what the method asks of the text around it.
+#include "controls/text_input/text_input.h"
+#include "layout/text/caret_geometry.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+bool text_input::uses_input_method() const {
+    tool::ustring is_off;
+    return is_editable() && !(read_setting(attr::noime, is_off) && tool::value(is_off).to_bool());
+}
+
+// What is composed belongs to the text for the eye only, until it is done.
+void text_input::drop_composition(view& v) {
+    if (!composition_start.is_valid()) return;
+    const int from = position(composition_start), to = position(composition_end);
+    composition_start = composition_end = {};
+    if (from == to) return;
+    replace_text(v, from, to, {});
+    text_changed(v);
+    caret = anchor = place(from);
+}
+
+// The field loses the focus: what stands there stays.
+void text_input::keep_composition(view& v) {
+    if (!composition_start.is_valid()) return;
+    const int from = position(composition_start), to = position(composition_end);
+    const tool::ustring text(this->text().sub_range(from, to));
+    drop_composition(v);
+    if (!text.is_empty()) insert(v, text, edit_reason::composed);
+}
+
+bool text_input::compose(view& v, const event_key& k) {
+    if (!is_editable()) return false;
+    const tool::ustring& composed = k.composition_text;
+    if (k.code() == event_key::composition_end) {
+        drop_composition(v);
+        return composed.is_empty() || (insert(v, composed, edit_reason::composed), true);
+    }
+    if (composed.is_empty()) return drop_composition(v), true;
+    if (is_range() && !composition_start.is_valid()) has_composed_over_ = delete_selection(v);
+    drop_composition(v);
+    if (!element_ || !caret.is_valid()) return true;
+    const int from = position(caret), length = composed.length();
+    replace_text(v, from, from, composed);
+    text_changed(v);
+    const int cursor = gool::is_set(k.composition_cursor) ? std::clamp(k.composition_cursor, 0, length) : length;
+    select(v, place(from + cursor));
+    composition_start = place(from), composition_end = place(from + length);
+    return true;
+}
+
+// ---- Questions
+
+bool text_input::get_caret_rect(view& v, element& e, gool::rect& out) {
+    if (!caret.is_valid()) return false;
+    out = html::get_caret_rect(v, caret).translated(gool::point() - e.position_in_view(v));
+    return true;
+}
+
+tool::ustring text_input::text_before_caret(view&, element&, int most) {
+    return tool::ustring(text().sub_range(selection_start() - most, selection_start()));
+}
+
+tool::ustring text_input::text_after_caret(view&, element&, int most) {
+    return tool::ustring(text().sub_range(selection_end(), selection_end() + std::min(most, int(text().length()))));
+}
+
+bool text_input::delete_around_caret(view& v, element&, int before, int after) {
+    const int start = selection_start(), end = selection_end();
+    const bool deletes_after = after > 0 && delete_range(v, end, end + after, edit_reason::character_deleted);
+    const bool deletes_before =
+        before > 0 && element_ && delete_range(v, std::max(0, start - before), start, edit_reason::character_deleted);
+    return deletes_after || deletes_before;
+}
+
+bool text_input::set_selection_range(view& v, element&, int start, int end) { return select_range(v, start, end); }
+
+}  // namespace html::behavior

@@ -1,0 +1,152 @@
+// What the user changes in a field. Refused edits change nothing, and sound.
+#include "controls/text_input/character_filter.h"
+#include "controls/text_input/text_input.h"
+#include "platform/system_services.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+bool is_high_surrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
+
+// Line breaks become one character each, or none. Other control characters have no place in a text.
+tool::ustring clean(tool::wchars typed, bool with_lines) {
+    tool::array<char16_t> text;
+    for (size_t i = 0; i < typed.length(); ++i) {
+        const char16_t c = typed[i];
+        if (c == '\r' || c == '\n') {
+            if (with_lines && !(c == '\n' && i && typed[i - 1] == '\r')) text.push(u'\n');
+        } else if (c >= ' ' || c == '\t') {
+            text.push(c);
+        }
+    }
+    return tool::ustring(text.to_slice());
+}
+
+}  // namespace
+
+// ---- What may be typed
+
+bool text_input::is_editable() const { return element_ && !element_->is_disabled() && !element_->is_read_only(); }
+
+// A part of a larger control is told by that.
+bool text_input::read_setting(int attribute, tool::ustring& out) const {
+    const element* above = element_->tag == tag::caption ? element_->parent() : nullptr;
+    return element_->resolve_attribute(attribute, out) || (above && above->resolve_attribute(attribute, out));
+}
+
+int text_input::length_limit() const {
+    tool::ustring text;
+    const int limit = read_setting(attr::maxlength, text) ? tool::value::parse(text).get_int() : 0;
+    return limit > 0 ? limit : INT_MAX;
+}
+
+tool::ustring text_input::acceptable(tool::wchars typed, int room) const {
+    static const int by_attribute = attr::id_of_name("filter"), by_style = attr::id_of_name("-filter");
+    tool::ustring text = clean(typed, is_multiline()), filter;
+    if (read_setting(by_attribute, filter) || read_setting(by_style, filter)) {
+        tool::array<char16_t> passed;
+        for (char16_t c : text.to_slice()) {
+            if (c == '\n' || passes_filter(filter, c)) passed.push(c);
+        }
+        text = tool::ustring(passed.to_slice());
+    }
+    if (text.length() <= room) return text;
+    room = std::max(room, 0);
+    if (room && is_high_surrogate(text[size_t(room - 1)])) --room;
+    return tool::ustring(text.to_slice().sub_range(0, room));
+}
+
+// ---- Edits, and who hears of them
+
+// The text to come may be changed by whoever hears of it. False when the field is gone since.
+bool text_input::ask(view& v, int reason, tool::ustring* text) {
+    event_behavior changing(element_, element_, behavior_code::changing, reason);
+    if (text) changing.data = *text;
+    if (v.send_event(changing) && text && changing.data.is_string()) *text = changing.data.to_string();
+    return element_;
+}
+
+void text_input::tell(view& v, int reason) {
+    event_behavior changed(element_, element_, behavior_code::change, reason);
+    v.send_event(changed);
+}
+
+bool text_input::refuse() const {
+    platform::system().beep();
+    return false;
+}
+
+bool text_input::insert(view& v, tool::wchars typed, int reason) {
+    const tool::handle<ctl> keep(this);
+    if (!is_editable()) return refuse();
+    drop_composition(v);
+    const int room = length_limit() - int(text().length()) + int(selected().length());
+    tool::ustring accepted = acceptable(typed, room);
+    if (accepted.is_empty()) return refuse();
+    if (accepted.length() == room) refuse();
+
+    const bool has_made_room = is_range() ? delete_selection(v) : std::exchange(has_composed_over_, false);
+    if (!element_ || !ask(v, reason, &accepted)) return false;
+    if (accepted.is_empty()) return true;
+    const int at = caret.is_valid() ? selection_end() : int(text().length());
+    history_.add_insertion(at, accepted, has_made_room);
+    replace_text(v, at, at, accepted);
+    text_changed(v);
+    select(v, place(at + accepted.length()));
+    tell(v, reason);
+    return true;
+}
+
+bool text_input::delete_range(view& v, int from, int to, int reason) {
+    const tool::handle<ctl> keep(this);
+    if (!is_editable() || from >= to || !ask(v, reason)) return false;
+    from = std::min(from, int(text().length())), to = std::min(to, int(text().length()));
+    history_.add_removal(from, text().sub_range(from, to));
+    replace_text(v, from, to, {});
+    text_changed(v);
+    select(v, place(from));
+    check_spelling_soon();
+    tell(v, reason);
+    return true;
+}
+
+bool text_input::delete_selection(view& v) {
+    drop_composition(v);
+    return delete_range(v, selection_start(), selection_end(), edit_reason::selection_deleted);
+}
+
+bool text_input::delete_character(view& v, bool forwards) {
+    drop_composition(v);
+    if (is_range()) return delete_selection(v);
+    bookmark other = caret;
+    if (!other.is_valid()) return false;
+    element_->move_position(v, other, forwards ? caret_move::next : caret_move::previous, {});
+    const int here = position(caret), there = position(other);
+    return delete_range(v, std::min(here, there), std::max(here, there), edit_reason::character_deleted);
+}
+
+bool text_input::delete_word(view& v, bool forwards) {
+    drop_composition(v);
+    if (is_range()) return delete_selection(v);
+    const bookmark other = next_word(v, forwards);
+    const int here = position(caret), there = other.is_valid() ? position(other) : here;
+    return delete_range(v, std::min(here, there), std::max(here, there), edit_reason::selection_deleted);
+}
+
+bool text_input::undo(view& v) {
+    const tool::handle<ctl> keep(this);
+    if (!is_editable() || history_.is_empty()) return false;
+    drop_composition(v);
+    const edit_step step = history_.take_last();
+    if (!ask(v, edit_reason::undone)) return false;
+    replace_text(v, step.at, step.at + step.inserted.length(), step.removed);
+    text_changed(v);
+    select_range(v, step.at, step.at + step.removed.length());
+    check_spelling_soon();
+    tell(v, edit_reason::undone);
+    return true;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,68 @@
+#include "controls/text_input/password.h"
+
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+bool continues_character(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
+
+}  // namespace
+
+password_ctl::password_ctl() { history_.keep_secret(); }
+
+bool password_ctl::attached(view& v, element& e) {
+    secret_ = e.get_attribute(attr::value);
+    secret_.make_secure();
+    if (!edit_ctl::attached(v, e)) return false;
+    show_mask(v);
+    return true;
+}
+
+// The disks would become the text of whoever comes after.
+void password_ctl::detached(view* v, element& e) {
+    value_node().set_text({}, nullptr);
+    edit_ctl::detached(v, e);
+}
+
+bool password_ctl::get_value(view&, element&, tool::value& value) {
+    value = tool::value(secret_, tool::value::secure);
+    return true;
+}
+
+void password_ctl::replace_text(view& v, int from, int to, tool::wchars with) {
+    const int removed = std::clamp(to, from, secret_.length()) - from;
+    tool::ustring changed(size_t(secret_.length() - removed) + with.length(), u' ');
+    changed.make_secure();
+    char16_t* at = std::copy_n(secret_.begin(), from, changed.mutable_chars());
+    at = std::copy(with.begin(), with.end(), at);
+    std::copy(secret_.begin() + from + removed, secret_.end(), at);
+    secret_ = changed;
+    show_mask(v);
+}
+
+void password_ctl::show_mask(view&) {
+    static const int chosen = attr::id_of_name("password-char");
+    constexpr char16_t disk = 0x25CF;
+    tool::ustring mask;
+    const char16_t shown = read_setting(chosen, mask) && !mask.is_empty() ? mask[0] : disk;
+    value_node().set_text(tool::ustring(size_t(to_shown(secret_.length())), shown), nullptr);
+}
+
+int password_ctl::to_shown(int position) const {
+    int characters = 0;
+    for (char16_t c : secret_.to_slice().sub_range(0, position)) characters += !continues_character(c);
+    return characters;
+}
+
+int password_ctl::from_shown(int shown) const {
+    int position = 0;
+    while (position < secret_.length() && (shown > 0 || continues_character(secret_[size_t(position)]))) {
+        shown -= !continues_character(secret_[size_t(position)]);
+        ++position;
+    }
+    return position;
+}
+
+}  // namespace html::behavior

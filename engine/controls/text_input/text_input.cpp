@@ -1,0 +1,147 @@
+#include "controls/text_input/text_input.h"
+
+#include "foundation/debug_output.h"
+#include "foundation/scope.h"
+#include "foundation/text_convert.h"
+#include "layout/paint/element_painting.h"
+#include "style/computed_style.h"
+#include "style/restyle_scope.h"
+#include "view/scrolling/scroll_context.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+// ---- What the element holds
+
+node& text_input::value_node() const {
+    for (const tool::handle<node>& child : element_->children()) {
+        if (child->is_text()) return *child;
+    }
+    // A script has emptied the element.
+    const tool::handle<node> fresh = new html::text;
+    element_->insert_child(0, fresh);
+    return *fresh;
+}
+
+tool::wchars text_input::text() const { return element_ ? value_node().chars() : tool::wchars(); }
+
+// A line break at the end begins a line only where something follows it: several lines end with a text of their own.
+void text_input::hold_text(view& v, tool::wchars value) {
+    const tool::slice<tool::handle<node>> children = element_->children();
+    const size_t count = is_multiline() ? 2 : 1;
+    const bool is_held = children.length() == count && children[0]->is_text() &&
+                         (count == 1 || children[1]->chars() == tool::wchars(u"\n"));
+    if (is_held) return void(children[0]->set_text(value, &v));
+    const tool::handle<node> own = new html::text(value);
+    element_->clear(&v);
+    element_->append_child(own, &v);
+    if (is_multiline()) element_->append_child(new html::text(u"\n"), &v);
+}
+
+tool::ustring edit_ctl::initial_text(view&) const {
+    const element& e = *root_element();
+    const bool goes_on = !e.has_attribute(attr::value) && e.child_count() && e.children()[0]->is_text();
+    return goes_on ? e.children()[0]->get_text() : e.get_attribute(attr::value);
+}
+
+tool::ustring textarea_ctl::initial_text(view& v) const {
+    const element& e = *root_element();
+    if (e.child_count() == 2 && e.children()[1]->chars() == tool::wchars(u"\n")) return e.children()[0]->get_text();
+    tool::array<char16_t> all;
+    for (const tool::handle<node>& child : e.children()) child->collect_text(all, &v, true);
+    return tool::ustring(all.to_slice());
+}
+
+bool text_input::attached(view& v, element& e) {
+    if (e.used_style(v).collapses_white_space()) {
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     is_multiline() ? "behavior:%s requires white-space:pre or pre-wrap\n"
+                                    : "behavior:%s requires white-space:pre or prewrap\n",
+                     name());
+        return false;
+    }
+    element_ = &e;
+    hold_text(v, initial_text(v));
+    was_empty_ = text().is_empty();
+    return true;
+}
+
+void text_input::detached(view*, element&) {
+    element_ = nullptr;
+    caret = anchor = drop_caret = composition_start = composition_end = {};
+    history_.clear();
+}
+
+void text_input::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::value) set_text(v, e, e.get_attribute(attr::value));
+}
+
+// ---- The value, as programs see it
+
+bool text_input::get_value(view&, element&, tool::value& value) { return value = tool::ustring(text()), true; }
+
+bool text_input::set_value(view& v, element& e, const tool::value& value) {
+    const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);
+    return set_text(v, e, is_nothing ? tool::ustring() : value.to_string());
+}
+
+// Nobody is told: who sets a text knows of it.
+bool text_input::set_text(view& v, element& e, tool::wchars characters) {
+    const tool::ustring value = acceptable(characters, length_limit());
+    drop_composition(v);
+    if (value == text()) return true;
+    history_.clear();
+    replace_text(v, 0, int(text().length()), value);
+    text_changed(v);
+    // Who writes at the moment goes on behind the new text.
+    caret = anchor = place(has_focus() ? int(value.length()) : 0);
+    if (has_focus())
+        scroll_to_caret(v);
+    else
+        set_scroll_position(v, e, {});
+    if (is_multiline()) check_spelling_soon();
+    return true;
+}
+
+bool text_input::set_html(view& v, element& e, tool::bytes markup) {
+    return set_text(v, e, tool::utf8::to_wide_string(markup));
+}
+
+void text_input::replace_text(view&, int from, int to, tool::wchars with) {
+    static_cast<html::text&>(value_node()).replace_chars(from, to, with, nullptr);
+}
+
+void text_input::text_changed(view& v) {
+    const bool is_empty = text().is_empty();
+    if (std::exchange(was_empty_, is_empty) != is_empty) restyle_scope::content_changed(v, *element_);
+    v.request_full_relayout(*element_);
+}
+
+// ---- Places in the value and in the page
+
+bookmark text_input::place(int position) const {
+    const node& n = value_node();
+    const tool::wchars shown = n.chars();
+    const int at = std::clamp(to_shown(position), 0, int(shown.length()));
+    if (!at || shown[size_t(at - 1)] == '\n') return {&n, at};
+    return {&n, at - 1, true};  // where a line wraps, behind the character rather than before the next one
+}
+
+int text_input::position(const bookmark& at) const {
+    const node& n = value_node();
+    const int length = int(n.chars().length());
+    if (at.node == &n) return from_shown(std::clamp(at.normalized().linear(), 0, length));
+    return at.is_valid() && bookmark::compare(at, n.start_position()) > 0 ? int(text().length()) : 0;
+}
+
+// ---- Painting
+
+bool text_input::draw_content(view& v, element& e, gool::graphics& g, gool::point at) {
+    if (is_drawing_) return false;
+    tool::auto_state drawing(is_drawing_, true);
+    tool::auto_state<selection_ctx*> current(v.current_selection, this);
+    paint_content(v, e, g, at);
+    return true;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,161 @@
+// The fields that people type in: one line of text, or several.
+#pragma once
+
+#include "controls/selection/selection_model.h"
+#include "controls/text_input/edit_history.h"
+#include "view/events/behavior.h"
+
+namespace html::behavior {
+
+// What has changed the text, as the events around an edit tell it.
+struct edit_reason {
+    enum : int { inserted = 0, composed = 1, character_deleted = 2, selection_deleted = 3, undone = 4 };
+};
+
+// The first text node of the element holds what is shown. Positions are places in the value, in UTF-16 units.
+class text_input : public ctl, public selection_model {
+public:
+    // ---- text_input.cpp: the control and its value
+    bool attached(view&, element&) override;
+    void detached(view*, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
+    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool is_empty(element&, bool& empty) override { return empty = text().is_empty(), true; }
+    bool get_value(view&, element&, tool::value&) override;
+    bool set_value(view&, element&, const tool::value&) override;
+    bool get_text(element&, tool::ustring& out) override { return out = text(), true; }
+    bool set_text(view&, element&, tool::wchars) override;
+    bool set_html(view&, element&, tool::bytes) override;
+    bool draw_content(view&, element&, gool::graphics&, gool::point) override;
+
+    // ---- caret.cpp
+    bool on_timer(view&, element&, int id) override;
+    bool handle_focus(view&, element&, event_focus&) override;
+    bool handle_key(view&, element&, event_key&) override;
+    element* root_element() const override { return element_; }
+    bool select(view&, const bookmark& caret, const bookmark& anchor = {}) override;
+    int highlight() const override;
+    void draw_caret(view&, gool::graphics&, const caret_info&) override;
+
+    // ---- mouse_selection.cpp
+    bool handle_mouse(view&, element&, event_mouse&) override;
+
+    // ---- commands.cpp
+    enum class action { undo, redo, select_all };
+    bool can(action) const;
+    bool run(view&, action);
+    bool handle_command(view&, element&, event_command&) override;
+    bool on_method_call(view&, element&, method_call&) override;
+
+    // ---- composition.cpp: what an input method asks of the field
+    bool accepts_text_input(view&, element&) override { return is_editable(); }
+    bool get_caret_rect(view&, element&, gool::rect&) override;
+    tool::ustring text_before_caret(view&, element&, int most) override;
+    tool::ustring text_after_caret(view&, element&, int most) override;
+    tool::ustring selected_text(view&, element&) override { return tool::ustring(selected()); }
+    bool delete_around_caret(view&, element&, int before, int after) override;
+    bool set_selection_range(view&, element&, int start, int end) override;
+
+protected:
+    virtual bool is_multiline() const = 0;
+    virtual bool is_standalone() const = 0;  // keeps the keys that lead nowhere in it
+    virtual bool is_spell_checked() const;   // spelling.cpp
+    virtual tool::ustring initial_text(view&) const = 0;
+    virtual tool::wchars text() const;
+    // Without asking or telling anybody.
+    virtual void replace_text(view&, int from, int to, tool::wchars with);
+    // The same place in what is shown, and back.
+    virtual int to_shown(int position) const { return position; }
+    virtual int from_shown(int position) const { return position; }
+
+    node& value_node() const;
+    bool read_setting(int attribute, tool::ustring&) const;  // editing.cpp
+
+    edit_history history_;
+
+private:
+    void hold_text(view&, tool::wchars value);
+    void text_changed(view&);
+    bookmark place(int position) const;
+    int position(const bookmark&) const;
+    int selection_start() const { return std::min(position(anchor), position(caret)); }
+    int selection_end() const { return std::max(position(anchor), position(caret)); }
+    tool::wchars selected() const { return text().sub_range(selection_start(), selection_end()); }
+    bool select_range(view& v, int from, int to) { return select(v, place(to), place(from)); }
+
+    // caret.cpp
+    bool has_focus() const;
+    void show_caret(view&, bool);
+    void blink(view&);
+    void scroll_to_caret(view&);
+    bool move(view&, caret_move, bool extend);
+    bookmark next_word(view&, bool forwards) const;
+    bool handle_key_down(view&, const event_key&);
+    void follow_direction_keys(view&, const event_key&);
+
+    // mouse_selection.cpp
+    void press(view&, const event_mouse&, const bookmark& at);
+
+    // editing.cpp
+    bool is_editable() const;
+    int length_limit() const;
+    tool::ustring acceptable(tool::wchars typed, int room) const;
+    bool ask(view&, int reason, tool::ustring* text = nullptr);
+    void tell(view&, int reason);
+    bool refuse() const;
+    bool insert(view&, tool::wchars, int reason);
+    bool delete_range(view&, int from, int to, int reason);
+    bool delete_selection(view&);
+    bool delete_character(view&, bool forwards);
+    bool delete_word(view&, bool forwards);
+    bool undo(view&);
+
+    // composition.cpp
+    bool uses_input_method() const;
+    bool compose(view&, const event_key&);
+    void drop_composition(view&);
+    void keep_composition(view&);
+
+    // spelling.cpp
+    void check_spelling_soon();
+    void check_spelling_after(char32_t typed);
+    void check_spelling_now(view&);
+
+    static constexpr int caret_timer = 0, spelling_timer = 6;
+
+    element* element_ = nullptr;
+    bool was_empty_ = true, is_drawing_ = false;
+    bool has_composed_over_ = false;  // a selection, which is gone since
+    const char16_t* wanted_direction_ = nullptr;
+    int direction_keys_held_ = 0;
+    enum class caret_state { hidden, off, on } caret_state_ = caret_state::hidden;
+    enum class pressed { none, selecting, on_selection } pressed_ = pressed::none;
+};
+
+class textarea_ctl final : public text_input {
+public:
+    tool::string name() const override { return "textarea"; }
+    int control_type() const override { return 11; }
+    bool intrinsic_width(view&, element&, int&) override;
+    bool intrinsic_height(view&, element&, int&) override;
+
+protected:
+    bool is_multiline() const override { return true; }
+    bool is_standalone() const override { return true; }
+    tool::ustring initial_text(view&) const override;
+};
+
+class edit_ctl : public text_input {
+public:
+    tool::string name() const override { return "edit"; }
+    int control_type() const override { return 2; }
+    bool intrinsic_width(view&, element&, int&) override;
+    bool intrinsic_height(view&, element&, int&) override;
+
+protected:
+    bool is_multiline() const override { return false; }
+    bool is_standalone() const override { return false; }
+    tool::ustring initial_text(view&) const override;
+};
+
+}  // namespace html::behavior

@@ -1,0 +1,222 @@
+// People write in fields.
+#include "controls/text_input/password.h"
+#include "graphics/bitmap.h"
+#include "layout/text/caret_geometry.h"
+#include "platform/system_services.h"
+#include "tests/controls/control_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::key_modifier;
+
+class field_page : public tests::control_page {
+public:
+    explicit field_page(const char* markup) : control_page(markup), field(find(u"#f")) {
+        platform::set_system(&system);
+        view->on_activate(true);
+        view->set_focus(field);
+    }
+    ~field_page() { platform::set_system(nullptr); }
+
+    // Characters, and keys in braces, with the modifiers before them: "abc{Shift+ArrowLeft}{Ctrl+KeyZ}".
+    void write(std::u16string_view keys) {
+        while (!keys.empty()) {
+            if (keys[0] == '{') {
+                press(tool::utf8::from_wchars(keys.substr(1, keys.find('}') - 1)).c_str());
+                keys.remove_prefix(keys.find('}') + 1);
+            } else {
+                tool::wchars rest(keys);
+                view->on_key(html::event_key::character, int(rest.pop_codepoint()), 0);
+                keys = rest;
+            }
+        }
+    }
+    // The value with the caret in it, or its selection: "ab|c", "a[b]c".
+    std::string now() {
+        view->update();
+        const int start = ask(u"selectionStart").get_int(), end = ask(u"selectionEnd").get_int();
+        tool::value value;
+        field->get_value(view.get(), value);
+        const tool::wchars text = value.get_chars();
+        tool::ustring shown(text.sub_range(0, start));
+        shown += start == end ? u"|" : u"[";
+        shown += text.sub_range(start, end);
+        if (start != end) shown += u"]";
+        shown += text.skip(size_t(end));
+        return tool::utf8::from_wchars(shown).c_str();
+    }
+    tool::value ask(const char16_t* name, tool::array<tool::value> arguments = {}) {
+        html::method_call call{255, name, std::move(arguments), {}};
+        EXPECT_TRUE(field->call_behavior_method(*view, call)) << tool::utf8::from_wchars(name).c_str();
+        return call.result;
+    }
+    gool::point place_of(int position) {
+        const gool::rect at = html::get_caret_rect(*view, {field->children()[0].get(), position});
+        return {at.left, (at.top + at.bottom) / 2};
+    }
+
+    platform::fixed_services system;
+    html::element* const field;
+
+private:
+    void press(std::string_view name) {
+        unsigned modifiers = 0;
+        for (size_t plus; (plus = name.find('+')) != name.npos; name.remove_prefix(plus + 1)) {
+            const std::string_view held = name.substr(0, plus);
+            modifiers |= held == "Shift" ? 1 : held == "Ctrl" ? 0x40 : 0x100;
+        }
+        type(html::key_code_of_name(name), modifiers);
+    }
+};
+
+TEST(TextInput, TakesWhatIsTyped) {
+    const struct {
+        const char* markup;
+        const char16_t* keys;
+        const char* expected;
+    } cases[] = {
+        {"<input id=f>", u"abc{ArrowLeft}{ArrowLeft}X{Delete}", "aX|c"},
+        {"<input id=f>", u"one two{Ctrl+ArrowLeft}{Shift+End}", "one [two]"},
+        {"<input id=f>", u"one two{Ctrl+ArrowLeft}{Ctrl+ArrowLeft}{Ctrl+ArrowRight}", "one| two"},
+        {"<input id=f>", u"one two{Ctrl+Backspace}{Home}{Ctrl+Delete}", "| "},
+        {"<input id=f>", u"abc{Shift+ArrowLeft}{Shift+ArrowLeft}{ArrowRight}", "abc|"},
+        {"<input id=f>", u"abc{Ctrl+KeyA}x", "x|"},
+        {"<input id=f>", u"a\U0001F600b{ArrowLeft}{Backspace}", "a|b"},
+        {"<input id=f>", u"a{Enter}b", "ab|"},
+        {"<input id=f value='  '>", u"{End}", "  |"},
+        {"<input id=f maxlength=3>", u"abcd", "abc|"},
+        {"<input id=f style='-filter: \"0~9\"'>", u"1a2", "12|"},
+        {"<input id=f filter='^0~9'>", u"1a2", "a|"},
+        {"<input id=f readonly value=a>", u"b{Delete}", "|a"},
+        {"<input id=f dir=rtl>", u"\u05D0\u05D1{ArrowRight}x", "\u05D0x|\u05D1"},
+        {"<textarea id=f>ab</textarea>", u"{Ctrl+End}{Enter}{Enter}c{ArrowUp}{ArrowUp}", "a|b\n\nc"},
+        {"<textarea id=f>ab\n</textarea>", u"{ArrowDown}x{Home}", "ab\n|x"},
+        {"<div id=f style='behavior: textarea; white-space: pre-wrap'>a<b>b</b></div>", u"c", "c|ab"},
+    };
+    for (const auto& c : cases) {
+        field_page page(c.markup);
+        page.write(c.keys);
+        EXPECT_EQ(page.now(), c.expected) << c.markup << tool::utf8::from_wchars(c.keys).c_str();
+    }
+}
+
+TEST(TextInput, TakesItBack) {
+    const struct {
+        const char16_t* keys;
+        const char *once, *twice;
+    } cases[] = {
+        {u"abc{Backspace}{Backspace}", "a[bc]", "|"},
+        {u"abc{Ctrl+KeyA}xy", "[abc]", "|"},
+        {u"abcd{Home}{Delete}{Delete}{End}{Backspace}", "c[d]", "[ab]cd"},
+    };
+    for (const auto& c : cases) {
+        field_page page("<input id=f>");
+        page.write(c.keys);
+        page.write(u"{Ctrl+KeyZ}");
+        EXPECT_EQ(page.now(), c.once);
+        page.write(u"{Ctrl+KeyZ}");
+        EXPECT_EQ(page.now(), c.twice);
+    }
+}
+
+// Before an edit, who hears of it may change what comes.
+struct editor final : tool::resource_x<editor, html::ctl> {
+    tool::string name() const override { return "editor"; }
+    bool handle_behavior_event(html::view&, html::element& e, html::event_behavior& what) override {
+        if (what.is_sinking() || what.code() < html::behavior_code::change ||
+            what.code() > html::behavior_code::changing)
+            return false;
+        heard += what.code() == html::behavior_code::changing ? " ?" : " !";
+        heard += std::to_string(what.reason());
+        heard += tool::utf8::from_wchars(e.select_first(u"input")->get_text_content()).c_str();
+        if (what.data.is_string()) what.data = what.data.to_string() + u"+";
+        return true;
+    }
+    std::string heard;
+};
+
+TEST(TextInput, TellsOfEachEditBeforeAndAfter) {
+    field_page page("<input id=f value=a>");
+    const tool::handle<editor> hearing = new editor;
+    page.find(u"body")->attach_behavior(*page.view, hearing);
+    page.write(u"{End}b{Backspace}{Shift+Home}{Delete}{Ctrl+KeyZ}");
+    EXPECT_EQ(hearing->heard, " ?0a !0ab+ ?2ab+ !2ab ?3ab !3 ?4 !4ab+");
+    hearing->heard.clear();
+    page.field->set_value(page.view.get(), tool::value(u"new"));
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_EQ(hearing->heard, "");
+    EXPECT_EQ(page.now(), "new|");
+}
+
+TEST(TextInput, RefusesWithASoundAndChangesNothing) {
+    field_page page("<input id=f value=12 filter=0~9>");
+    page.write(u"{Ctrl+KeyA}");
+    page.ask(u"insertText", {tool::value(u"ab")});
+    EXPECT_EQ(page.now(), "[12]");
+    EXPECT_EQ(page.system.beeps, 1);
+    page.ask(u"insertText", {tool::value(u"a3\r\n4")});
+    EXPECT_EQ(page.now(), "34|");
+}
+
+TEST(TextInput, HidesPasswords) {
+    field_page page("<input id=f type=password value='a&#x1F600;b'>");
+    EXPECT_EQ(page.field->children()[0]->get_text(), u"\u25CF\u25CF\u25CF");
+    page.write(u"{End}{ArrowLeft}{Backspace}x");
+    EXPECT_EQ(page.now(), "ax|b");
+    EXPECT_EQ(page.field->children()[0]->get_text(), u"\u25CF\u25CF\u25CF");
+}
+
+TEST(TextInput, SelectsWithTheMouse) {
+    field_page page("<input id=f value='one two three' style='width: 300px'>");
+    const gool::point from = page.place_of(5), to = page.place_of(9);
+    page.mouse(tests::mouse_code::down, from, 1);
+    page.mouse(tests::mouse_code::move, to, 1);
+    page.mouse(tests::mouse_code::up, to, 1);
+    EXPECT_EQ(page.now(), "one t[wo t]hree");
+    page.click_at(page.place_of(1));
+    EXPECT_EQ(page.now(), "o|ne two three");
+    page.click_at(page.place_of(1));
+    EXPECT_EQ(page.now(), "[one] two three");
+    page.click_at(page.place_of(1));
+    EXPECT_EQ(page.now(), "[one two three]");
+}
+
+TEST(TextInput, ShowsCaretAndSelection) {
+    field_page page("<input id=f style='width: 50px; border: 0; padding: 0; outline: none'>");
+    const tool::handle<gool::bitmap> picture = new gool::bitmap({100, 50}, false);
+    auto count = [&](uint32_t color) {
+        page.view->render_to_image(*picture);
+        const auto pixels = picture->pixels();
+        return std::count(pixels.begin(), pixels.end(), color);
+    };
+    constexpr uint32_t black = 0xFF000000, highlight = 0xFF0078D7;
+    EXPECT_GT(count(black), 8);
+    page.write(u"a very long line of text");
+    const gool::rect caret = html::get_caret_rect(*page.view, {page.field->children()[0].get(), 23, true});
+    EXPECT_TRUE(caret.left >= 0 && caret.right <= 50) << caret.left;
+    EXPECT_EQ(count(highlight), 0);
+    page.write(u"{Shift+Home}");
+    EXPECT_GT(count(highlight), 100);
+}
+
+TEST(TextInput, LetsAnInputMethodCompose) {
+    field_page page("<input id=f value=abc>");
+    using html::event_key;
+    auto compose = [&](int what, const char16_t* text, int cursor = gool::unset_int) {
+        page.view->keyboard().compose(what, text, cursor);
+        return page.now();
+    };
+    page.write(u"{End}{Shift+ArrowLeft}");
+    EXPECT_EQ(compose(event_key::composition_update, u"ni", 1), "abn|i");
+    EXPECT_EQ(compose(event_key::composition_update, u"nihao"), "abnihao|");
+    EXPECT_EQ(compose(event_key::composition_end, u"\u4F60\u597D"), "ab\u4F60\u597D|");
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_EQ(page.now(), "ab[c]");
+    compose(event_key::composition_update, u"x");
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_EQ(page.now(), "ab[c]") << "what is composed belongs to no step";
+}
+
+}  // namespace
