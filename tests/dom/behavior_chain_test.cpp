@@ -113,7 +113,7 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
         std::string text = v.to_string_utf8().c_str();
         EXPECT_EQ(v.is_string() ? "\"" + text + "\"" : text, row.expected) << row.markup;
     }
-    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i><p id=o style='attr(role):option'>text</p>");
+    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i style='behavior:none'><p id=o style='attr(role):option'>text</p>");
     element &e = *page.find(u"#e"), &input = *page.find(u"#i");
     e.set_value(page.view.get(), 12);
     EXPECT_EQ(e.get_text_content(), u"12");

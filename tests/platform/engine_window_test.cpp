@@ -92,8 +92,13 @@ TEST_F(EngineWindow, FollowsMouseWheelAndKeys) {
 TEST_F(EngineWindow, LetsItsUserFillInAForm) {
     const tool::handle<page_view> view =
         open("<body style='margin: 0'><input id=a><input id=b type=password><textarea id=c></textarea>");
-    desktop.click(120, 110);
-    ASSERT_TRUE(run_until([&] { return view->focus_element() && view->focus_element()->tag == html::tag::input; }));
+    // For a moment, the window manager takes the keys itself.
+    ASSERT_TRUE(run_until([&] {
+        Window focus;
+        int unused;
+        XGetInputFocus(desktop.user(), &focus, &unused);
+        return view->focus_element() && focus == Window(view->host().window()->native());
+    }));
     for (const char* key : {"A", "d", "a", "Tab", "x", "Tab", "o", "n", "e", "Return", "t", "w", "o"})
         desktop.type(key);
     auto value = [&](const char16_t* field) {

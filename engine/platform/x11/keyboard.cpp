@@ -18,6 +18,7 @@ constexpr struct {
 } named_keys[] = {
     {XK_Escape, keys::escape},
     {XK_Return, keys::enter},
+    {XK_Linefeed, keys::enter},
     {XK_Tab, keys::tab},
     {XK_ISO_Left_Tab, keys::tab},
     {XK_BackSpace, keys::backspace},
