@@ -166,6 +166,7 @@ public:
     tool::string get_url_attribute(int id) const;
     tool::string base_url() const;
     // ---- dom/element_operations.cpp
+    void morph(int new_tag, html::view* = nullptr);  // becomes another kind of element, and stays itself
     bool resolve_resource_url(int attribute, tool::string& url) const;  // the element's, or its style's
     int list_item_ordinal() const;
     element* get_for_target();  // whom the "for" selector names, or the element itself

@@ -1,9 +1,24 @@
 // What elements work out for others from their attributes, their neighbours and their style.
 #include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "style/ancestor_names.h"
 #include "style/computed_style.h"
+#include "style/restyle_scope.h"
+#include "view/view.h"
 
 namespace html {
+
+void element::morph(int new_tag, html::view* v) {
+    if (std::exchange(tag, new_tag) == new_tag) return;
+    ancestor_names::forget();
+    drop_layout(v);
+    if (!v) return reset_subtree_style(nullptr);
+    // What selectors ask of its neighbours and its content may have another answer, too.
+    if (element* above = parent()) restyle_scope::places_changed(*v, *above, 0);
+    reset_subtree_style(v);
+    v->request_restyle(*this);
+    v->request_full_relayout(*this);
+}
 
 bool element::resolve_resource_url(int attribute, tool::string& url) const {
     url = get_url_attribute(attribute);
