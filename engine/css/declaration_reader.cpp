@@ -19,7 +19,7 @@ void declaration_reader::read_block(style_prop_list& list) {
             case '}':
             case css_token::end: return;
             case css_token::identifier:
-                if (lexer_.token_text().starts_with(u"-"))
+                if (lexer_.token_text().starts_with(u"-") && css_property::find_id(lexer_.token_utf8()) < 0)
                     read_named_value(list, token);
                 else
                     read_property(list);

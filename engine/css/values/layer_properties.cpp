@@ -227,6 +227,11 @@ bool read_layer(image_layer& layer, element_context& context, tool::slice<value>
 }
 
 bool apply_background(style& s, const declared_value& v) {
+    if (v.first().is_inherit()) {
+        s.background_layers.clear();
+        s.background_color = color_v::inherit();
+        return true;
+    }
     color_v color = color_v::transparent();
     image_layers before;
     std::swap(before, s.background_layers);

@@ -39,11 +39,6 @@ void css_grid_flow::compute_intrinsic_widths(view& v, element& e) const {
     l.max_content_width = l.inner_insets().horizontal() + std::max(grid->columns.least, grid->columns.most);
 }
 
-// Pictures aren't stretched unless somebody says so.
-bool is_picture(const element& item) {
-    return item.flow().code() == flow_code::image || item.flow().code() == flow_code::svg;
-}
-
 int halign_in_grid(const element& grid, const element& item) {
     const style &s = item.used_style(), &container = grid.used_style();
     if (s.horizontal_align.or_default()) return s.get_halign();

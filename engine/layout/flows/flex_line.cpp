@@ -63,10 +63,23 @@ flex_box make_flex_box(view& v, element& box, axis a, int basis, int content, in
 
 }  // namespace
 
+bool is_picture(const element& box) {
+    return box.flow().code() == flow_code::image || box.flow().code() == flow_code::svg;
+}
+
+// What no box gets narrower than. A picture keeps its size, unless that is a share of a row whose width isn't known.
+static int get_least_width(view& v, element& box, int room) {
+    const style& s = box.used_style();
+    const bool is_declared = has_own_width(s, room) && !s.width.is_flex();
+    const int content = get_min_content_width(v, box);
+    if (!is_picture(box) || (!room && (s.width.is_percent() || s.max_width.is_percent())))
+        return is_declared ? std::min(content, get_declared_width(v, box)) : content;
+    return is_declared ? get_declared_width(v, box) : or_zero(get_behavior_size(v, box, axis::horizontal));
+}
+
 flex_box get_flexible_width(view& v, element& box, int room) {
     const style& s = box.used_style();
-    int content = get_min_content_width(v, box);
-    if (has_own_width(s, room) && !s.width.is_flex()) content = std::min(content, get_declared_width(v, box));
+    const int content = get_least_width(v, box, room);
     const int basis = natural_width(v, box, flex_factors::of(s.flex).basis, room);
     return make_flex_box(v, box, axis::horizontal, basis, content, room);
 }

@@ -23,6 +23,8 @@ struct flex_box {
 };
 
 // A box in a row; percentages refer to the row's room.
+// Pictures are neither stretched nor made smaller unless somebody says so.
+bool is_picture(const element&);
 flex_box get_flexible_width(view&, element& box, int room);
 // What the box takes of a row that is as wide as it likes.
 int get_free_width(view&, element& box, const flex_box&);

@@ -1,5 +1,6 @@
 // Tables: captions and groups of rows, one under the other, over columns that they share.
 #include "layout/block_flow.h"
+#include "layout/flows/collapsed_borders.h"
 #include "layout/flows/table_structure.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
@@ -23,6 +24,11 @@ public:
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;
+
+    void draw_items(view& v, element& table, gool::graphics& g, gool::point at) const override {
+        vertical_flow::draw_items(v, table, g, at);
+        paint_shared_borders(v, table, g, at);
+    }
 
 private:
     const bool is_fixed_;
@@ -218,6 +224,14 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         g.max_content_width = g.inner_insets().horizontal() + most;
     }
     vertical_flow::compute_intrinsic_widths(v, table);
+    if (groups.is_empty()) return;
+    // A caption is broken into lines rather than wider than the columns.
+    int widest = 0;
+    for (const tool::handle<element>& group : groups) {
+        const layout_record& g = group->layout();
+        widest = std::max(widest, g.max_content_width + (g.outer_insets() + g.margins).horizontal());
+    }
+    l.max_content_width = std::max(l.min_content_width, l.inner_insets().horizontal() + widest);
 }
 
 namespace {

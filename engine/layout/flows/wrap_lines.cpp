@@ -52,6 +52,7 @@ bool find_extent(const tool::array<element*>& items, axis a, int& from, int& to)
 }
 
 bool begins_line(const element& item, const element* before) {
+    if (const element* wrap = item.layout_parent(); wrap && is_in_flex_mode(*wrap)) return false;
     return item.used_style().clear.or_default() & clear::left ||
            (before && before->used_style().clear.or_default() & clear::right);
 }

@@ -1,6 +1,11 @@
 #include "layout/text/shaped_text.h"
 
 #include "layout/text/plain_text.h"
+#include "layout/text/text_fonts.h"
+#include "layout/text/text_looks.h"
+#include "style/length_resolution.h"
+
+#include "include/core/SkCanvas.h"
 
 #include <array>
 
@@ -267,6 +272,21 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
 void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) {
     int index;
     glyphs_of(v, line, index).paint(index, canvas, x, y, forced_color);
+    constexpr char16_t soft_hyphen = 0xAD;
+    const int last = lines_[line].end_with_break - 1;
+    if (last + 1 < flow_.characters.length() && last >= 0 && flow_.characters[size_t(last)] == soft_hyphen)
+        paint_hyphen(v, lines_[line], canvas, x, y, forced_color);
+}
+
+// Where a word is broken, its soft hyphen is seen. It may hang out of the line.
+void shaped_text::paint_hyphen(view& v, const placed_line& line, SkCanvas& canvas, float x, float y, uint32_t color) {
+    each_look(flow_, block_, line.end_with_break - 1, line.end_with_break, [&](const text_look& look) {
+        const tool::handle<const style> s = look.style_in(v);
+        const SkFont& font = text_fonts::of_thread().find(*s, pixels(v, *look.of, s->font_size).y()).font;
+        SkPaint ink;
+        ink.setColor(color ? color : uint32_t(s->color.to_color().to_argb()));
+        canvas.drawSimpleText("-", 1, SkTextEncoding::kUTF8, x + line.x + line.width, y + line.baseline, font, ink);
+    });
 }
 
 bool shaped_text::glyph_at(view& v, int position, glyph_box& out) {

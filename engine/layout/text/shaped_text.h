@@ -33,6 +33,7 @@ public:
     std::vector<SkRect> range_boxes(view&, int start, int end);
 
 private:
+    void paint_hyphen(view&, const placed_line&, SkCanvas&, float x, float y, uint32_t color);
     void forget_glyphs();
     void measure();
     std::vector<line_breaker::edge> measure_characters(view&, const text_word&);
