@@ -36,7 +36,6 @@ bool element::handle_event(html::view& v, event& e) {
         case event_group::key: return handle_key(v, *this, static_cast<event_key&>(e));
         case event_group::focus: return handle_focus(v, *this, static_cast<event_focus&>(e));
         case event_group::behavior: return handle_behavior_event(v, *this, static_cast<event_behavior&>(e));
-        case event_group::exchange: return handle_exchange(v, *this, e);
         case event_group::scroll: return handle_scroll(v, *this, static_cast<event_scroll&>(e));
         case event_group::gesture: return handle_gesture(v, *this, static_cast<event_gesture&>(e));
         default: return offer_to_behaviors(v, *this, e);

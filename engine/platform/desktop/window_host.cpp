@@ -4,7 +4,9 @@
 #include "foundation/text_convert.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/raster_presenter.h"
+#include "platform/desktop/window_drags.h"
 #include "platform/wing/wing.h"
+#include "view/input/mouse.h"
 #include "view/input/window_events.h"
 
 #include <algorithm>
@@ -33,6 +35,10 @@ void window_host::attach_window(wing::window& w) {
     const gool::size ppi = application::instance().pixels_per_inch(view_);
     if (ppi != view_.pixels_per_inch()) view_.on_resolution_changed(ppi);
     view_.on_size(w.size());
+    if (w.kind() != wing::window_kind::popup) wing::get_platform_table()->accept_drops(w);
+    view_.mouse().drags.run_in_window = [this](html::drag_request& r) {
+        return window_ && do_drag(view_, *window_, r);
+    };
 }
 
 void window_host::detach_window() {
@@ -112,6 +118,7 @@ bool window_host::on_window_event(wing::window_event& e) {
         case wing::event_kind::refresh:
         case wing::event_kind::refresh_without_answer:
             return paint(gool::rect::at({e.refresh.x, e.refresh.y}, {e.refresh.width, e.refresh.height}));
+        case wing::event_kind::exchange: return on_drop_event(view_, e);
         case wing::event_kind::state: view_.set_window_state(html::view::state(int(e.state.state))); return true;
         default: return html::on_window_event(view_, e);
     }

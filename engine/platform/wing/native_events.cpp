@@ -201,6 +201,12 @@ public:
         return {true};
     }
 
+    native_answer operator()(native::exchange& e) {
+        window_event out{.kind = event_kind::exchange, .exchange = {e.step, e.x, e.y, e.data, 0}};
+        const bool is_taken = send(out);
+        return {is_taken, is_taken ? out.exchange.effect : 0};
+    }
+
     // ---- The desktop
 
     native_answer operator()(native::exposed& e) {

@@ -75,6 +75,13 @@ struct gesture {
     gesture_sample sample;
 };
 
+// Data that the user drags over the window, or drops there. Answers with the effect that the owner wants.
+struct exchange {
+    exchange_step step;
+    double x = 0, y = 0;
+    exchange_data* data = nullptr;
+};
+
 struct hit_test {  // of windows with a frame of their own; answers the area
     double x, y;
 };
@@ -88,12 +95,13 @@ struct move_size_loop {
 
 }  // namespace native
 
-using native_event = std::variant<native::destroyed, native::moved, native::resized, native::state_changed,
-                                  native::focus_changed, native::activated, native::exposed, native::close_requested,
-                                  native::scale_changed, native::settings_changed, native::session_changed, native::key,
-                                  native::character, native::composition, native::context_menu, native::pointer_moved,
-                                  native::pointer_pushed, native::pointer_left, native::button, native::wheel,
-                                  native::gesture, native::hit_test, native::sizing, native::move_size_loop>;
+using native_event =
+    std::variant<native::destroyed, native::moved, native::resized, native::state_changed, native::focus_changed,
+                 native::activated, native::exposed, native::close_requested, native::scale_changed,
+                 native::settings_changed, native::session_changed, native::key, native::character, native::composition,
+                 native::context_menu, native::pointer_moved, native::pointer_pushed, native::pointer_left,
+                 native::button, native::wheel, native::gesture, native::exchange, native::hit_test, native::sizing,
+                 native::move_size_loop>;
 
 struct native_answer {
     bool handled = false;  // else the system goes on as it would without us

@@ -1,7 +1,7 @@
 // What each platform does in its own way. There is one of it, from the first window on.
 #pragma once
 
-#include "platform/exchange/exchange_data.h"
+#include "platform/exchange/drag.h"
 #include "platform/wing/window.h"
 
 #include <poll.h>
@@ -36,6 +36,11 @@ public:
     // What programs copy. Null when there is nothing.
     virtual bool put_on_clipboard(tool::handle<exchange_data>) = 0;
     virtual tool::handle<exchange_data> get_clipboard() = 0;
+    // The window's owner hears of what is dragged over it.
+    virtual void accept_drops(window&) {}
+    // From a window in which a button is down. It goes on while the platform pumps.
+    virtual void start_drag(window&, tool::handle<drag> d) { d->effect = 0; }
+    virtual void cancel_drag() {}
 
     // Hands over what has arrived, without waiting.
     virtual void pump() {}

@@ -104,13 +104,18 @@ void connection::set_text_property(Window w, Atom name, tool::chars utf8) const 
 }
 
 void connection::ask_manager(Window w, Atom message, std::initializer_list<long> data) const {
+    send_message(root, w, message, data, SubstructureNotifyMask | SubstructureRedirectMask);
+}
+
+void connection::send_message(Window to, Window about, Atom message, std::initializer_list<long> data,
+                              long event_mask) const {
     XEvent e{};
     e.xclient.type = ClientMessage;
-    e.xclient.window = w;
+    e.xclient.window = about;
     e.xclient.message_type = message;
     e.xclient.format = 32;
     std::copy(data.begin(), data.end(), e.xclient.data.l);
-    x().XSendEvent(display, root, false, SubstructureNotifyMask | SubstructureRedirectMask, &e);
+    x().XSendEvent(display, to, false, event_mask, &e);
 }
 
 void connection::touch() {

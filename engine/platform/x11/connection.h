@@ -16,7 +16,9 @@ namespace x11 {
 #define FENLOW_ATOMS(A) \
     A(ATOM_PAIR) A(CLIPBOARD) A(INCR) A(MULTIPLE) A(TARGETS) A(TIMESTAMP) A(WM_CHANGE_STATE) \
     A(WM_CLIENT_LEADER) A(WM_DELETE_WINDOW) A(WM_PROTOCOLS) A(WM_STATE) A(WM_TAKE_FOCUS) \
-    A(RESOURCE_MANAGER) A(UTF8_STRING)
+    A(RESOURCE_MANAGER) A(UTF8_STRING) A(XdndActionCopy) A(XdndActionList) A(XdndActionMove) A(XdndAware) \
+    A(XdndDrop) A(XdndEnter) A(XdndFinished) A(XdndLeave) A(XdndPosition) A(XdndProxy) A(XdndSelection) \
+    A(XdndStatus) A(XdndTypeList)
 #define FENLOW_UNDERSCORED_ATOMS(A) \
     A(MOTIF_WM_HINTS) A(NET_ACTIVE_WINDOW) A(NET_CURRENT_DESKTOP) A(NET_FRAME_EXTENTS) A(NET_REQUEST_FRAME_EXTENTS) \
     A(NET_SUPPORTED) A(NET_SUPPORTING_WM_CHECK) A(NET_WM_BYPASS_COMPOSITOR) A(NET_WM_CM_S0) A(NET_WM_ICON) \
@@ -59,6 +61,7 @@ public:
     void set_text_property(Window, Atom name, tool::chars utf8) const;
     // To the root window, where the window manager reads it.
     void ask_manager(Window, Atom message, std::initializer_list<long>) const;
+    void send_message(Window to, Window about, Atom message, std::initializer_list<long>, long event_mask = 0) const;
 
     // The time of the last event that had one: selections, focus and the window manager want to know it.
     Time last_time = CurrentTime;

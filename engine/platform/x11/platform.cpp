@@ -13,6 +13,8 @@ platform::platform(std::unique_ptr<connection> c)
       pointer(server.get()),
       focus(*this),
       frame_drag(*this),
+      drops(*this),
+      drags(*this),
       monitors_(*server) {
     x().XSelectInput(server->display, server->root, StructureNotifyMask | PropertyChangeMask);
     x().XRRSelectInput(server->display, server->root, RRScreenChangeNotifyMask | RROutputChangeNotifyMask);
@@ -50,7 +52,10 @@ window* platform::find_window(Window id) const {
     return nullptr;
 }
 
-void platform::forget_window(window& w) { std::erase(windows, &w); }
+void platform::forget_window(window& w) {
+    drops.remove(w);
+    std::erase(windows, &w);
+}
 
 // ---- Cursors
 
@@ -101,7 +106,7 @@ Cursor platform::blank_cursor() {
     return static_cast<cursor&>(*blank_).id;
 }
 
-// ---- Copied data
+// ---- Copied and dragged data
 
 selections& platform::selections() {
     if (!selections_) selections_.emplace(*server);
@@ -112,6 +117,11 @@ bool platform::put_on_clipboard(tool::handle<wing::exchange_data> data) {
     return selections().put_on_clipboard(std::move(data));
 }
 tool::handle<wing::exchange_data> platform::get_clipboard() { return selections().get_clipboard(); }
+
+void platform::accept_drops(wing::window& w) { drops.add(static_cast<window&>(w)); }
+void platform::start_drag(wing::window& w, tool::handle<wing::drag> drag) {
+    drags.begin(static_cast<window&>(w), std::move(drag));
+}
 
 // ---- The desktop
 
@@ -172,6 +182,7 @@ int platform::next_due_ms() {
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
     add(focus.answer_due());
     add(input_method.answer_due());
+    add(drags.answer_due());
     for (const window* w : windows) add(w->answer_due());
     return soonest ? int(std::max<int64_t>(0, soonest - tool::async::clock_ms())) : -1;
 }
@@ -190,6 +201,7 @@ void platform::pump() {
     dbus::pump();
     const int64_t now = tool::async::clock_ms();
     input_method.check_answer(now);
+    drags.check_answer(now);
     follow_focus();
     focus.check_answer(now);
     for (window* w : std::vector(windows)) {
@@ -284,16 +296,19 @@ void platform::handle_input(XGenericEventCookie& cookie) {
     switch (cookie.evtype) {
         case XI_KeyPress:
         case XI_KeyRelease:
+            if (drags.on_key(e)) return;
             pointer.flush();
             input_method.offer(
                 *w, {e.detail, unsigned(e.mods.effective), unsigned(e.group.effective), cookie.evtype == XI_KeyPress});
             return;
         case XI_Motion:
-            if (!frame_drag.on_motion(*w, e)) pointer.on_motion(*w, e);
+            drags.on_motion(e);
+            if (drags.is_active() || !frame_drag.on_motion(*w, e)) pointer.on_motion(*w, e);
             return;
         case XI_ButtonPress:
         case XI_ButtonRelease:
             if (cookie.evtype == XI_ButtonPress && w->host()) w->focus();  // nobody else gives it the keyboard
+            drags.on_button(e);
             if (!frame_drag.on_button(*w, e)) pointer.on_button(*w, e);
             return;
         case XI_Enter:

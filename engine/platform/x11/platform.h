@@ -1,6 +1,8 @@
 // The desktop of the X server, for the windowing layer.
 #pragma once
 
+#include "platform/exchange/x11_drag_source.h"
+#include "platform/exchange/x11_drop_target.h"
 #include "platform/exchange/x11_selections.h"
 #include "platform/wing/platform_table.h"
 #include "platform/x11/focus.h"
@@ -30,6 +32,9 @@ public:
     int scan_code(int key) const override { return keyboard.scan_code(key); }
     bool put_on_clipboard(tool::handle<wing::exchange_data>) override;
     tool::handle<wing::exchange_data> get_clipboard() override;
+    void accept_drops(wing::window&) override;
+    void start_drag(wing::window&, tool::handle<wing::drag>) override;
+    void cancel_drag() override { drags.cancel(); }
     void pump() override;
     void add_descriptors(std::vector<pollfd>&) override;
     int next_due_ms() override;
@@ -38,6 +43,7 @@ public:
     window* find_window(Window) const;  // by its own id
     void forget_window(window&);
     bool manager_supports(Atom) const;
+    x11::selections& selections();
 
     const std::unique_ptr<connection> server;
     std::vector<window*> windows;
@@ -46,6 +52,8 @@ public:
     x11::pointer pointer;
     x11::focus focus;
     x11::frame_drag frame_drag;
+    drop_target drops;
+    drag_source drags;
     bool has_manager = false, has_compositor = false;
 
 private:
@@ -56,7 +64,6 @@ private:
     void look_for_manager();
     void desktop_changed();
     void follow_focus();
-    x11::selections& selections();
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;

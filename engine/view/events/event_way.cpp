@@ -79,17 +79,18 @@ bool has_bars(const element& e) {
 
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, step* known) {
-    const bool has_place = e.group() & (event_group::mouse | event_group::gesture);
+    const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
     const bool listens = to.behaviors() || view_.script_groups & e.group() || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
     if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;
     e.current_target = &to;
     if (has_place && listens) {
         const gool::point local = place_on(known, to, e.view_position());
-        if (auto* mouse = as<event_mouse>(&e))
-            mouse->local = local;
-        else
-            static_cast<event_gesture&>(e).local = local;
+        switch (e.group()) {
+            case event_group::mouse: static_cast<event_mouse&>(e).local = local; break;
+            case event_group::gesture: static_cast<event_gesture&>(e).local = local; break;
+            default: static_cast<event_exchange&>(e).local = local; break;
+        }
     }
     const bool was_handled = e.is_handled();
     if (to.handle_event(view_, e)) e.code_word |= event::handled;

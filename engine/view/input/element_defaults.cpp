@@ -113,13 +113,4 @@ bool handle_focus(view& v, element& e, event_focus& f) {
     return offer_to_behaviors(v, e, f);
 }
 
-// Who accepts what is dragged over it shows that.
-bool handle_exchange(view& v, element& e, event& x) {
-    constexpr int enter = 0, leave = 1, cancel = 6;
-    if (x.code() == leave || x.code() == cancel) change_state(v, e, element_state::drag_over, false);
-    const bool is_accepted = offer_to_behaviors(v, e, x);
-    if (x.code() == enter && is_accepted) change_state(v, e, element_state::drag_over, true);
-    return is_accepted;
-}
-
 }  // namespace html

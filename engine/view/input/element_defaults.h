@@ -8,6 +8,5 @@ namespace html {
 bool handle_mouse(view&, element&, event_mouse&);
 bool handle_key(view&, element&, event_key&);
 bool handle_focus(view&, element&, event_focus&);
-bool handle_exchange(view&, element&, event&);
 
 }  // namespace html

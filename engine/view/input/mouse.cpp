@@ -47,6 +47,7 @@ bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::poi
     const bool is_handled = process(kind, buttons, modifiers);
     if (kind == mouse_code::move && buttons == main_button) view_.update();  // what is dragged follows at once
     if (kind == mouse_code::up) {
+        held_buttons_ &= ~buttons;  // outside of the page, nobody is told
         view_.stop_timer(input_timer::first_tick);
         view_.stop_timer(input_timer::next_tick);
     }
@@ -106,7 +107,7 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     if (!target) return false;
 
     const bool is_handled = deliver(e, target.get());
-    if (e.cursor && !is_frames && !view_.gestures().is_scrolling()) view_.set_cursor(e.cursor);
+    if (e.cursor && !is_frames && !view_.gestures().is_scrolling() && !drags.is_dragging()) view_.set_cursor(e.cursor);
     if (was_captured) refresh(true);
     return is_handled;
 }
@@ -175,7 +176,7 @@ bool mouse_input::deliver_release(event_mouse& e) {
     const bool is_handled = view_.dispatch_event(e);
     // Whoever holds both the place of the press and that of the release is clicked.
     const tool::handle<element> released = hover_.lock();
-    if (!is_handled && pressed && released && e.buttons == main_button) {
+    if (!is_handled && !drags.is_dragging() && pressed && released && e.buttons == main_button) {
         if (tool::handle<element> both = node::common_ancestor(*pressed, *released)) {
             event_mouse click(both, mouse_code::click, position_, e.buttons, e.key_modifiers);
             view_.dispatch_event(click);

@@ -1,7 +1,7 @@
 // The mouse in one view: who lies under it, who is pressed, who holds it.
 #pragma once
 
-#include "view/events/event_records.h"
+#include "view/drag_and_drop.h"
 #include "view/popups/tooltips.h"
 #include "view/scrolling/overlay_bars.h"
 
@@ -15,7 +15,7 @@ inline bool wheel_turns_by_notches = true;
 // A part of its view. Elements are remembered weakly: whoever is gone counts as nobody.
 class mouse_input {
 public:
-    explicit mouse_input(view& v) : overlay_bars(v), tooltips(v), view_(v) {}
+    explicit mouse_input(view& v) : overlay_bars(v), tooltips(v), drags(v), view_(v) {}
 
     // What the window or the host reports, by its mouse_code. For the wheel, the buttons are its deltas.
     bool take(int kind, unsigned buttons, unsigned modifiers, gool::point);
@@ -23,6 +23,7 @@ public:
 
     element* hover() const { return hover_.get(); }
     gool::point position() const { return position_; }
+    gool::point pressed_at() const { return pressed_at_; }
     bool is_inside() const { return is_inside_; }
     bool is_pressed() const { return held_buttons_; }
     int press_count() const { return clicks_; }  // in a row, on one place
@@ -40,7 +41,7 @@ public:
     void post_refresh(bool forced);
     void follow();  // where the window knows the pointer to be by now
     void leave_view();
-    void leave_window();  // maybe for another one of the same view
+    void leave_window();        // maybe for another one of the same view
     void move_hover(element*);  // as when what it hovers over disappears
 
     // As that for the mouse at its place; without a capture, the element that it hovers over.
@@ -48,6 +49,7 @@ public:
 
     html::overlay_bars overlay_bars;
     html::tooltips tooltips;
+    drag_and_drop drags;
 
     void element_leaving(element&);  // with all that it holds
 

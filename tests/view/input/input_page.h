@@ -25,6 +25,7 @@ public:
     bool handle_behavior_event(html::view&, html::element& e, html::event_behavior& what) override {
         return hear(e, what);
     }
+    bool handle_exchange(html::view&, html::element& e, html::event& what) override { return hear(e, what); }
     bool handle_command(html::view&, html::element& e, html::event_command& what) override {
         return hear(e, what, what.command);
     }

@@ -1,0 +1,126 @@
+#include "view/drag_and_drop.h"
+
+#include "dom/document.h"
+#include "foundation/scope.h"
+#include "graphics/drawing_interface.h"
+#include "platform/application.h"
+#include "platform/exchange/clipboard_items.h"
+#include "view/events/event_way.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
+
+namespace html {
+
+thread_local tool::weak_handle<element> drag_and_drop::source_;
+
+// ---- Over the view
+
+bool drag_and_drop::on_drag_over(int& effect, clipboard::data& data, gool::point at) {
+    return take(event_exchange::drag, effect, data, at);
+}
+
+bool drag_and_drop::on_drop(int& effect, clipboard::data& data, gool::point at) {
+    const bool is_taken = take(event_exchange::drop, effect, data, at);
+    if (const tool::handle<element> target = target_.lock()) target->clear_state(&view_, element_state::drag_over);
+    target_.reset();
+    return is_taken;
+}
+
+void drag_and_drop::on_drag_leave() {
+    const tool::handle<view> keep(&view_);
+    view_update_guard guard(view_);
+    change_target(nullptr, event_exchange(nullptr, event_exchange::drag_leave, nullptr));
+}
+
+bool drag_and_drop::take(int code, int& effect, clipboard::data& data, gool::point at) {
+    const tool::handle<view> keep(&view_);
+    view_update_guard guard(view_);
+    event_exchange e(view_.hit_test(at, 1), code, &data);
+    e.effect = effect;
+    e.local = e.in_view = at;
+    e.from = source_.lock();
+
+    change_target(e.target ? find_acceptor(e) : nullptr, e);
+    e.target = target_.lock();
+    if (!e.target || !view_.dispatch_event(e)) return false;
+    effect = e.effect ? e.effect : int(drag_effect::copy);
+    return true;
+}
+
+// Everybody on the way to the element is asked, and may refuse.
+tool::handle<element> drag_and_drop::find_acceptor(const event_exchange& cause) {
+    event_exchange question(cause);
+    question.code_word = event_exchange::drag_accept;
+    event_way way(view_, cause.target.get());
+    way.sink(question);
+    way.bubble(question);
+    return question.is_default_prevented() ? nullptr : question.handler;
+}
+
+// Who holds both the old and the new target hears nothing: the drag is still inside of it.
+void drag_and_drop::change_target(const tool::handle<element>& to, const event_exchange& cause) {
+    const tool::handle<element> from = target_.lock();
+    if (from == to) return;
+    target_ = to;
+    const tool::handle<element> common = common_event_parent(from.get(), to.get());
+    auto tell = [&](const tool::handle<element>& whom, int code) {
+        if (!whom) return;
+        event_exchange crossing(cause);
+        crossing.target = whom;
+        crossing.code_word = unsigned(code);
+        event_way way(view_, whom.get());
+        way.sink(crossing, common.get());
+        way.bubble(crossing, common.get());
+    };
+    if (from) from->clear_state(&view_, element_state::drag_over);
+    tell(from, event_exchange::drag_leave);
+    if (to) to->set_state(&view_, element_state::drag_over);
+    tell(to, event_exchange::drag_enter);
+}
+
+// ---- Out of the view
+
+bool drag_and_drop::start(element& dragged, clipboard::data& data, int& effects) {
+    const tool::handle<element> keep(&dragged);
+    const tool::handle<clipboard::data> keep_data(&data);
+    drag_request request{.data = &data};
+    // What is dragged may look different in the picture.
+    dragged.set_state(&view_, element_state::drag_source);
+    view_.flush_updates();
+    const gool::rect box = dragged.get_border_box(view_, origin::view);
+    const gool::point pressed_at = view_.mouse().pressed_at();
+    if (!box.is_empty()) {
+        constexpr float least = 32;  // beyond the mouse, so that there is something to see
+        const gool::point beyond = pressed_at + view_.dips_to_pixels(least, least);
+        const gool::rect area{box.left, box.top, std::max(box.right, beyond.x), std::max(box.bottom, beyond.y)};
+        request.picture = new gool::bitmap(area.size(), true);
+        request.hot_spot = pressed_at - box.origin();
+        auto g = view_.application().create_graphics_for_image(*request.picture, gool::color(0, 0, 0, 0));
+        element* const painted = dragged.has_box() ? &dragged : dragged.text_block();
+        if (g) g->translate(float(-box.left), float(-box.top));
+        if (g && painted) view_.render(*g, *painted);
+    }
+    dragged.clear_state(&view_, element_state::drag_source);
+    return request.picture && run(request, dragged, effects);
+}
+
+bool drag_and_drop::start(gool::image& picture, clipboard::data& data, int& effects, gool::point hot_spot) {
+    const tool::handle<clipboard::data> keep_data(&data);
+    const tool::handle<element> whole = view_.root();
+    drag_request request{
+        .data = &data, .picture = picture.get_bitmap(nullptr, picture.get_size()), .hot_spot = hot_spot};
+    return whole && run(request, *whole, effects);
+}
+
+bool drag_and_drop::run(drag_request& request, element& source, int& effects) {
+    const tool::handle<view> keep(&view_);
+    if (is_dragging_) return false;
+    tool::auto_state dragging(is_dragging_, true);
+    tool::auto_state from(source_, tool::weak_handle<element>(&source));
+    request.effects = effects;
+    const bool is_done = run_in_window && run_in_window(request);
+    effects = request.effects;
+    return is_done;
+}
+
+}  // namespace html
