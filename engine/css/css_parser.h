@@ -25,7 +25,9 @@ struct image_map_rule {
         int resolution = INT32_MAX;  // pixels per inch; without one it serves every view
     };
     tool::array<source> sources;
-    tool::array<tool::ustring> cells;  // their names, row by row
+    // A name each, and where the cell lies: nothing for the next one, its number, its column and row, or these with
+    // how many columns and rows it covers. All count from 1.
+    tool::array<tool::value> cells;
     int columns = 1, rows = 1;
 };
 

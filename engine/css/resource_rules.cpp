@@ -162,7 +162,7 @@ void sheet_parser::read_image_map() {
             map.columns = items[0].get_int();
             map.rows = items[1].get_int();
         } else if (property == u"items") {
-            for (const value& group : items) map.cells.push(group.get_element(0).to_string());
+            for (const value& group : items) map.cells.push(group);
         } else if (property == u"src") {
             for (const value& group : items) {
                 image_map_rule::source source;

@@ -136,14 +136,39 @@ gool::image_ref document::get_gradient_image(const tool::value& v) {
     });
 }
 
+namespace {
+
+// Empty where the numbers make no sense. The next cell without any follows this one.
+gool::rect find_cell(const tool::value& item, const image_map& map, int& next) {
+    const tool::slice<tool::value> parts = item.items();
+    if (parts.is_empty() || parts[0].is_number()) return {};
+    int n[4]{};
+    const size_t count = parts.size() - 1;
+    for (size_t i = 0; i < count; ++i) {
+        if (count > 4 || !parts[i + 1].is_number()) return {};
+        n[i] = parts[i + 1].get_int();
+    }
+    if (count == 1) next = n[0] - 1;
+    if (count == 2) next = n[0] - 1 + (n[1] - 1) * map.columns;
+    if (count == 4) return gool::rect::at({n[0] - 1, n[1] - 1}, {n[2], n[3]});
+    if (count == 3 || next < 0) return {};
+    const gool::point at{next % map.columns, next / map.columns};
+    ++next;
+    return gool::rect::at(at, {1, 1});
+}
+
+}  // namespace
+
 bool document::define_image_map(const tool::ustring& name, const image_map_rule& rule) {
     tool::handle<image_map> map = new image_map;
     map->columns = std::max(rule.columns, 1);
     map->rows = std::max(rule.rows, 1);
-    if (rule.cells.size() > map->columns * map->rows) return false;
-    for (int i = 0; i < rule.cells.size(); ++i) {
-        int column = i % map->columns, row = i / map->columns;
-        map->cells.set(rule.cells[i], {column, row, column + 1, row + 1});
+    const gool::rect all{0, 0, map->columns, map->rows};
+    int next = 0;
+    for (const tool::value& item : rule.cells) {
+        const gool::rect cell = find_cell(item, *map, next);
+        if (cell.is_empty() || all.unite(cell) != all) return false;
+        map->cells.set(item.get_element(0).to_string(), cell);
     }
     map->cells.set({}, {0, 0, map->columns, map->rows});
     for (const image_map_rule::source& source : rule.sources)

@@ -2,6 +2,7 @@
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/backdrop_filters.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
@@ -18,7 +19,7 @@ namespace html {
 void view::invalidate(gool::rect area) {
     gool::rect all = gool::rect::at({}, parts_->client_size);
     gool::rect& dirty = parts_->updates.dirty_area;
-    const gool::rect added = area.is_empty() ? all : area.intersect(all);
+    const gool::rect added = area.is_empty() ? all : include_backdrops(*this, area).intersect(all);
     dirty = dirty.unite(added);
     if (const tool::handle<host_callback> told = host_of(*this); told && !added.is_empty())
         told->invalidated(*this, added);
@@ -95,6 +96,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     flush_updates();
     tool::handle<document> page = root();
     parts_->updates.dirty_area = {};
+    forget_backdrops(*this, area);
     if (!page) return;
     {
         tool::handle<gool::graphics> device(&g);

@@ -1,5 +1,6 @@
 #include "view/view.h"
 
+#include "layout/paint/backdrop_filters.h"
 #include "platform/application.h"
 #include "platform/engine_options.h"
 #include "platform/system_services.h"
@@ -92,6 +93,7 @@ void view::tear_down() {
     tool::handle<view> keep(this);
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);
+    forget_backdrops(*this, {});
     set_host(*this, nullptr);
     parts_->posted->close();
     parts_->dispatch->close();

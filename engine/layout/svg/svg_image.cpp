@@ -124,9 +124,19 @@ tool::handle<gool::image> svg_image::get_drawable(gool::graphics* g, gool::size 
     return get_bitmap(g, {enlarged(size.width, across), enlarged(size.height, down)});
 }
 
-void svg_image::draw(gool::graphics& g, const gool::rectf& to, const gool::rect&, int opacity) {
-    const gool::size size{int(std::lround(std::abs(to.width()))), int(std::lround(std::abs(to.height())))};
-    if (tool::handle<gool::image> picture = get_drawable(&g, size)) g.draw_image(*picture, to, opacity);
+void svg_image::draw(gool::graphics& g, const gool::rectf& to, const gool::rect& from, int opacity) {
+    const gool::rect whole = gool::rect::at({}, get_size());
+    const bool is_part = !from.is_empty() && from != whole && whole.unite(from) == whole;
+    gool::rectf all = to;
+    gool::state_guard state(g);
+    if (is_part) {
+        const float across = to.width() / float(from.width()), down = to.height() / float(from.height());
+        all = gool::rectf::at({to.left - float(from.left) * across, to.top - float(from.top) * down},
+                              {float(whole.width()) * across, float(whole.height()) * down});
+        g.clip_rect(to);
+    }
+    const gool::size size{int(std::lround(std::abs(all.width()))), int(std::lround(std::abs(all.height())))};
+    if (tool::handle<gool::image> picture = get_drawable(&g, size)) g.draw_image(*picture, all, opacity);
 }
 
 // The tile is drawn as large as it shows.
