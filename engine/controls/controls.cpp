@@ -11,6 +11,11 @@
 #include "controls/basic/progress.h"
 #include "controls/basic/scroll_bar.h"
 #include "controls/basic/slider.h"
+#include "controls/forms/file_input.h"
+#include "controls/forms/form.h"
+#include "controls/frames/frame.h"
+#include "controls/frames/frame_set.h"
+#include "controls/frames/navigation_history.h"
 #include "controls/lists/checkmark_tree.h"
 #include "controls/lists/drop_down.h"
 #include "controls/lists/multiple_selection.h"
@@ -18,6 +23,7 @@
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
+#include "controls/style_bag_control.h"
 #include "controls/text_input/numeric.h"
 #include "controls/text_input/password.h"
 
@@ -69,6 +75,12 @@ void register_controls() {
     register_ctl_factory(new factory_of<details_ctl>("details"));
     register_ctl_factory(new factory_of<expandable_ctl>("expandable-list"));
     register_ctl_factory(new factory_of<collapsible_ctl>("collapsible-list"));
+    register_ctl_factory(new factory_of<frame_ctl>("frame"));
+    register_ctl_factory(new factory_of<history_ctl>("history"));
+    register_ctl_factory(new factory_of<frame_set_ctl>("frame-set"));
+    register_ctl_factory(new factory_of<form_ctl>("form"));
+    register_ctl_factory(new factory_of<file_input_ctl>("file-input"));
+    register_ctl_factory(new factory_of<style_bag_ctl>("style-bag"));
     register_ctl_factory(new factory_of<edit_ctl>("edit"));
     register_ctl_factory(new factory_of<password_ctl>("password"));
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));

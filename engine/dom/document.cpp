@@ -187,6 +187,7 @@ element* document::find_by_uid(int uid) const {
 }
 
 void document::note_attached(element& top, bool with_sheets) {
+    if (top.is_document()) return;  // a frame has got another page
     tool::array<tool::handle<element>> sheets;
     for_subtree(top, [&](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
@@ -197,7 +198,7 @@ void document::note_attached(element& top, bool with_sheets) {
 }
 
 void document::note_detached(element& top) {
-    if (load_state == progress::unloaded) return;  // all of them leave
+    if (load_state == progress::unloaded || top.is_document()) return;  // all of them leave, or none
     for_subtree(top, [this](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
         if (tables_->uids_known) tables_->uids.erase(e.uid());
@@ -236,6 +237,12 @@ bool document::get_media_variable(const tool::ustring& name, tool::value& out) c
     if (const element* host = host_element()) return host->get_document()->get_media_variable(name, out);
     const html::view* v = view();
     return v ? v->media_vars().get(name, out) : application::instance().media_vars().get(name, out);
+}
+
+void document::set_media_variables(const tool::dictionary<tool::ustring, tool::value>& all) {
+    tables_->media_variables = all;
+    ++media_vars_generation;
+    if (load_state == progress::loaded) restyle_all();
 }
 
 int document::media_vars_generation_total() const {

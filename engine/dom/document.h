@@ -48,6 +48,7 @@ public:
     // ---- dom/document.cpp
     const tool::url& url() const { return url_; }
     const tool::url& resolution_url() const;  // against which relative addresses are resolved
+    void set_url(tool::chars url) { url_.parse(url); }
     void set_base_url(tool::chars);
     tool::string resolve_url(tool::chars relative) const;
     bool is_remote() const;
@@ -64,6 +65,7 @@ public:
     void mount_archive(tool::chars address, tool::handle<tool::cabinet>);
     bool find_in_archives(tool::chars url, tool::bytes& data) const;  // true, without data, for what an archive lacks
     bool get_media_variable(const tool::ustring& name, tool::value& out) const;
+    void set_media_variables(const tool::dictionary<tool::ustring, tool::value>&);  // the page's own
     int media_vars_generation_total() const;
     bool is_debug_mode() const;
     tool::async::dispatch* dispatch() const;
@@ -76,9 +78,11 @@ public:
     style_bag* find_style_set(const tool::string& name) const;
     // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
     void style_element_changed(element&);
-    void wait_for_sheets();  // until those that are on their way are read
+    void forget_style_element(element&);  // whose sheet goes, while it may stay
+    void wait_for_sheets();               // until those that are on their way are read
     void restyle_all();
-    bool load_style_sheet(tool::chars url);  // at once
+    // At once. It comes after the sheets of the page, or before all of them.
+    bool load_style_sheet(tool::chars url, bool first = false);
     // A script's text is asked for as soon as the script is seen; it runs when its turn comes.
     void request_script(element&);
 

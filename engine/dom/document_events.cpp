@@ -17,16 +17,6 @@ bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
 }
 
-// The frame may be one of this page, or of a page around it.
-element* find_frame(document& page, tool::wchars name) {
-    auto is_meant = [&](const element& e) {
-        return (e.tag == tag::frame || e.tag == tag::iframe) && is_called(e, name);
-    };
-    if (element* frame = find_below(page, is_meant)) return frame;
-    const element* host = page.host_element();
-    return host && host->get_document() ? find_frame(*host->get_document(), name) : nullptr;
-}
-
 // Programs of the desktop. A page from the network may only point them at the network.
 bool open_outside(const document& page, const tool::string& address) {
     tool::url url(address);
@@ -39,26 +29,21 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     tool::string address = e.data.get_item(u"url").to_string_utf8();
     tool::ustring target = e.data.get_item(u"target").to_string();
     if (address.is_empty() || address == "#") return false;
-
-    tool::url url(address);
-    if (url.is_anchor_only()) {
-        tool::ustring name = tool::url::unescape_wide(url.anchor);
-        if (element* anchor = find_below(page, [&](const element& one) { return is_called(one, name); })) {
-            view.bring_into_view(*anchor);
-            return true;
-        }
-    }
-    if (target.is_empty()) return false;
     if (target == u"@system" || target == u"system") return open_outside(page, address);
-    if (target == u"window") return view.load_url(address, &page);
-    if (target[0] == '_') return false;
 
-    element* frame = find_frame(page, target);
-    if (!frame) return false;
-    tool::handle<request> load = new request(address, request::data_type::html);
-    load->initiator = frame;
-    view.issue_request(load);
-    return true;
+    const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";
+    if (element* frame = is_name ? find_frame(page, target) : nullptr)
+        return load_into(view, *frame, address, e.source()), true;
+    if (target != u"window") {
+        if (page.parent()) return false;  // the frame goes there
+        if (tool::url url(address); url.is_anchor_only()) {
+            element* anchor = find_anchor(page, url.anchor);
+            if (anchor) view.go_to_anchor(*anchor);
+            return anchor;
+        }
+        if (is_name || target == u"_blank") return false;
+    }
+    return load_into(view, *view.root(), address, e.source()), true;
 }
 
 // A click on a link says where it leads; who doesn't want that handles the event.
@@ -73,6 +58,28 @@ bool follow_link(view& view, const event_behavior& click) {
 }
 
 }  // namespace
+
+void load_into(view& view, element& receiver, const tool::string& address, element* cause) {
+    tool::handle<request> r = new request(address, request::data_type::html);
+    r->initiator = &receiver;
+    r->cause = cause;
+    view.issue_request(r);
+}
+
+element* find_anchor(const document& page, tool::chars escaped) {
+    if (escaped.is_empty()) return nullptr;
+    const tool::ustring name = tool::url::unescape_wide(escaped);
+    return find_below(page, [&](const element& one) { return is_called(one, name); });
+}
+
+element* find_frame(document& page, tool::wchars name) {
+    auto is_meant = [&](const element& e) {
+        return (e.tag == tag::frame || e.tag == tag::iframe) && is_called(e, name);
+    };
+    if (element* frame = find_below(page, is_meant)) return frame;
+    const element* host = page.host_element();
+    return host && host->get_document() ? find_frame(*host->get_document(), name) : nullptr;
+}
 
 bool exec_command(view& view, element& source, element& target, const tool::ustring& command,
                   const tool::value& parameter) {

@@ -5,6 +5,14 @@
 
 namespace html {
 
+// Asks for a page, for a frame or for the view, whose document then receives it. The cause is whoever wants that, such
+// as a link: it may be in another page, which gets nothing that it may not load itself.
+void load_into(view&, element& receiver, const tool::string& address, element* cause);
+// The place in the page that an address names behind "#"; null when there is none.
+element* find_anchor(const document& page, tool::chars escaped_name);
+// Of this id or name, in the page or in one around it.
+element* find_frame(document& page, tool::wchars name);
+
 // Asks the target first whether it would, and answers whether it did.
 bool exec_command(view&, element& source, element& target, const tool::ustring& command, const tool::value& parameter);
 

@@ -14,9 +14,9 @@ namespace {
 
 constexpr int longest_wait = 60'000;  // milliseconds that a page waits for a sheet before it is shown without
 
-// Sheets apply in the order of their keys. None begins with another one, and all come before those that are loaded by
-// address.
-constexpr const char* loaded_by_address = "z";
+// Sheets apply in the order of their keys. None begins with another one. Those that are loaded by address come behind
+// all of them, or before.
+constexpr const char *loaded_by_address = "z", *loaded_first = "-";
 constexpr int key_length = 8;
 tool::string order_key(int number) { return tool::format("%08d", number); }
 int number_of(const tool::string& key) {
@@ -72,6 +72,10 @@ void document::style_element_changed(element& e) {
     forget_sheet(e);
     request_sheet(e);
     restyle_for_sheets();
+}
+
+void document::forget_style_element(element& e) {
+    if (load_state != progress::unloaded && forget_sheet(e)) restyle_for_sheets();
 }
 
 void document::request_sheet(element& e) {
@@ -216,12 +220,12 @@ void document::wait_for_sheets() {
     }
 }
 
-bool document::load_style_sheet(tool::chars address) {
+bool document::load_style_sheet(tool::chars address, bool first) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
     tool::handle<request> load = new request(address, request::data_type::style);
     load->initiator = this;
-    load->origin_key = loaded_by_address;
+    load->origin_key = first ? loaded_first : loaded_by_address;
     load->set_consumed();
     v->issue_request(load, true);
     if (load->get_progress() != request::progress::succeeded) return false;

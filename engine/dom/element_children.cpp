@@ -82,6 +82,7 @@ void element::text_changed(html::view& v) {
 void element::settle() {
     drop_layout();
     reset_style();
+    if (is_document()) return;  // what happens inside of a page doesn't depend on who shows it
     if (!has_flag(state_kept)) state_ = state_.all() & element_state::synthetic;
     state_.set(element_state::ltr | element_state::rtl, false);  // these come down from above
     for (const tool::handle<node>& child : child_list_) {

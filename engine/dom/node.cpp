@@ -146,7 +146,7 @@ bool node::remove(bool forget_document, html::view* v) {
     tool::handle<node> keep(this);
     tool::handle<element> above(parent());
     if (!above) return false;
-    document* page = forget_document ? nullptr : get_document();
+    document* page = forget_document || is_document() ? nullptr : get_document();
     if (is_attached()) {
         int at = index();
         above->take_child(*this);

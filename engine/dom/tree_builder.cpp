@@ -266,20 +266,20 @@ void tree_builder::close_down_to(int count) {
             closed_inlines_.resize(before);
         else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
             closed_inlines_.push(&e);
-        const bool is_open_option = e.tag == tag::option && open_.size() > count + 1;
+        const bool has_no_end = open_.size() > count + 1;
         close();
-        if (is_open_option) free_inner_options(e);
+        if (has_no_end && (e.tag == tag::option || e.tag == tag::frame)) free_neighbours(e);
     }
 }
 
-// Options without end tags aren't groups: those in them stand behind them.
-void tree_builder::free_inner_options(element& option) {
-    element& around = *option.parent();
-    int at = option.index();
-    for (int i = 0; i < option.child_count();) {
-        tool::handle<node> inner = option.children()[size_t(i)];
+// Options without end tags aren't groups: those in them stand behind them. So does all that comes after a frame.
+void tree_builder::free_neighbours(element& closed) {
+    element& around = *closed.parent();
+    int at = closed.index();
+    for (int i = 0; i < closed.child_count();) {
+        tool::handle<node> inner = closed.children()[size_t(i)];
         const element* e = inner->as_element();
-        if (!e || (e->tag != tag::option && e->tag != tag::optgroup)) {
+        if (closed.tag == tag::option && (!e || (e->tag != tag::option && e->tag != tag::optgroup))) {
             ++i;
             continue;
         }

@@ -36,7 +36,7 @@ private:
     element& open(int tag, attribute_bag = {}, bool is_implied = false);
     void close();
     void close_down_to(int count);
-    void free_inner_options(element& option);
+    void free_neighbours(element& closed);
     void finish(element&);
     void reopen_inlines();
 

@@ -67,6 +67,7 @@ public:
         library = 5,
         path = 6,
         icon = 7,
+        file = 0xFFFE,  // the path of one: its content is meant
         symbol = 0xFFFF
     };
     // Units of an array: the separator of its style text.

@@ -10,6 +10,12 @@
 #include "script/script_files.h"
 #include "script/timers.h"
 
+#include <unordered_map>
+
+namespace html {
+struct script_members;
+}
+
 namespace qjs {
 
 struct context::parts_of_page {
@@ -19,6 +25,7 @@ struct context::parts_of_page {
     posted_functions posted;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
+    std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise
     qjs::console_listener console_listener;

@@ -1,4 +1,5 @@
 // A view takes a document, and lets go of it.
+#include "dom/document_events.h"
 #include "dom/markup.h"
 #include "foundation/scope.h"
 #include "layout/svg/svg_root.h"
@@ -27,10 +28,16 @@ bool view::load_markup(tool::bytes markup, tool::chars base_url) {
     return false;
 }
 
-void view::send_document_event(int code, int reason) {
-    event_behavior e(root(), root(), code, reason);
-    e.data = tool::value::make_utf8(root()->url().source);
+void view::send_document_event(document& page, int code, int reason) {
+    event_behavior e(&page, &page, code, reason);
+    e.data = tool::value::make_utf8(page.url().source);
     send_event(e);
+}
+
+tool::handle<document> make_document(request& r) {
+    const tool::string url = r.get_final_url();
+    return is_svg_markup(r.data_bytes(), {url, r.encoding}) ? tool::handle<document>(new svg_document(url))
+                                                            : tool::handle<document>(new document(url));
 }
 
 bool view::load_document(request& r) {
@@ -41,36 +48,37 @@ bool view::load_document(request& r) {
 
     parts_->viewport_dependent = false;
     parts_->document_request = &r;
-    tool::handle<document> page;
-    if (is_svg_markup(r.data_bytes(), {r.get_final_url(), r.encoding}))
-        page = new svg_document(r.get_final_url());
-    else
-        page = new document(r.get_final_url());
-    page->scripts_enabled = !is_picture;
+    const tool::handle<document> page = make_document(r);
     parts_->root = page;
+    page->scripts_enabled = !is_picture;
     page->debug_mode = is_debug();
-    page->document_request = &r;
-    page->attach_view(this);
-    send_document_event(behavior_code::document_created);
+    return read_document(*page, r, had_document);
+}
 
-    parse_markup(*page, r.data_bytes(), {page->url().source, r.encoding}, this);
-    send_document_event(behavior_code::document_parsed);
+bool view::read_document(document& page, request& r, bool is_next) {
+    page.document_request = &r;
+    page.attach_view(this);
+    send_document_event(page, behavior_code::document_created);
+
+    parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this);
+    send_document_event(page, behavior_code::document_parsed);
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();
-    if (root() != page.get()) return false;  // a handler has loaded another one
-    show_window_state();
-    page->reset_subtree_style(this);
+    if (page.load_state == document::progress::unloaded) return false;  // a handler has loaded another one
+    if (&page == root()) show_window_state();
+    page.reset_subtree_style(this);
     flush_updates();
 
-    page->set_stored_state(element_state::ready, true);
-    event_behavior ready(page, page, behavior_code::document_ready, had_document);
-    ready.data = tool::value::make_utf8(page->url().source);
+    page.set_stored_state(element_state::ready, true);
+    event_behavior ready(&page, &page, behavior_code::document_ready, is_next);
+    ready.data = tool::value::make_utf8(page.url().source);
     post_event(ready);
     constexpr int first_document = 1, next_document = 3;
-    post_event(
-        event_behavior(nullptr, nullptr, behavior_code::content_change, had_document ? next_document : first_document));
-    page->load_state = document::progress::loaded;
-    page->report_load_if_complete();
+    element* whom = &page == root() ? nullptr : &page;
+    post_event(event_behavior(whom, whom, behavior_code::content_change, is_next ? next_document : first_document));
+    page.load_state = document::progress::loaded;
+    page.report_load_if_complete();
+    if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
     invalidate();
     return true;
 }
@@ -91,22 +99,15 @@ bool view::unload_document(bool force) {
     current_view_scope scope(*this);
     run_posted_work();
     if (root() != page.get()) return true;
-    if (!force) {
-        event_behavior question(page, page, behavior_code::document_close_request, 2);
-        send_event(question);
-        if (question.is_default_prevented()) return false;
-    }
-    send_document_event(behavior_code::document_before_unload);
+    if (!force && !may_close(*page)) return false;
+    send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it
     run_posted_work();
     if (root() != page.get()) return true;
-    // Fonts are for other views too.
-    for (const auto& loading : std::exchange(parts_->loading, {})) {
-        if (tool::handle<request> r = loading.lock(); r && r->type != request::data_type::font) r->abort();
-    }
+    abort_requests();
     parts_->posted->clear();
     page->set_stored_state(element_state::ready, false);
-    send_document_event(behavior_code::document_close);
+    send_document_event(*page, behavior_code::document_close);
 
     parts_->popups.clear();
     parts_->root = nullptr;
@@ -114,6 +115,19 @@ bool view::unload_document(bool force) {
     parts_->updates = {};
     page->unbind(this);
     return true;
+}
+
+bool view::may_close(document& page) {
+    event_behavior question(&page, &page, behavior_code::document_close_request, 2);
+    send_event(question);
+    return !question.is_default_prevented();
+}
+
+void view::end_document(document& page) {
+    send_document_event(page, behavior_code::document_before_unload);
+    abort_requests(&page);
+    page.set_stored_state(element_state::ready, false);
+    send_document_event(page, behavior_code::document_close);
 }
 
 }  // namespace html

@@ -10,14 +10,21 @@ namespace html {
 
 namespace {
 
-// Pages from the network, and what they frame, see nothing of the local disk.
-bool may_load(const document* page, const request& r) {
-    tool::url wanted(r.url);
-    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
-    for (; page; page = page->host_element() ? page->host_element()->get_document() : nullptr) {
-        if (page->is_remote()) return false;
+bool comes_from_network(const element& e) {
+    for (const document* page = e.get_document(); page;
+         page = page->parent() ? page->parent()->get_document() : nullptr) {
+        if (page->is_remote()) return true;
     }
-    return true;
+    return false;
+}
+
+// Pages from the network, and what they frame, see nothing of the local disk: neither they themselves, nor by asking
+// on behalf of another page.
+bool may_load(const request& r) {
+    const tool::url wanted(r.get_final_url());
+    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
+    const tool::handle<element> asked_by = r.initiator.lock(), cause = r.cause.lock();
+    return !(asked_by && comes_from_network(*asked_by)) && !(cause && comes_from_network(*cause));
 }
 
 // What an element shows itself; it waits for it visibly.
@@ -73,12 +80,15 @@ bool view::start_request(tool::handle<request> r) {
     tool::handle<document> page = r->page.get();
     tool::handle<element> asked_by = r->initiator.get();
     if (element* receiver = asked_by ? asked_by.get() : page.get()) receiver->offer_request(*this, *r);
+    for (element* e : {asked_by.get(), static_cast<element*>(nullptr)}) {
+        if (r->get_progress() == request::progress::pending && (e || root())) offer_request_to_script(e, *r);
+    }
     if (r->get_progress() == request::progress::pending) {
         const bool is_inline = r->url.to_slice().starts_with("data:");
         if (is_picture && !is_inline)
             r->failed(403);
         else if (!ask_hosts(*this, *r))
-            asked_by && !may_load(page.get(), *r) ? r->failed(403) : load_resource(*r);
+            !may_load(*r) ? r->failed(403) : load_resource(*r);
     }
     if (r->get_progress() != request::progress::pending) return true;
     if (r->loop) return false;
@@ -114,6 +124,8 @@ void view::request_completed(request& r) {
     if (asked_by && is_content(r))
         asked_by->clear_state(this,
                               element_state::busy | (r.data.is_empty() ? 0 : uint64_t(element_state::incomplete)));
+    if (asked_by) offer_response_to_script(asked_by.get(), r);
+    offer_response_to_script(nullptr, r);
     bool taken = r.invoke_callbacks() || r.is_consumed();
     // A page that the view itself shows, or nobody, asks for the next page. Servers have pages for what they don't
     // have.
@@ -128,6 +140,14 @@ void view::request_completed(request& r) {
         debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d\n",
                      tool::url(r.url).to_printable(), r.status);
     if (page) page->request_finished(r);
+}
+
+// Fonts are for other views too.
+void view::abort_requests(const document* of) {
+    for (const auto& loading : tool::array(parts_->loading)) {
+        tool::handle<request> r = loading.lock();
+        if (r && r->type != request::data_type::font && (!of || r->page == of)) r->abort();
+    }
 }
 
 // Also what the first ones ask for, such as the sheets that a sheet imports.

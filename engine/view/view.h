@@ -27,6 +27,13 @@ class shadow_cache;
 class view_focus;
 class view_popups;
 
+// What the user is to choose a file for.
+struct file_question {
+    enum : int { open_one = 0, open_several = 1, save = 2 };
+    int mode = open_one;
+    tool::ustring caption, path, extension, filter;  // "Pictures|*.png;*.jpg|All|*"
+};
+
 // What a new view is to be and to show.
 struct window_params {
     window_kind kind = window_kind::frame;
@@ -129,6 +136,8 @@ public:
     virtual void set_cursor(tool::handle<gool::cursor>);
     tool::handle<gool::cursor> cursor() const;
     void recheck_mouse();  // with the next update: what lies below it may be, or look, another
+    // By the desktop's dialog, above the window. Answers the paths; none when the user cancels.
+    virtual tool::array<tool::ustring> file_dialog(const file_question&) { return {}; }
     // For windows and hosts: whether the focused element takes text, and whether it wants an input method.
     virtual void text_input_changed(element* /*focus*/, bool /*takes_text*/) {}
     virtual void use_input_method(bool /*on*/) {}
@@ -139,8 +148,16 @@ public:
     bool load_markup(tool::bytes, tool::chars base_url);
     bool load_document(request&);
     bool unload_document(bool force);
+    // For frames: the pages in this one hear the same of their lives.
+    bool may_close(document&);                              // asks its handlers
+    bool read_document(document&, request&, bool is_next);  // false when it has gone meanwhile
+    void end_document(document&);                           // before it leaves for good
 
     // ---- view/requests.cpp
+    // The scripts of the element, or without one those of the window, may answer a request or lead it elsewhere, and
+    // see what has come.
+    virtual void offer_request_to_script(element*, request&) {}
+    virtual void offer_response_to_script(element*, request&) {}
     // Offers the request to behaviors, then to the loader; answers whether it is complete. A synchronous one is, and
     // its data is delivered; that of others comes with an update.
     bool issue_request(tool::handle<request>, bool synchronous = false);
@@ -162,6 +179,7 @@ public:
     bool scroll_to(element&, gool::point, bool smooth);
     void bring_into_view(element&);
     void bring_into_view(element&, gool::rect area);  // at once, only an area of the view that lies inside it
+    void go_to_anchor(element&);                      // its start comes to the top, at once
     void request_into_view(element&);                 // with the next update
 
     // ---- view/popups/popups.h
@@ -183,6 +201,8 @@ public:
     void set_debug(bool);
     // Receives the messages of the view, and first the last 200 that nobody has received. Null when it goes away.
     void set_debug_output(debug_output*);
+    void set_debugger(debug_output*);  // hears of the messages first, and may pass them on
+    void tell_host(debug_subsystem, debug_severity, const tool::ustring&);  // past the debugger
     tool::async::dispatch& dispatch() const;
 
     // ---- view/animations.cpp; times in milliseconds of the frame clock, which tests move by hand
@@ -283,11 +303,15 @@ private:
     void step_animations(element&, int64_t now);
     void measure_waiting_transitions();
     void start_waiting_effects();
-    void send_document_event(int code, int reason = 0);
+    void send_document_event(document&, int code, int reason = 0);
+    void abort_requests(const document* of = nullptr);
 
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     std::unique_ptr<parts> parts_;
 };
+
+// For the data of the request, which nobody has read yet: SVG has documents of its own.
+tool::handle<document> make_document(request&);
 
 class current_view_scope {
 public:

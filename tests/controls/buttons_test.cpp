@@ -92,7 +92,7 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
         "</form><form><input type=radio name=a checked></form>"
         "<p><input type=radio checked><input type=radio id=j></p>");
     page.click(u"#i");
-    EXPECT_EQ(page.notices_heard(), "press0 change0 click0");
+    EXPECT_EQ(page.notices_heard(), "press0 change0 click0 change0") << "the last one is that of the form";
     page.click(u"#i");
     EXPECT_EQ(page.notices_heard(), "press0 click0") << "it stays checked";
     EXPECT_EQ(page.states(u"input"), "011110");

@@ -1,26 +1,19 @@
 // What both clients make of servers' answers, and what servers hear of them.
 #include "foundation/deflate.h"
-#include "foundation/dispatch.h"
 #include "net/multipart_writer.h"
 #include "net/network_options.h"
-#include "tests/net/test_server.h"
-#include "view/view.h"
+#include "tests/net/served_pages.h"
 
 #include <gtest/gtest.h>
 
 namespace html {
 namespace {
 
-using tests::server;
+using tests::answer, tests::server, tests::update_until;
 
 std::string text_of(const tool::array<tool::byte>& data) { return {data.begin(), data.end()}; }
 tool::bytes bytes_of(const std::string& text) {
     return {reinterpret_cast<const tool::byte*>(text.data()), text.size()};
-}
-
-std::string answer(const std::string& body, const std::string& headers = {}, const std::string& status = "200 OK") {
-    return "HTTP/1.1 " + status + "\r\n" + headers + "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
-           body;
 }
 
 std::string gzip(const std::string& text) {
@@ -182,15 +175,6 @@ TEST_P(HttpClients, CheckWhoAnswers) {
 }
 
 // ---- In a view that goes on meanwhile
-
-template <class Done>
-void update_until(view& v, Done done) {
-    for (int64_t end = tool::async::clock_ms() + 5000; !done() && tool::async::clock_ms() < end;) {
-        v.update();
-        v.dispatch().wait(100);
-    }
-    EXPECT_TRUE(done());
-}
 
 TEST_P(HttpClients, TellOfProgressAndEndWhenNobodyWaits) {
     server s([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nfour"; });

@@ -20,14 +20,14 @@ tool::value declared_value(element& e) {
     return declared;
 }
 
+}  // namespace
+
 void set_checked(view& v, element& e, bool on) {
     if (on)
         e.set_state(&v, element_state::checked);
     else
         e.clear_state(&v, element_state::checked | element_state::mixed);
 }
-
-}  // namespace
 
 // ---- Check boxes
 

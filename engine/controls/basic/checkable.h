@@ -5,6 +5,8 @@
 
 namespace html::behavior {
 
+void set_checked(view&, element&, bool on);
+
 // With the attribute "mixed" it has a third state; its value is null then. An element with a "value" has that value
 // while it is checked, and none otherwise.
 class checkbox : public abutton {

@@ -4,6 +4,7 @@
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/object_properties.h"
 
 namespace qjs {
 
@@ -31,17 +32,9 @@ tool::string resolve(document& d, tool::string relative) {
 // ---- New nodes
 
 void set_attributes(const xcontext& c, element& e, JSValueConst attributes) {
-    JSPropertyEnum* keys = nullptr;
-    uint32_t count = 0;
-    if (JS_GetOwnPropertyNames(c, &keys, &count, attributes, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY))
-        throw exec_exception();
-    std::vector<hatom> names;
-    for (uint32_t i = 0; i < count; ++i) names.emplace_back(keys[i].atom);
-    js_free(c, keys);
-    for (const hatom& name : names) {
-        const hvalue text(JS_AtomToString(c, name));
-        e.set_attribute(html::attr::id_of_name(to_string(c, text.get())), to_wstring(c, c.get(attributes, name).get()));
-    }
+    for_each_property(c, attributes, [&](JSAtom name, const hvalue& value) {
+        e.set_attribute(html::attr::id_of_name(atom_text(c, name)), to_wstring(c, value.get()));
+    });
 }
 
 tool::handle<element> create_element(const xcontext& c, document&, tool::string name, JSValueConst attributes) {

@@ -4,10 +4,12 @@
 #include "foundation/text_convert.h"
 #include "script/collections/attribute_list.h"
 #include "script/collections/class_list.h"
+#include "script/dom/control_object.h"
 #include "script/dom/element_members.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/object_properties.h"
 #include "script/script_runtime.h"
 #include "script/state/element_state_class.h"
 #include "script/style/element_style.h"
@@ -32,13 +34,6 @@ tool::handle<element> create(const xcontext& c, JSValueConst definition, std::op
 
 // ---- Properties that no script has set
 
-tool::string atom_text(const xcontext& c, JSAtom name) {
-    const char* text = JS_AtomToCString(c, name);
-    const tool::string copy(text);
-    JS_FreeCString(c, text);
-    return copy;
-}
-
 element* element_of(JSValueConst object) { return find_native<element>(native_in(object)); }
 
 constexpr int ordinary = 12345;  // leaves the name to the engine's own way
@@ -52,8 +47,8 @@ bool may_be_given(JSContext* c, const element& e, JSAtom name) {
     return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;
 }
 
-bool any_asset(html::ctl* first) {
-    return html::any_behavior(first, [](html::ctl& b) { return html::script_asset::of(b); });
+bool any_object(html::ctl* first) {
+    return html::any_behavior(first, [](html::ctl& b) { return b.members() || html::script_asset::of(b); });
 }
 
 template <class Bearer>
@@ -72,9 +67,13 @@ int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst
     if (!e) return 0;
     const xcontext c(context);
     if (html::view* v = e->view()) e->used_style(*v);
-    if (!any_asset(e->behaviors()) && !e->animations()) return 0;
+    if (!any_object(e->behaviors()) && !e->animations()) return 0;
 
     const tool::string wanted = atom_text(c, name);
+    if (html::ctl* control = find_control(*e, wanted.view())) {
+        if (out) *out = {listed, control_object(c, *e, *control), JS_UNDEFINED, JS_UNDEFINED};
+        return out && JS_IsException(out->value) ? -1 : 1;
+    }
     html::script_asset* found = find_asset(tool::handle<html::ctl>(e->behaviors()), wanted.view());
     tool::handle<html::animation> moving = e->animations();
     if (!found) {
@@ -140,6 +139,7 @@ constinit const script_class element_class{.name = "Element",
 
 void declare_element_class(JSContext* context) {
     declare(context, element_class);
+    declare(context, control_class);
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,

@@ -1,4 +1,5 @@
 #include "script/style/element_style.h"
+#include "script/object_properties.h"
 
 #include "css/css_parser.h"
 #include "css/values/value_evaluation.h"
@@ -123,18 +124,6 @@ bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst
     if (property < 0) return false;
     declare(c, e, property, declared_text(c, text), to_bool(c, priority));
     return true;
-}
-
-// Calls `take` with the name and the value of each property that an object lists.
-template <class Take>
-void for_each_property(const xcontext& c, JSValueConst object, Take&& take) {
-    JSPropertyEnum* keys = nullptr;
-    uint32_t count = 0;
-    if (JS_GetOwnPropertyNames(c, &keys, &count, object, JS_GPN_STRING_MASK | JS_GPN_ENUM_ONLY)) throw exec_exception();
-    std::vector<hatom> names;
-    for (uint32_t i = 0; i < count; ++i) names.emplace_back(keys[i].atom);
-    js_free(c, keys);
-    for (const hatom& name : names) take(name, c.get(object, name));
 }
 
 bool set(const xcontext& c, element& e, JSValueConst properties) {

@@ -9,6 +9,7 @@ class request;
 class scroll_animator;
 class scrollbar;
 class selection_ctx;
+struct script_members;
 
 // One handler for each group of events; each answers whether it has handled the event.
 class event_handler {
@@ -37,17 +38,9 @@ struct method_call {
 class ctl : public tool::resource_x<ctl>, public event_handler {
 public:
     // What a behavior wants to be called for, besides the event groups.
-    enum call_group : unsigned {
-        timer = 0x10,
-        size = 0x20,
-        draw = 0x40,
-        data_arrived = 0x80,
-        method_calls = 0x200,
-        script_calls = 0x400,
-        style_change = 0x800,
-        attribute_change = 0x4000
-    };
-    static constexpr unsigned all_but_size = ~unsigned(size);
+    static constexpr unsigned timer = 0x10, size = 0x20, draw = 0x40, data_arrived = 0x80, method_calls = 0x200,
+                              script_calls = 0x400, style_change = 0x800, attribute_change = 0x4000;
+    static constexpr unsigned all_but_size = ~size;
     // A type that leaves the element's role to the next behavior.
     static constexpr int no_role = 1;
 
@@ -55,8 +48,9 @@ public:
 
     virtual tool::string name() const = 0;
     virtual int control_type() const { return no_role; }
-    virtual bool is_sticky() const { return false; }     // stays when it is detached by name
-    virtual bool is_secondary() const { return false; }  // comes after the element's first behavior
+    virtual bool is_sticky() const { return false; }                   // stays when it is detached by name
+    virtual bool is_secondary() const { return false; }                // comes after the element's first behavior
+    virtual const script_members* members() const { return nullptr; }  // for scripts; view/events/script_members.h
 
     virtual bool attached(view&, element&) { return true; }  // false refuses the element
     virtual void detached(view*, element&) {}

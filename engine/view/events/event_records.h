@@ -99,7 +99,14 @@ struct behavior_code {
         navigate = 127,  // its data: {url, target}
         hyperlink_click = 128,
         access_key = 146,
+        submit = 150,  // its data: the values of the form, by name
+        reset = 151,
         document_complete = 152,
+        keep_document = 153,  // from a frame, before another document comes; 1 as its reason: only the place is another
+        forget_kept_document = 154,
+        history_back = 155,
+        history_forward = 156,
+        history_state_change = 157,
         popup_close_request = 158,
         tooltip_request = 159,  // answered by a text as its data, or by an element as its source
         animation = 160,
@@ -111,6 +118,7 @@ struct behavior_code {
         document_ready = 195,
         document_parsed = 196,
         document_before_unload = 198,
+        unload_frame = 200,
         named = 240
     };
 };

@@ -87,4 +87,17 @@ void view::bring_into_view(element& e) {
 
 void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, true); }
 
+// The innermost container that scrolls begins with it.
+void view::go_to_anchor(element& e) {
+    flush_updates();
+    tool::handle<element> outer = e.layout_parent();
+    while (outer && !(outer->has_box() && outer->layout().scroll)) outer = outer->layout_parent();
+    if (outer) {
+        const int way = e.get_border_box(*this, origin::view).top - get_room(*this, *outer).top;
+        scroll_to(*outer, fit_scroll_position(*this, *outer, get_scroll_position(*outer) + gool::point{0, way}, false),
+                  false);
+    }
+    bring_into_view(e);
+}
+
 }  // namespace html

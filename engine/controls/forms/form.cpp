@@ -1,0 +1,137 @@
+#include "controls/forms/form.h"
+
+#include "controls/forms/form_submission.h"
+#include "controls/forms/form_values.h"
+#include "dom/element_walker.h"
+#include "view/events/script_members.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+// A button that says nothing of its type sends its form, as on the web.
+bool submits(const element& e) {
+    const tool::ustring& type = e.get_attribute(attr::type);
+    return type == u"submit" || (e.tag == tag::button && type.is_empty() && e.find_behavior("button"));
+}
+
+void ask_to_submit(view& v, element& form, element& submitter) {
+    event_behavior question(&submitter, &form, behavior_code::submit);
+    question.data = collect_submitted_values(v, form, submitter);
+    v.send_event(question);
+}
+
+void tell_change(view& v, element& form) { v.post_event({&form, &form, behavior_code::change}, true); }
+
+void ask_to_reset(view& v, element& form, element& source, const tool::value& initial) {
+    event_behavior question(&source, &form, behavior_code::reset);
+    question.data = initial;
+    v.send_event(question);
+}
+
+}  // namespace
+
+// ---- Values
+
+// Later: its controls have no behaviors yet.
+bool form_ctl::attached(view& v, element& form) {
+    v.post([self = tool::handle<form_ctl>(this), &v, form = tool::handle<element>(&form)] {
+        if (!self->has_left && form->view() == &v) self->initial_values(v, *form);
+    });
+    return true;
+}
+
+const tool::value& form_ctl::initial_values(view& v, element& form) {
+    if (!initial_) initial_ = collect_values(v, form);
+    return *initial_;
+}
+
+bool form_ctl::get_value(view& v, element& form, tool::value& value) {
+    value = collect_values(v, form);
+    return true;
+}
+
+bool form_ctl::set_value(view& v, element& form, const tool::value& value) {
+    const bool is_nothing = value.is_undefined() || value.is(tool::value::kind::null);
+    if (!is_nothing && !is_map(value)) return false;
+    if (!is_nothing) {
+        initial_ = value;
+        initial_->isolate();
+    }
+    assign_values(v, form, initial_values(v, form));
+    return true;
+}
+
+// ---- Events
+
+bool form_ctl::handle_behavior_event(view& v, element& form, event_behavior& what) {
+    switch (what.code_word) {
+        case behavior_code::click:
+            if (what.target->get_attribute(attr::type) == u"reset") {
+                ask_to_reset(v, form, *what.target, initial_values(v, form));
+                return true;
+            }
+            if (submits(*what.target)) ask_to_submit(v, form, *what.target);
+            return submits(*what.target);
+        case behavior_code::change:
+            if (what.target != &form) tell_change(v, form);
+            return false;
+        case behavior_code::submit: return send_form(v, form, *what.from, what.data);  // or it is up to the program
+        case behavior_code::reset:
+            assign_values(v, form, what.data.is_defined() ? what.data : initial_values(v, form));
+            tell_change(v, form);
+            return true;
+        default: return false;
+    }
+}
+
+// Escape and Enter press the buttons that have these parts. Without one, Enter in a field presses what submits, and if
+// there is no other field, it needs no button.
+bool form_ctl::handle_key(view& v, element& form, event_key& k) {
+    const bool cancels = k.key_code == key::escape;
+    if (k.code_word != event_key::down || !(cancels || k.key_code == key::enter || k.key_code == key::keypad_enter))
+        return false;
+    const char16_t* role = cancels ? u"cancel-button" : u"default-button";
+    tool::handle<element> button =
+        find_below(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
+    if (!button && (cancels || k.target->tag != tag::input)) return false;
+    if (!button) button = find_below(form, [](const element& e) { return submits(e) && !e.is_disabled(); });
+    if (button) {
+        method_call click;
+        return button->call_behavior_method(v, click);
+    }
+    if (find_below(form, [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); }))
+        return false;
+    ask_to_submit(v, form, form);
+    return true;
+}
+
+// ---- For scripts
+
+tool::value form_ctl::submit(view& v, element& form, tool::slice<tool::value>) {
+    ask_to_submit(v, form, form);
+    return true;
+}
+
+tool::value form_ctl::reset(view& v, element& form, tool::slice<tool::value>) {
+    ask_to_reset(v, form, form, initial_values(v, form));
+    return true;
+}
+
+const script_members* form_ctl::members() const {
+    static constexpr script_member rows[] = {script_method<&form_ctl::submit>("submit"),
+                                             script_method<&form_ctl::reset>("reset")};
+    static constexpr script_members all{"form", {rows, std::size(rows)}};
+    return &all;
+}
+
+bool form_ctl::on_method_call(view& v, element& form, method_call& call) {
+    constexpr int by_name = 255;
+    if (call.id != by_name || !call.arguments.is_empty()) return false;
+    if (call.name == u"submit") return submit(v, form, {}), true;
+    return call.name == u"reset" && (reset(v, form, {}), true);
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,94 @@
+#include "controls/forms/form_submission.h"
+
+#include "dom/document_events.h"
+#include "dom/element_walker.h"
+#include "foundation/mapped_file.h"
+#include "foundation/mime_types.h"
+#include "foundation/text_convert.h"
+#include "net/multipart_writer.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+// The frame that shows the answer, or the view's own page.
+element* find_receiver(view& v, document& page, const tool::ustring& target) {
+    const auto around = [&](const document& one) { return one.parent() ? one.parent() : v.root(); };
+    if (page.host_element()) {
+        if (target == u"_top") return v.root();
+        if (target == u"_parent") return around(*page.host_element()->get_document());
+    }
+    element* named = target.is_empty() ? nullptr : find_frame(page, target);
+    return named ? named : around(page);
+}
+
+// A list has a pair for each of its items. Ends when one isn't taken, and answers whether all were.
+template <class Take>
+bool each_pair(const tool::value& values, Take&& take) {
+    bool all = true;
+    values.for_each([&](const tool::value& name, const tool::value& value) {
+        for (const tool::value& one : value.items()) all = all && (one.is_undefined() || take(name.to_string(), one));
+        return all;
+    });
+    return all;
+}
+
+bool write_parts(request& r, const tool::value& values) {
+    multipart_writer writer(r);
+    const bool all = each_pair(values, [&](const tool::ustring& wide_name, const tool::value& value) {
+        const tool::string name = tool::utf8::from_wchars(wide_name);
+        if (!value.is_string() || value.units() != tool::value::file)
+            return writer.add_field(name, value.to_string()), true;
+        tool::mm_file file;
+        if (!file.open(value.get_string())) {
+            debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                         "the form isn't sent, \"%S\" can't be read\n", value.get_string());
+            return false;
+        }
+        const tool::string path = value.to_string_utf8();
+        const tool::chars file_name(path.view().substr(path.view().rfind('/') + 1));
+        writer.add_file(name, file.content(), file_name, tool::get_mime_type(file_name));
+        return true;
+    });
+    writer.finish();
+    return all;
+}
+
+bool has_files(const element& form) {
+    return find_below(form, [](const element& e) { return e.role() == file_role; });
+}
+
+}  // namespace
+
+bool send_form(view& v, element& form, element& submitter, const tool::value& submitted) {
+    static const int action = attr::id_of_name("action"), method = attr::id_of_name("method"),
+                     encoding = attr::id_of_name("enctype");
+    document* page = form.get_document();
+    if (!page) return false;
+    const tool::ustring& wanted = form.get_attribute(action);
+    const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
+    const tool::url server(address);
+    if (server.host.is_empty() || !server.scheme.to_slice().starts_with("http")) return false;
+
+    tool::value values = submitted;
+    values.isolate();
+    const bool has_parts =
+        form.get_attribute(encoding).to_slice().equals_ignore_case(u"multipart/form-data") || has_files(form);
+    tool::handle<request> r = new request(address, request::data_type::html);
+    if (has_parts || form.get_attribute(method).to_slice().equals_ignore_case(u"post")) r->method = "POST";
+    if (has_parts) {
+        if (!write_parts(*r, values)) return true;
+    } else {
+        each_pair(values, [&](const tool::ustring& name, const tool::value& value) {
+            r->parameters.push({name, value.to_string()});
+            return true;
+        });
+    }
+    r->initiator = find_receiver(v, *page, form.get_attribute(attr::target));
+    r->cause = &submitter;
+    v.issue_request(r);
+    return true;
+}
+
+}  // namespace html::behavior

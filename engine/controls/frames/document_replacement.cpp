@@ -1,0 +1,95 @@
+#include "controls/frames/document_replacement.h"
+
+#include "controls/shared/settings.h"
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "view/events/event_way.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr int greatest_level = 16;
+
+const document* page_around(const document& page) { return page.parent() ? page.parent()->get_document() : nullptr; }
+
+bool refuse(const tool::string& address, const char* reason) {
+    debug_printf(debug_subsystem::markup, debug_severity::rejected, "the frame doesn't show \"%s\": %s\n",
+                 tool::url(address).to_printable(), reason);
+    return false;
+}
+
+bool is_too_deep(const element& frame) {
+    int level = 0;
+    for (const document* page = frame.get_document(); page; page = page_around(*page)) ++level;
+    return level > greatest_level;
+}
+
+// As the frame's attributes want it.
+tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
+    static const int debug_mode = attr::id_of_name("debug-mode");
+    const tool::handle<document> page = make_document(r);
+    page->sandboxed = flag_setting(frame, attr::sandbox);
+    page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
+    page->set_media_variables(settings.media_variables);
+    if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
+        page->set_attribute(attr::dir, direction);
+    return page;
+}
+
+// The frame's own sheet for what it shows.
+void load_content_style(element& frame, document& page) {
+    static const int content_style = attr::id_of_name("content-style");
+    tool::ustring address;
+    if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
+    page.load_style_sheet(tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address)), true);
+}
+
+}  // namespace
+
+document* page_of(const element& frame) {
+    element* first = frame.first_element();
+    return first && first->is_document() ? first->get_document() : nullptr;
+}
+
+bool may_show(const element& frame, const tool::string& address) {
+    if (is_too_deep(frame)) return refuse(address, "there are too many frames around it");
+    const tool::string wanted = tool::url(address).compose(false, true);
+    for (const document* page = frame.get_document(); page; page = page_around(*page)) {
+        if (page->url().compose(false, true) == wanted) return refuse(address, "it would frame itself");
+    }
+    return true;
+}
+
+void unload_page(view& v, element& frame) {
+    const tool::handle<document> page = page_of(frame);
+    if (!page) return;
+    v.end_document(*page);
+    page->remove(true, &v);
+}
+
+void show_page(view& v, element& frame, request& r, const page_settings& settings) {
+    const tool::handle<element> keep(&frame);
+    const tool::handle<document> before = page_of(frame);
+    if (r.data.is_empty() || (is_too_deep(frame) && !may_show(frame, r.url))) return;
+    const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), frame);
+    if (before && !v.may_close(*before)) return;
+
+    view_update_guard guard(v);
+    event_behavior keeping(before, &frame, behavior_code::keep_document);
+    if (before && v.send_event(keeping))
+        before->remove(false, &v);
+    else
+        unload_page(v, frame);
+    if (frame.view() != &v) return;  // a handler has taken it away
+
+    const tool::handle<document> page = make_page_for(frame, r, settings);
+    frame.clear(&v);  // what it shows instead of a page
+    frame.append_child(page, &v);
+    page->attach_view(&v);
+    load_content_style(frame, *page);
+    if (v.read_document(*page, r, bool(before)) && had_focus) v.set_focus(page.get());
+}
+
+}  // namespace html::behavior

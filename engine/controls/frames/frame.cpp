@@ -1,0 +1,149 @@
+#include "controls/frames/frame.h"
+
+#include "dom/document_events.h"
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "style/animation/animation.h"
+#include "view/events/event_way.h"
+#include "view/scrolling/scroll_context.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+frame_ctl* frame_ctl::of(const element& e) {
+    for (ctl* one = e.behaviors(); one; one = one->next.get()) {
+        if (auto* frame = tool::as<frame_ctl>(one)) return frame;
+    }
+    return nullptr;
+}
+
+// ---- What it loads
+
+bool frame_ctl::attached(view& v, element& e) {
+    if (!e.get_document()) return false;
+    if (!e.has_attribute(attr::src)) return true;
+    v.post([self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        if (!self->has_left && e->view() == &v) self->load_source(v, *e);
+    });
+    return true;
+}
+
+void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::src) load_source(v, e);
+}
+
+void frame_ctl::load_source(view& v, element& e) {
+    const tool::string address = e.get_url_attribute(attr::src);
+    if (!address.is_empty()) load_into(v, e, address, nullptr);
+}
+
+// What the page asks for as "parent:x.css" lies beside the page around it.
+bool frame_ctl::on_request(view&, element& e, request& r) {
+    constexpr tool::chars around("parent:");
+    const document* page = page_of(e);
+    if (page && r.page == page && r.url.to_slice().starts_with(around))
+        r.url = tool::url::combine(e.base_url(), r.url.to_slice().skip(around.length()));
+    if (r.initiator != &e || r.type != request::data_type::html) return false;
+    if (!may_show(e, r.url)) r.abort(403);
+    expected_ = &r;
+    return false;
+}
+
+// Of several pages that were asked for, the last one counts.
+bool frame_ctl::on_data_arrived(view& v, element& e, request& r) {
+    if (r.initiator != &e || r.type != request::data_type::html || r.is_consumed()) return false;
+    const bool is_expected = expected_ == &r;
+    r.set_consumed();
+    if (!is_expected) return true;
+    expected_.reset();
+    if (r.redirect_count && !may_show(e, r.get_final_url())) return true;
+    return show(v, e, &r);
+}
+
+bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
+    e.start_effect_transition(v, [self = tool::handle<frame_ctl>(this), r](view& v, element& e) {
+        show_page(v, e, *r, self->settings_);
+        return true;
+    });
+    return !r->data.is_empty();
+}
+
+bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool::string& address) {
+    const tool::handle<request> r = new request(address, request::data_type::html);
+    r->data = tool::array<tool::byte>(markup);
+    expected_.reset();
+    return show(v, e, r);
+}
+
+bool frame_ctl::get_value(view&, element& e, tool::value& value) {
+    const document* page = page_of(e);
+    value = page ? tool::value::make_utf8(page->url().source, tool::value::url) : tool::value();
+    return true;
+}
+
+bool frame_ctl::set_value(view& v, element& e, const tool::value& value) {
+    if (value.is_string())
+        load_into(v, e, tool::url::combine(e.base_url(), value.to_string_utf8()), nullptr);
+    else if (const tool::bytes markup = value.get_bytes(); !markup.is_empty())
+        show_markup(v, e, markup, e.get_document()->url().source);
+    return true;
+}
+
+// ---- Where its links lead
+
+bool frame_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (!page_of(e)) return false;
+    if (what.code_word == behavior_code::navigate) return navigate(v, e, what);
+    if (what.code_word != behavior_code::unload_frame || what.target != &e) return false;
+    unload_page(v, e);
+    return true;
+}
+
+// The innermost frame around the link goes there, unless the link means another one.
+bool frame_ctl::navigate(view& v, element& e, event_behavior& what) {
+    const tool::string address = what.data.get_item(u"url").to_string_utf8();
+    const tool::ustring target = what.data.get_item(u"target").to_string();
+    const tool::handle<document> page = page_of(e);
+    const bool is_own = what.target->get_document() == page.get();
+    if (address.is_empty() || address == "#" || target == u"_top" || target == u"_blank") return false;
+    if (target == u"_parent" && is_own) return false;
+
+    const tool::url url(address);
+    if (is_own && !url.anchor.is_empty() &&
+        (url.is_anchor_only() || url.compose(false, true) == page->url().compose(false, true))) {
+        const tool::handle<element> anchor = find_anchor(*page, url.anchor);
+        if (!anchor) return true;
+        event_behavior leaving(page, &e, behavior_code::keep_document, 1);
+        v.send_event(leaving);
+        v.go_to_anchor(*anchor);
+        return true;
+    }
+    load_into(v, e, address, what.source());
+    return true;
+}
+
+// ---- What it has shown before
+
+shown_page frame_ctl::what_is_shown(view& v, element& e) {
+    shown_page now{page_of(e), {}, {}};
+    if (!now.page) return now;
+    now.scroll_position = get_scroll_position(*now.page);
+    if (v.focus_element() && is_inside_in_view(*v.focus_element(), *now.page)) now.focus = v.focus_element();
+    return now;
+}
+
+shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
+    const shown_page before = what_is_shown(v, e);
+    view_update_guard guard(v);
+    if (next.page != before.page) {
+        if (before.page) before.page->remove(false, &v);
+        e.append_child(next.page, &v);
+        v.flush_updates();
+    }
+    v.scroll_to(*next.page, next.scroll_position, false);
+    const tool::handle<element> focus = next.focus.lock();
+    v.set_focus(focus && focus->view() == &v ? focus.get() : next.page.get());
+    return before;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,187 @@
+// Forms: what people fill in, taken back, and sent to servers.
+#include "foundation/file_writing.h"
+#include "net/network_options.h"
+#include "tests/controls/control_page.h"
+#include "tests/net/served_pages.h"
+
+namespace html {
+namespace {
+
+using tests::answer, tests::control_page, tests::server, tests::update_until;
+
+class form_page : public control_page {
+public:
+    using control_page::control_page;
+
+    std::string values() {
+        tool::value all;
+        find(u"form")->get_value(view.get(), all);
+        std::string text = all.to_string_utf8().c_str();
+        std::erase_if(text, [](char c) { return c == '\r' || c == '\n' || c == '\t'; });
+        return text;
+    }
+    void set_values(const char16_t* json) { find(u"form")->set_value(view.get(), tool::value::parse_as(json, 10)); }
+    void call(const char16_t* name) {
+        method_call by_name{.id = 255, .name = name};
+        EXPECT_TRUE(find(u"form")->call_behavior_method(*view, by_name));
+        view->update();
+    }
+};
+
+TEST(Forms, HoldTheValuesOfTheirControls) {
+    const struct {
+        const char *markup, *values;
+        const char16_t* set;  // and what is there then
+        const char* then;
+    } rows[] = {
+        {"<input name=a value=x>", R"({"a":"x"})", uR"({"a":"y"})", R"({"a":"y"})"},
+        {"<input type=radio name=r value=1><input type=radio name=r value=2 checked>", R"({"r":"2"})", uR"({"r":1})",
+         R"({"r":"1"})"},
+        {"<input type=checkbox name=c>", R"({"c":false})", uR"({"c":true})", R"({"c":true})"},
+        {"<input type=checkbox name=c value=1 checked><input type=checkbox name=c value=2>", R"({"c":["1"]})",
+         uR"({"c":["2","1"]})", R"({"c":["1","2"]})"},
+        {"<input name=a value=x><input name=a value=y>", R"({"a":["x","y"]})", uR"({"a":["z"]})", R"({"a":["z",""]})"},
+        {"<div name=d><input name=a value=x></div>", R"({"d":{"a":"x"}})", uR"({"d":{"a":"y"}})", R"({"d":{"a":"y"}})"},
+    };
+    for (const auto& row : rows) {
+        form_page p(("<form>" + std::string(row.markup)).c_str());
+        EXPECT_EQ(p.values(), row.values);
+        p.set_values(row.set);
+        EXPECT_EQ(p.values(), row.then) << row.markup;
+    }
+}
+
+TEST(Forms, GoBackToHowTheyWere) {
+    form_page p(
+        "<form><input type=checkbox name=c value=1 checked><input type=checkbox name=c value=2 checked>"
+        "<input type=reset style='display: block'></form>");
+    p.click(u"[value='1']");
+    p.click(u"[value='2']");
+    EXPECT_EQ(p.values(), R"({"c":[]})");
+    p.notices_heard();
+    p.click(u"[type=reset]");
+    EXPECT_EQ(p.notices_heard(), "press0 click0 change0");
+    EXPECT_EQ(p.states(u"[type=checkbox]"), "11");
+}
+
+class submissions final : public ctl {
+public:
+    tool::string name() const override { return "submissions"; }
+    bool handle_behavior_event(view&, element&, event_behavior& e) override {
+        count += e.code() == behavior_code::submit && !e.is_sinking();
+        return false;
+    }
+    int count = 0;
+};
+
+// Who presses Enter where, and whether the form is submitted.
+TEST(Forms, AreSubmittedByEnter) {
+    const struct {
+        const char* markup;
+        bool submits;
+    } rows[] = {
+        {"<input id=f><button type=submit>", true},
+        {"<input id=f><button type=button>", true},  // there is nothing else to fill in
+        {"<input id=f><input><button type=button>", false},
+        {"<textarea id=f></textarea><button role=default-button type=submit>", false},  // a line ends
+        {"<input id=f><input><button type=button role=default-button>", false},
+        {"<input id=f><button type=submit disabled>", true},
+        {"<input id=f><input><button type=submit disabled>", false},
+    };
+    for (const auto& row : rows) {
+        control_page p(("<form>" + std::string(row.markup) + "</button></form>").c_str());
+        const tool::handle<submissions> heard = new submissions;
+        p.find(u"form")->attach_behavior(*p.view, heard);
+        p.view->set_focus(p.find(u"#f"));
+        p.type(key::enter);
+        p.view->update();
+        EXPECT_EQ(heard->count == 1, row.submits) << row.markup;
+    }
+}
+
+// ---- To servers, with both clients
+
+class FormSubmission : public testing::TestWithParam<bool> {
+protected:
+    FormSubmission() {
+        change_network_options([](network_options& o) { o = {.uses_own_client = GetParam()}; });
+    }
+    ~FormSubmission() override {
+        change_network_options([](network_options& o) { o = {}; });
+    }
+};
+INSTANTIATE_TEST_SUITE_P(, FormSubmission, testing::Bool(),
+                         [](const auto& info) { return info.param ? "own" : "system"; });
+
+TEST_P(FormSubmission, ShowsTheAnswerWhereTheFormWas) {
+    for (const std::string method : {"POST", "get"}) {
+        server s([&](const std::string& request) {
+            return request.find(" /in ") == request.npos
+                       ? answer("<p>Hello")
+                       : answer("<meta charset=utf-8><form action=out method=" + method +
+                                "><input name=name value='a b&amp;ü'><button type=submit>Go</button></form>");
+        });
+        form_page p(("<iframe src='" + s.address("/in") + "'></iframe>").c_str());
+        update_until(*p.view, [&] { return p.find(u"form"); });
+        p.call(u"submit");
+        update_until(*p.view, [&] { return p.find(u"iframe p"); });
+        const std::string sent = s.requests().back(), values = "name=a%20b%26%C3%BC";
+        if (method == "get") {
+            EXPECT_TRUE(sent.starts_with("GET /out?" + values + " HTTP/1.1\r\n")) << sent;
+            continue;
+        }
+        EXPECT_TRUE(sent.starts_with("POST /out HTTP/1.1\r\n")) << sent;
+        EXPECT_TRUE(sent.ends_with("\r\n\r\n" + values)) << sent;
+        EXPECT_NE(sent.find("Content-Type: application/x-www-form-urlencoded;charset=utf-8\r\n"), sent.npos) << sent;
+    }
+}
+
+TEST_P(FormSubmission, SendsFiles) {
+    class file_view final : public view {
+    public:
+        tool::array<tool::ustring> file_dialog(const file_question&) override { return {path}; }
+        tool::ustring path;
+    };
+    std::string picture(5 << 20, '\0');
+    for (size_t i = 0; i < picture.size(); ++i) picture[i] = char(i * i >> 7);
+    const std::string path = testing::TempDir() + "picture.png";
+    ASSERT_TRUE(tool::write_file(path.c_str(), {reinterpret_cast<const tool::byte*>(picture.data()), picture.size()}));
+
+    server s([](const std::string&) { return answer("<p>Thanks"); });
+    const tool::handle<file_view> v = new file_view;
+    v->path = tool::utf8::to_wide_string(path.c_str());
+    tests::input_page p("<form action='" + s.address("/in") + "'><input type=file name=photo><input name=c value=x>",
+                        {400, 300}, v);
+    p.click({20, 10});
+    v->update();
+    tool::value chosen;
+    p.find(u"input")->get_value(v.get(), chosen);
+    EXPECT_EQ(chosen.to_string_utf8(), path.c_str());
+    EXPECT_EQ(p.find(u"input")->get_text_content(), u"picture.png");
+    method_call submit{.id = 255, .name = u"submit"};
+    p.find(u"form")->call_behavior_method(*v, submit);
+    update_until(*v, [&] { return p.find(u"p"); });
+    const std::string sent = s.requests().at(0);
+    EXPECT_TRUE(sent.starts_with("POST /in ")) << sent.substr(0, 200);
+    for (const std::string& part :
+         {std::string("multipart/form-data; boundary=----------fenlow-"),
+          std::string("name=\"photo\"; filename=\"picture.png\"\r\nContent-Type: image/png\r\n\r\n") + picture,
+          std::string("name=\"c\"\r\n")})
+        EXPECT_NE(sent.find(part), sent.npos) << part.substr(0, 60);
+    std::remove(path.c_str());
+}
+
+// Several values of a name are several pairs.
+TEST(Forms, SendAPairForEachValue) {
+    server s([](const std::string&) { return answer("<p>Thanks"); });
+    form_page p(("<form action='" + s.address("/in") +
+                 "'><input type=checkbox name=c value=1 checked><input type=checkbox name=c value=2 checked>"
+                 "<input type=checkbox name=c value=3><input name=d disabled value=x><button type=submit name=b>Send")
+                    .c_str());
+    p.click(u"button");
+    update_until(*p.view, [&] { return p.find(u"p"); });
+    EXPECT_TRUE(s.requests().at(0).starts_with("GET /in?c=1&c=2&b=true ")) << s.requests().at(0);
+}
+
+}  // namespace
+}  // namespace html

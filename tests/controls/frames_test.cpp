@@ -1,0 +1,154 @@
+// Frames with pages from a server: where links lead, what is out of reach, the way back.
+#include "source_folder.h"
+#include "tests/controls/control_page.h"
+#include "tests/net/served_pages.h"
+#include "view/scrolling/scroll_context.h"
+
+namespace html {
+namespace {
+
+using tests::answer, tests::control_page, tests::server, tests::update_until;
+
+// Each path has the text of a page.
+class site {
+public:
+    explicit site(std::vector<std::pair<std::string, std::string>> pages)
+        : pages_(std::move(pages)), server_([this](const std::string& request) {
+              for (const auto& [path, markup] : pages_) {
+                  if (request.starts_with("GET " + path + " ")) return answer("<meta charset=utf-8>" + markup);
+              }
+              return answer("none", {}, "404 Not Found");
+          }) {}
+    std::string address(const std::string& path) const { return server_.address(path); }
+    size_t request_count() const { return server_.requests().size(); }
+
+private:
+    const std::vector<std::pair<std::string, std::string>> pages_;
+    server server_;
+};
+
+class frame_page : public control_page {
+public:
+    using control_page::control_page;
+    void wait_for(const char16_t* selector) {
+        update_until(*view, [&] { return find(selector); });
+    }
+    void follow(const char16_t* selector) {
+        method_call click;
+        find(selector)->call_behavior_method(*view, click);
+        view->update();
+    }
+};
+
+TEST(Frames, LeadWhereTheirLinksSay) {
+    const site s(
+        {{"/a",
+          "<body id=a><a id=own href=b></a><a id=other href=b target=second></a><a id=up href=b target=_top></a>"},
+         {"/b", "<body id=b><p>"}});
+    frame_page p(("<iframe id=first src='" + s.address("/a") + "'></iframe><iframe name=second></iframe>").c_str());
+    p.wait_for(u"#first #a");
+    p.follow(u"#other");
+    p.wait_for(u"[name=second] #b");
+    EXPECT_TRUE(p.find(u"#first #a"));
+    p.follow(u"#own");
+    p.wait_for(u"#first #b");
+}
+
+TEST(Frames, DontFrameThemselves) {
+    const site s({{"/a", "<iframe src=b></iframe><iframe src=b></iframe>"}, {"/b", "<iframe src=a#x></iframe><p>"}});
+    frame_page p(("<iframe src='" + s.address("/a") + "'></iframe>").c_str());
+    update_until(*p.view, [&] { return p.find(u"body")->select_all(u"p").size() == 2; });
+    for (int i = 0; i < 5; ++i) p.view->update();
+    EXPECT_EQ(s.request_count(), 3u);
+}
+
+// Neither by its own address, nor by that of the page around it, nor by a link.
+TEST(Frames, GetNoLocalFilesForPagesOfTheNetwork) {
+    const std::string secret = "file://" SOURCE_FOLDER "/examples/welcome/index.html";
+    const site s({{"/a", "<iframe src='" + secret +
+                             "'></iframe><iframe src='parent:index.html'></iframe>"
+                             "<a href='" +
+                             secret + "'></a><p>"}});
+    const std::string outer = "<iframe id=outer src='" + s.address("/a") + "'></iframe>";
+    const tool::handle<view> v = new view;
+    v->on_size({400, 300});
+    v->load_markup({reinterpret_cast<const tool::byte*>(outer.data()), outer.size()},
+                   "file://" SOURCE_FOLDER "/examples/welcome/page.html");
+    update_until(*v, [&] { return v->root()->select_first(u"#outer p"); });
+    method_call click;
+    v->root()->select_first(u"a")->call_behavior_method(*v, click);
+    for (int i = 0; i < 20; ++i) v->update();
+    EXPECT_TRUE(v->root()->select_first(u"#outer p"));
+    EXPECT_FALSE(v->root()->select_first(u"#outer iframe html"));
+    // The page around it may.
+    v->root()->select_first(u"#outer")->set_attribute(attr::src, tool::utf8::to_wide_string(secret.c_str()), v.get());
+    update_until(*v, [&] { return v->root()->select_first(u"#outer h1"); });
+    v->close();
+}
+
+TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
+    const std::string tall = "<div style='height: 1000px'></div>";
+    const site s({{"/a", "<body id=a><input id=typed><a id=to_b href=b></a>" + tall},
+                  {"/b", "<body id=b><a id=down href='#end'></a>" + tall + "<p id=end>x</p>" + tall},
+                  {"/c", "<body id=c>"}});
+    frame_page p(
+        ("<div id=all style='behavior: history'><iframe src='" + s.address("/a") + "'></iframe></div>").c_str());
+    auto scrolled = [&] { return get_scroll_position(*p.find(u"iframe")->first_element()).y; };
+    p.wait_for(u"#a");
+    const tool::handle<element> field = p.find(u"#typed");
+    p.view->set_focus(field.get());
+    p.view->scroll_to(*p.find(u"iframe")->first_element(), {0, 200}, false);
+    p.follow(u"#to_b");
+    p.wait_for(u"#b");
+    EXPECT_EQ(scrolled(), 0);
+    p.follow(u"#down");
+    const int at_end = scrolled();
+    EXPECT_GT(at_end, 900);
+
+    auto step = [&](int key) {
+        p.key(key, key_modifier::left_alt);
+        p.view->update();
+        p.view->update();
+    };
+    step(key::left);
+    EXPECT_EQ(scrolled(), 0);
+    EXPECT_TRUE(p.find(u"#b"));
+    step(key::left);
+    EXPECT_EQ(p.find(u"#typed"), field);
+    EXPECT_EQ(scrolled(), 200);
+    EXPECT_EQ(p.view->focus_element(), field);
+    step(key::left);
+    EXPECT_TRUE(p.find(u"#a"));
+    step(key::right);
+    step(key::right);
+    EXPECT_TRUE(p.find(u"#b"));
+    EXPECT_EQ(scrolled(), at_end);
+    step(key::left);
+    step(key::left);
+    p.find(u"iframe")->set_attribute(attr::src, tool::utf8::to_wide_string(s.address("/c").c_str()), p.view.get());
+    p.wait_for(u"#c");
+    step(key::right);
+    EXPECT_TRUE(p.find(u"#c"));
+}
+
+TEST(FrameSets, ShareTheRoomAndGiveItWay) {
+    control_page p(
+        "<frameset cols='25%,75%' style='width: 800px; height: 100px; border-spacing: 0'>"
+        "<frame id=a><splitter style='width: 10px'></splitter><frame id=b style='min-width: 300px'></frameset>");
+    p.view->on_size({800, 300});
+    EXPECT_EQ(p.boxes(u"frame"), "0,0 198x100 / 208,0 592x100");
+    auto drag_by = [&](int way) {
+        const gool::point from = p.middle(u"splitter");
+        p.mouse(mouse_code::move, from);
+        p.mouse(mouse_code::down, from, 1);
+        p.mouse(mouse_code::move, {from.x + way, from.y}, 1);
+        p.mouse(mouse_code::up, {from.x + way, from.y}, 1);
+    };
+    drag_by(100);
+    EXPECT_EQ(p.boxes(u"frame"), "0,0 298x100 / 308,0 492x100");
+    drag_by(400);
+    EXPECT_EQ(p.boxes(u"#b"), "500,0 300x100");
+}
+
+}  // namespace
+}  // namespace html
