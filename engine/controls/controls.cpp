@@ -24,6 +24,7 @@
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
 #include "controls/style_bag_control.h"
+#include "controls/selection/selectable.h"
 #include "controls/text_input/numeric.h"
 #include "controls/text_input/password.h"
 
@@ -84,6 +85,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<edit_ctl>("edit"));
     register_ctl_factory(new factory_of<password_ctl>("password"));
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));
+    register_ctl_factory(new factory_of<html_selection_ctl>("selectable"));
     register_ctl_factory(new factory_of<numeric_ctl>("number"));
     register_ctl_factory(new factory_of<integer_ctl>("integer"));
     register_ctl_factory(new factory_of<decimal_ctl>("decimal"));

@@ -45,6 +45,19 @@ public:
         key(code, modifiers);
         view->on_key(html::event_key::up, code, modifiers);
     }
+    // Characters, and keys in braces, with the modifiers before them: "abc{Shift+ArrowLeft}{Ctrl+KeyZ}".
+    void write(std::u16string_view keys) {
+        while (!keys.empty()) {
+            if (keys[0] == '{') {
+                press(tool::utf8::from_wchars(keys.substr(1, keys.find('}') - 1)).c_str());
+                keys.remove_prefix(keys.find('}') + 1);
+            } else {
+                tool::wchars rest(keys);
+                view->on_key(html::event_key::character, int(rest.pop_codepoint()), 0);
+                keys = rest;
+            }
+        }
+    }
     // "1 0 m" for checked, unchecked and mixed.
     std::string states(const char16_t* selector) {
         std::string all;
@@ -56,6 +69,15 @@ public:
     }
 
 private:
+    void press(std::string_view name) {
+        unsigned modifiers = 0;
+        for (size_t plus; (plus = name.find('+')) != name.npos; name.remove_prefix(plus + 1)) {
+            const std::string_view held = name.substr(0, plus);
+            modifiers |= held == "Shift" ? 1 : held == "Ctrl" ? 0x40 : 0x100;
+        }
+        type(html::key_code_of_name(name), modifiers);
+    }
+
     const tool::handle<notices> notices_;
 };
 

@@ -2,14 +2,13 @@
 #include "controls/text_input/password.h"
 #include "graphics/bitmap.h"
 #include "layout/text/caret_geometry.h"
+#include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "tests/controls/control_page.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-using html::key_modifier;
 
 class field_page : public tests::control_page {
 public:
@@ -20,19 +19,6 @@ public:
     }
     ~field_page() { platform::set_system(nullptr); }
 
-    // Characters, and keys in braces, with the modifiers before them: "abc{Shift+ArrowLeft}{Ctrl+KeyZ}".
-    void write(std::u16string_view keys) {
-        while (!keys.empty()) {
-            if (keys[0] == '{') {
-                press(tool::utf8::from_wchars(keys.substr(1, keys.find('}') - 1)).c_str());
-                keys.remove_prefix(keys.find('}') + 1);
-            } else {
-                tool::wchars rest(keys);
-                view->on_key(html::event_key::character, int(rest.pop_codepoint()), 0);
-                keys = rest;
-            }
-        }
-    }
     // The value with the caret in it, or its selection: "ab|c", "a[b]c".
     std::string now() {
         view->update();
@@ -59,16 +45,6 @@ public:
 
     platform::fixed_services system;
     html::element* const field;
-
-private:
-    void press(std::string_view name) {
-        unsigned modifiers = 0;
-        for (size_t plus; (plus = name.find('+')) != name.npos; name.remove_prefix(plus + 1)) {
-            const std::string_view held = name.substr(0, plus);
-            modifiers |= held == "Shift" ? 1 : held == "Ctrl" ? 0x40 : 0x100;
-        }
-        type(html::key_code_of_name(name), modifiers);
-    }
 };
 
 TEST(TextInput, TakesWhatIsTyped) {
@@ -158,6 +134,26 @@ TEST(TextInput, RefusesWithASoundAndChangesNothing) {
     EXPECT_EQ(page.system.beeps, 1);
     page.ask(u"insertText", {tool::value(u"a3\r\n4")});
     EXPECT_EQ(page.now(), "34|");
+}
+
+TEST(TextInput, CopiesCutsAndPastes) {
+    field_page page("<input id=f value=abc>");
+    page.write(u"{Shift+ArrowRight}{Ctrl+KeyC}{End}{Ctrl+KeyV}{Shift+Home}{Ctrl+KeyX}");
+    EXPECT_EQ(page.now(), "|");
+    page.write(u"{Shift+Insert}");
+    EXPECT_EQ(page.now(), "abca|");
+    html::clipboard::put_text(u"x\r\ny\rz");
+    page.write(u"{Ctrl+KeyA}{Ctrl+KeyV}");
+    EXPECT_EQ(page.now(), "xyz|");
+    field_page lines("<textarea id=f></textarea>");
+    lines.write(u"{Ctrl+KeyV}");
+    EXPECT_EQ(lines.now(), "x\ny\nz|");
+
+    field_page secret("<input id=f type=password value=abc>");
+    secret.write(u"{Ctrl+KeyA}{Ctrl+KeyC}{Ctrl+KeyX}");
+    EXPECT_EQ(secret.system.beeps, 2);
+    secret.write(u"{Ctrl+KeyV}");
+    EXPECT_EQ(secret.now(), "xyz|");
 }
 
 TEST(TextInput, HidesPasswords) {

@@ -1,6 +1,7 @@
 // The commands of menus and keys, and the calls of scripts, that a field carries out.
 #include "controls/text_input/text_input.h"
 #include "dom/document_events.h"
+#include "platform/exchange/system_clipboard.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -16,6 +17,9 @@ constexpr struct {
 } actions[] = {
     {what::undo, u"edit:undo", u"undo", u"Undo"},
     {what::redo, u"edit:redo", u"redo", u"Redo"},
+    {what::cut, u"edit:cut", u"cut", u"Cut"},
+    {what::copy, u"edit:copy", u"copy", u"Copy"},
+    {what::paste, u"edit:paste", u"paste", u"Paste"},
     {what::select_all, u"edit:selectall", u"selectAll", u"SelectAll"},
 };
 
@@ -35,6 +39,9 @@ bool text_input::can(action a) const {
     switch (a) {
         case action::undo: return is_editable() && !history_.is_empty();
         case action::redo: return false;  // fields keep nothing that was taken back
+        case action::cut: return is_editable() && is_range() && !is_secret();
+        case action::copy: return is_range() && !is_secret();
+        case action::paste: return is_editable() && clipboard::has_format(clipboard::clipboard_format::text);
         case action::select_all: return !text().is_empty();
     }
     return false;
@@ -44,6 +51,12 @@ bool text_input::run(view& v, action a) {
     switch (a) {
         case action::undo: return undo(v);
         case action::redo: return false;
+        case action::cut: return (is_secret() || is_editable()) && run(v, action::copy) && delete_selection(v);
+        case action::copy: return is_secret() ? refuse() : is_range() && clipboard::put_text(selected());
+        case action::paste: {
+            tool::ustring pasted;
+            return clipboard::get_text(pasted) && insert(v, pasted, edit_reason::inserted);
+        }
         case action::select_all: return select_range(v, 0, int(text().length()));
     }
     return false;
@@ -54,6 +67,8 @@ bool text_input::handle_command(view& v, element&, event_command& c) {
     const bool asks = c.code() == event_command::check;
     for (const auto& row : actions) {
         if (c.command != row.command) continue;
+        if (!asks && row.action == action::paste && c.parameter.is_string())
+            return insert(v, c.parameter.get_chars(), edit_reason::inserted);
         if (!asks) return run(v, row.action);
         c.parameter = can(row.action) ? 0 : command_state::disabled;
         return true;

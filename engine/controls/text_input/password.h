@@ -22,6 +22,7 @@ protected:
     int to_shown(int position) const override;
     int from_shown(int position) const override;
     bool is_spell_checked() const override { return false; }
+    bool is_secret() const override { return true; }
 
 private:
     void show_mask(view&);

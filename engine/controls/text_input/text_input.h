@@ -41,7 +41,7 @@ public:
     bool handle_mouse(view&, element&, event_mouse&) override;
 
     // ---- commands.cpp
-    enum class action { undo, redo, select_all };
+    enum class action { undo, redo, cut, copy, paste, select_all };
     bool can(action) const;
     bool run(view&, action);
     bool handle_command(view&, element&, event_command&) override;
@@ -64,6 +64,7 @@ protected:
     virtual tool::wchars text() const;
     // Without asking or telling anybody.
     virtual void replace_text(view&, int from, int to, tool::wchars with);
+    virtual bool is_secret() const { return false; }  // nobody gets to copy it
     // The same place in what is shown, and back.
     virtual int to_shown(int position) const { return position; }
     virtual int from_shown(int position) const { return position; }

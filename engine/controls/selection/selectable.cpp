@@ -1,0 +1,250 @@
+#include "controls/selection/selectable.h"
+
+#include "controls/selection/navigation_commands.h"
+#include "dom/document_events.h"
+#include "dom/markup_writer.h"
+#include "dom/range_writer.h"
+#include "foundation/scope.h"
+#include "foundation/text_convert.h"
+#include "graphics/drawing_interface.h"
+#include "layout/paint/element_painting.h"
+#include "layout/text/caret_geometry.h"
+#include "platform/exchange/html_clipboard.h"
+#include "platform/exchange/system_clipboard.h"
+#include "style/computed_style.h"
+#include "view/events/event_way.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+constexpr int caret_timer = 0;
+
+}  // namespace
+
+bool html_selection_ctl::attached(view&, element& e) { return element_ = &e, true; }
+
+void html_selection_ctl::detached(view*, element&) {
+    element_ = nullptr;
+    caret = anchor = {};
+}
+
+// ---- What an editor's changes see
+
+element* html_selection_ctl::block_of_node(view& v, node& n) {
+    element* block = n.closest_block(v);
+    return block && element_ && block->is_descendant_of(*element_) ? block : element_;
+}
+
+element* html_selection_ctl::block_of_position(view& v, const bookmark& at) {
+    return at.is_valid() ? block_of_node(v, *at.node) : element_;
+}
+
+bool html_selection_ctl::move_position(view& v, bookmark& at, caret_move how, gool::point goal) {
+    return element_ && element_->move_position(v, at, how, goal);
+}
+
+// ---- The selection
+
+bool html_selection_ctl::select(view& v, const bookmark& to, const bookmark& from) {
+    if (!element_) return false;
+    const tool::handle<ctl> keep(this);
+    set_selection(v, to, from);
+    kind(v);
+    if (caret.is_valid()) {
+        element* around = caret.node->as_element() ? caret.node->as_element() : caret.node->parent();
+        v.bring_into_view(*around, html::get_caret_rect(v, caret));
+        show_caret(v, true);
+    }
+    v.post_event(event_behavior(element_, element_, behavior_code::state_change));
+    return true;
+}
+
+void html_selection_ctl::select_all(view& v) {
+    bookmark first = element_->start_position(), last = element_->end_position();
+    element_->move_position(v, first, caret_move::start, {});
+    element_->move_position(v, last, caret_move::end, {});
+    select(v, last, first);
+}
+
+// For other programs, as text and as markup.
+bool html_selection_ctl::copy(view& v) {
+    const selection_kind what = kind(v);
+    if (what < selection_kind::range) return false;
+    const tool::handle<clipboard::data> data = new clipboard::data;
+    data->add_item(new clipboard::text_item(selection_model::selected_text(v)));
+    tool::string markup = clipboard::cf_html_from_selection(*this);
+    if (what == selection_kind::cells) {
+        ustring_stream cells;
+        write_cells(cells, selected_elements());
+        markup = clipboard::cf_html_from_fragment(tool::utf8::from_wchars(cells.characters), element_->base_url());
+    }
+    if (!markup.is_empty()) data->add_item(new clipboard::html_item(markup));
+    return clipboard::put(*data);
+}
+
+// Of selected cells, each shows it itself.
+int html_selection_ctl::highlight() const {
+    constexpr int without_focus = 216;
+    if (!is_range() || cells().has_many()) return 0;
+    return element_->stored_state().has(element_state::focus) ? 255 : without_focus;
+}
+
+bool html_selection_ctl::draw_content(view& v, element& e, gool::graphics& g, gool::point at) {
+    if (is_drawing_) return false;
+    tool::auto_state drawing(is_drawing_, true);
+    tool::auto_state<selection_ctx*> current(v.current_selection, this);
+    paint_content(v, e, g, at);
+    return true;
+}
+
+// ---- The caret: it shows where one is, and fades away
+
+void html_selection_ctl::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
+    if (!caret_fade_ || is_range()) return;
+    const style& s = element_->used_style(v);
+    const color_v& color = s.text_selection_caret_color.is_defined() ? s.text_selection_caret_color
+                                                                      : s.text_selection_background_color;
+    g.fill_rect(color.to_color().with_alpha(uint8_t(caret_fade_)).to_argb(), c.rect());
+}
+
+void html_selection_ctl::show_caret(view& v, bool on) {
+    constexpr int step_ms = 20;
+    caret_fade_ = on ? 255 : 0;
+    element_->set_timer(on ? step_ms : 0, caret_timer);
+    refresh_between(v, caret, caret);
+}
+
+bool html_selection_ctl::on_timer(view& v, element&, int id) {
+    if (id != caret_timer) return false;
+    constexpr int step = 5;
+    caret_fade_ = std::max(0, caret_fade_ - step);
+    refresh_between(v, caret, caret);
+    return caret_fade_;
+}
+
+// ---- Events
+
+bool html_selection_ctl::handle_focus(view& v, element& e, event_focus& f) {
+    if (f.is_sinking() || f.target != &e) return false;
+    if (f.code() == focus_code::lost) show_caret(v, false);
+    if (f.code() == focus_code::got && f.cause != focus_cause::mouse && !caret.is_valid()) {
+        bookmark first = e.start_position();
+        if (e.move_position(v, first, caret_move::start, {})) select(v, first);
+    }
+    v.refresh_element(e);
+    return false;
+}
+
+// What was selected may be gone.
+bool html_selection_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (what.is_sinking() || what.code() != behavior_code::content_change) return false;
+    auto is_there = [&](const bookmark& at) { return !at.node || at.is_inside(e); };
+    if (!is_there(caret) || !is_there(anchor)) {
+        set_selection(v, {});
+        v.refresh_element(e);
+    }
+    return false;
+}
+
+bool html_selection_ctl::handle_key(view& v, element& e, event_key& k) {
+    if (k.code_word != event_key::down || !caret.is_valid() || !k.target || !is_inside_in_view(*k.target, e))
+        return false;
+    const char16_t* command = find_navigation_command(k);
+    return command && exec_command(v, e, e, command, tool::value(bool(k.key_modifiers & key_modifier::shift)));
+}
+
+bool html_selection_ctl::handle_command(view& v, element& e, event_command& c) {
+    if (c.is_sinking() || c.is_handled()) return false;
+    const bool asks = c.code() == event_command::check;
+    if (c.command == u"edit:copy") {
+        if (!asks) return copy(v);
+        c.parameter = is_range() ? 0 : command_state::disabled;
+        return true;
+    }
+    if (c.command == u"edit:selectall") {
+        if (!asks) return select_all(v), true;
+        c.parameter = e.is_empty() ? command_state::disabled : 0;
+        return true;
+    }
+    if (!is_navigation_command(c.command)) return false;
+    if (asks) return caret.is_valid();
+    const bool extend = c.parameter.get_bool();
+    const gool::point goal = caret_point;
+    bookmark to;
+    if (!follow_navigation_command(v, *this, c.command, extend, goal, to)) return false;
+    select(v, to, extend ? anchor : bookmark());
+    if (keeps_column(c.command)) caret_point.x = goal.x;
+    return true;
+}
+
+// ---- The mouse
+
+namespace {
+
+// Pictures and controls are selected whole.
+bool select_whole(view& v, selection_model& selection, const bookmark& at) {
+    element* e = at.is_valid() ? at.node->as_element() : nullptr;
+    return e && e->is_atomic() && selection.select(v, e->end_position(), e->start_position());
+}
+
+}  // namespace
+
+void html_selection_ctl::press(view& v, const event_mouse& m) {
+    const bool extends = m.key_modifiers & key_modifier::shift, whole_line = m.key_modifiers & key_modifier::ctrl;
+    const bookmark at = element_->position_at(v, m.local);
+    if (!at.is_inside(*element_)) return;
+    if (!(m.buttons & main_button)) {
+        if (!is_position_selected(v, at) && !select_whole(v, *this, at)) select(v, at, extends ? anchor : bookmark());
+        return;
+    }
+    v.set_capture(element_);
+    const int presses = v.mouse().press_count();
+    if (presses > 1) {
+        const bool is_paragraph = presses > 2;
+        bookmark from = at, to = at;
+        move_position(v, from, is_paragraph ? caret_move::paragraph_start : whole_line ? caret_move::line_start : caret_move::word_start, {});
+        move_position(v, to, is_paragraph ? caret_move::paragraph_end : whole_line ? caret_move::line_end : caret_move::word_end, {});
+        select(v, to, from);
+    } else if (is_range() && !extends && is_position_selected(v, at)) {
+        pressed_ = pressed::on_selection;
+    } else {
+        pressed_ = pressed::selecting;
+        select(v, at, extends ? anchor : bookmark());
+    }
+}
+
+void html_selection_ctl::release(view& v, const event_mouse& m) {
+    const pressed was = std::exchange(pressed_, pressed::none);
+    const bookmark at = element_->position_at(v, m.local);
+    if (was == pressed::on_selection)
+        select(v, at);
+    else if (was == pressed::selecting && is_collapsed())
+        select_whole(v, *this, at);
+}
+
+bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
+    const bool is_main = m.buttons & main_button;
+    switch (m.code_word) {
+        case mouse_code::down:
+            v.set_focus(&e, focus_cause::mouse);
+            if (element_) press(v, m);
+            return true;
+        case mouse_code::move:
+        case mouse_code::tick: {
+            if (!is_main || pressed_ != pressed::selecting) return false;
+            const bookmark at = e.position_at(v, m.local);
+            if (at.is_inside(e)) select(v, at, anchor);
+            return true;
+        }
+        case mouse_code::up:
+            if (is_main && pressed_ != pressed::none) release(v, m);
+            return false;
+        default: return false;
+    }
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,58 @@
+// Articles that people select in and copy from, without changing them.
+#pragma once
+
+#include "controls/selection/editing_ctx.h"
+#include "controls/selection/selection_model.h"
+#include "view/events/behavior.h"
+
+namespace html::behavior {
+
+// The base of rich-text editors, too.
+class html_selection_ctl : public ctl, public selection_model, public editing_ctx {
+public:
+    tool::string name() const override { return "selectable"; }
+    int control_type() const override { return 12; }
+    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    selection_ctx* as_selection() override { return this; }
+
+    bool attached(view&, element&) override;
+    void detached(view*, element&) override;
+    bool on_timer(view&, element&, int id) override;
+    bool draw_content(view&, element&, gool::graphics&, gool::point) override;
+
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
+    bool handle_command(view&, element&, event_command&) override;
+    bool handle_focus(view&, element&, event_focus&) override;
+    bool handle_key(view&, element&, event_key&) override;
+    bool handle_mouse(view&, element&, event_mouse&) override;
+
+    // selection_model
+    element* root_element() const override { return element_; }
+    bool select(view&, const bookmark& caret, const bookmark& anchor = {}) override;
+    int highlight() const override;
+    void draw_caret(view&, gool::graphics&, const caret_info&) override;
+
+    // editing_ctx
+    element* root() const override { return element_; }
+    element* block_of_node(view&, node&) override;
+    element* block_of_position(view&, const bookmark&) override;
+    bool move_position(view&, bookmark&, caret_move, gool::point goal) override;
+    bookmark get_caret() const override { return caret; }
+    bookmark get_anchor() const override { return anchor; }
+
+protected:
+    virtual void show_caret(view&, bool);
+    virtual void select_all(view&);
+    virtual bool copy(view&);
+
+private:
+    void press(view&, const event_mouse&);
+    void release(view&, const event_mouse&);
+
+    element* element_ = nullptr;
+    int caret_fade_ = 0;  // how much of the caret is left, out of 255
+    bool is_drawing_ = false;
+    enum class pressed { none, selecting, on_selection } pressed_ = pressed::none;
+};
+
+}  // namespace html::behavior

@@ -1,0 +1,76 @@
+// People select in articles, and copy what they have selected.
+#include "controls/selection/selectable.h"
+#include "layout/text/caret_geometry.h"
+#include "platform/exchange/system_clipboard.h"
+#include "tests/controls/control_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::selection_kind;
+using tests::mouse_code;
+
+class article : public tests::control_page {
+public:
+    explicit article(const char* markup)
+        : control_page(markup),
+          selection(*html::selection_model::of(*find(u"[selectable]")->find_behavior("selectable"))) {}
+
+    gool::point place_of(const char16_t* element, int position) {
+        const gool::rect at = html::get_caret_rect(*view, {find(element)->children()[0].get(), position});
+        return {at.left, (at.top + at.bottom) / 2};
+    }
+    void drag(gool::point from, gool::point to) {
+        mouse(mouse_code::down, from, 1);
+        mouse(mouse_code::move, to, 1);
+        mouse(mouse_code::up, to, 1);
+    }
+    std::string selected() { return tool::utf8::from_wchars(selection.selected_text(*view)).c_str(); }
+
+    html::selection_model& selection;
+};
+
+TEST(Selectable, SelectsText) {
+    article page("<article selectable><p id=a>one two three</p><p id=b>four five</p></article>");
+    page.click_at(page.place_of(u"#a", 5));
+    page.click_at(page.place_of(u"#a", 5));
+    EXPECT_EQ(page.selected(), "two");
+    page.write(u"{Shift+ArrowRight}");
+    EXPECT_EQ(page.selected(), "two ");
+    page.write(u"{ArrowRight}{Shift+Ctrl+ArrowRight}");
+    EXPECT_EQ(page.selected(), "three");
+    page.write(u"{Shift+ArrowDown}");
+    EXPECT_EQ(page.selected(), "three\r\nfour five");
+    page.drag(page.place_of(u"#b", 2), page.place_of(u"#a", 11));
+    EXPECT_EQ(page.selected(), "ee\r\nfo");
+    page.write(u"{Ctrl+KeyC}");
+    const auto copied = html::clipboard::get();
+    EXPECT_EQ(copied->find_text()->text, u"ee\r\nfo");
+    EXPECT_TRUE(copied->resolve_item(html::clipboard::clipboard_format::html));
+    page.write(u"{Ctrl+KeyA}");
+    EXPECT_EQ(page.selected(), "one two three\r\nfour five");
+    page.find(u"#b")->remove(true, page.view.get());
+    page.view->update();
+    EXPECT_EQ(page.selection.kind(*page.view), selection_kind::none);
+}
+
+TEST(Selectable, SelectsCellsAndPictures) {
+    std::string table = "<div selectable><table>";
+    for (int row = 0; row < 5; ++row) {
+        table += "<tr>";
+        for (int column = 0; column < 4; ++column)
+            table += "<td id=c" + std::to_string(row) + std::to_string(column) + ">" + std::to_string(row * 4 + column);
+    }
+    article page((table + "</table><p id=p>a<img id=i width=9 height=9>").c_str());
+    page.drag(page.place_of(u"#c12", 0), page.place_of(u"#c30", 1));
+    EXPECT_EQ(page.selection.kind(*page.view), selection_kind::cells);
+    EXPECT_EQ(page.selected(), "4\t5\t6\r\n8\t9\t10\r\n12\t13\t14");
+    EXPECT_EQ(page.find(u"div")->select_all(u":selected").size(), 9);
+    page.input_page::click(page.middle(u"#i"), 2);
+    EXPECT_EQ(page.selection.kind(*page.view), selection_kind::element);
+    EXPECT_EQ(page.find(u"div")->select_all(u":selected").size(), 1);
+    EXPECT_TRUE(page.find(u"#i")->has_state(html::element_state::selected));
+}
+
+}  // namespace
