@@ -1,5 +1,7 @@
 // People write in fields.
 #include "controls/text_input/password.h"
+#include "dom/text_marks.h"
+#include "foundation/dispatch.h"
 #include "graphics/bitmap.h"
 #include "layout/text/caret_geometry.h"
 #include "platform/exchange/system_clipboard.h"
@@ -154,6 +156,26 @@ TEST(TextInput, CopiesCutsAndPastes) {
     EXPECT_EQ(secret.system.beeps, 2);
     secret.write(u"{Ctrl+KeyV}");
     EXPECT_EQ(secret.now(), "xyz|");
+}
+
+TEST(TextInput, CorrectsWhatIsMisspelt) {
+    field_page page("<textarea id=f lang=en-US></textarea><menu id=m><li>Copy</menu>");
+    auto is_marked = [&] {
+        html::marked_text word;
+        return html::find_marked_text({page.field->children()[0].get(), 0}, "misspell", word);
+    };
+    page.write(u"teh cat");
+    for (int i = 0; i < 100 && !is_marked(); ++i) page.view->dispatch().wait(10), page.view->update();
+    EXPECT_TRUE(is_marked());
+    page.write(u"{Home}{ArrowRight}");
+    constexpr int context_menu_setup = 15, menu_item_click = 11;
+    html::event_behavior menu(page.find(u"#m"), page.field, context_menu_setup);
+    page.view->send_event(menu);
+    const tool::handle<html::element> first = page.find(u"#m")->first_element();
+    EXPECT_EQ(first->get_text_content(), u"the");
+    html::event_behavior chosen(first, first, menu_item_click);
+    page.field->handle_event(*page.view, chosen);
+    EXPECT_EQ(page.now(), "the| cat");
 }
 
 TEST(TextInput, HidesPasswords) {

@@ -16,7 +16,7 @@ bool password_ctl::attached(view& v, element& e) {
     secret_ = e.get_attribute(attr::value);
     secret_.make_secure();
     if (!edit_ctl::attached(v, e)) return false;
-    show_mask(v);
+    show_mask();
     return true;
 }
 
@@ -39,10 +39,11 @@ void password_ctl::replace_text(view& v, int from, int to, tool::wchars with) {
     at = std::copy(with.begin(), with.end(), at);
     std::copy(secret_.begin() + from + removed, secret_.end(), at);
     secret_ = changed;
-    show_mask(v);
+    show_mask();
+    v.request_full_relayout(*root_element());
 }
 
-void password_ctl::show_mask(view&) {
+void password_ctl::show_mask() {
     static const int chosen = attr::id_of_name("password-char");
     constexpr char16_t disk = 0x25CF;
     tool::ustring mask;

@@ -25,7 +25,7 @@ protected:
     bool is_secret() const override { return true; }
 
 private:
-    void show_mask(view&);
+    void show_mask();
 
     tool::ustring secret_;
 };

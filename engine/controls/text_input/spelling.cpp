@@ -1,12 +1,14 @@
 // Marks what is misspelt in a field, once the writer pauses.
-#include "layout/text/spelling.h"
-
 #include "controls/text_input/text_input.h"
 #include "dom/text_marks.h"
 #include "foundation/spell_check.h"
+#include "layout/text/text_editing.h"
 #include "platform/application.h"
 #include "platform/system_services.h"
+#include "style/style_bag.h"
 #include "view/view.h"
+
+#include <vector>
 
 namespace html::behavior {
 
@@ -28,15 +30,75 @@ void text_input::check_spelling_after(char32_t typed) {
     if (!tool::uchar::is_letter_or_digit(typed) || find_marked_text(caret, "misspell", wrong)) check_spelling_soon();
 }
 
+tool::handle<tool::spell_checker> text_input::spell_checker(view& v) const {
+    const tool::ustring language = element_->lang();
+    return v.application().get_spell_checker(language.is_empty() ? platform::system().user_language() : language);
+}
+
+void text_input::note_unchecked(int from, int removed, int inserted) {
+    const bool is_none = unchecked_from_ >= unchecked_to_;
+    unchecked_to_ = std::max(is_none ? 0 : unchecked_to_ + inserted - removed, from + inserted);
+    unchecked_from_ = is_none ? from : std::min(unchecked_from_, from);
+}
+
+// Whole words, and not too many at a time: a long text is done in steps.
 void text_input::check_spelling_now(view& v) {
-    tool::ustring language = element_->lang();
-    if (language.is_empty()) language = platform::system().user_language();
-    const tool::handle<tool::spell_checker> checker = v.application().get_spell_checker(language);
+    const tool::handle<tool::spell_checker> checker = spell_checker(v);
     if (!checker) return;
-    check_spelling(v, *element_, [&](tool::wchars text, const std::function<void(int, int)>& wrong) {
-        checker->check(tool::ustring(text), [&](tool::SPELL_CORRECTIVE_ACTION, unsigned start, unsigned length,
-                                                const tool::ustring&) { wrong(int(start), int(length)); });
-    });
+    auto& own = static_cast<html::text&>(value_node());
+    const tool::wchars all = own.chars();
+    const int length = int(all.length());
+    constexpr int step = 4000;
+    int from = std::clamp(unchecked_from_, 0, length), to = std::min({unchecked_to_, from + step, length});
+    while (from > 0 && !tool::uchar::is_space(all[size_t(from - 1)])) --from;
+    while (to < length && !tool::uchar::is_space(all[size_t(to)])) ++to;
+
+    std::vector<bool> is_wrong(size_t(to - from));
+    checker->check(tool::ustring(all.sub_range(from, to)),
+                   [&](tool::SPELL_CORRECTIVE_ACTION, unsigned start, unsigned count, const tool::ustring&) {
+                       for (unsigned i = start; i < start + count && i < is_wrong.size(); ++i) is_wrong[i] = true;
+                   });
+    static const uint8_t misspell = mark_registry::id_of("misspell");
+    int first = to, last = from;
+    for (int i = from; i < to; ++i) {
+        mark_set marks = own.get_marks(i);
+        if (!(is_wrong[size_t(i - from)] ? marks.add(misspell) : marks.remove(misspell))) continue;
+        own.set_marks(&v, i, marks);
+        first = std::min(first, i), last = i + 1;
+    }
+    if (first < last && !update_text(v, *element_, own, first, last - first, last - first))
+        v.request_full_relayout(*element_);
+    unchecked_from_ = to;
+    if (unchecked_from_ < unchecked_to_) element_->set_timer(1, spelling_timer);
+}
+
+// ---- Corrections, at the top of the context menu
+
+void text_input::offer_corrections(view& v, element& menu) {
+    for (const tool::handle<element>& old : menu.select_all(u".replacement")) old->remove(true, &v);
+    marked_text word;
+    if (!is_editable() || !is_spell_checked() || !find_marked_text(caret, "misspell", word)) return;
+    const tool::handle<tool::spell_checker> checker = spell_checker(v);
+    const tool::array<tool::ustring> better = checker ? checker->suggest(word.text) : tool::array<tool::ustring>();
+    if (better.is_empty()) return;
+    select(v, word.end, word.start);
+    int at = 0;
+    auto add = [&](int tag) {
+        const tool::handle<element> item = new element(tag);
+        item->set_attribute(attr::class_, u"replacement");
+        menu.insert_child(at++, item, &v);
+        return item;
+    };
+    for (const tool::ustring& text : better) add(tag::li)->append_child(new html::text(text), &v);
+    add(tag::hr);
+}
+
+bool text_input::handle_behavior_event(view& v, element&, event_behavior& what) {
+    constexpr int context_menu_setup = 15, menu_item_click = 11;
+    if (what.is_sinking()) return false;
+    if (what.code() == context_menu_setup && what.source()) offer_corrections(v, *what.source());
+    const bool is_correction = what.code() == menu_item_click && what.target && what.target->has_class(u"replacement");
+    return is_correction && insert(v, what.target->get_text_content(), edit_reason::inserted);
 }
 
 }  // namespace html::behavior

@@ -4,6 +4,7 @@
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "layout/paint/element_painting.h"
+#include "layout/text/text_editing.h"
 #include "style/computed_style.h"
 #include "style/restyle_scope.h"
 #include "view/scrolling/scroll_context.h"
@@ -63,6 +64,8 @@ bool text_input::attached(view& v, element& e) {
     element_ = &e;
     hold_text(v, initial_text(v));
     was_empty_ = text().is_empty();
+    note_unchecked(0, 0, int(text().length()));
+    if (is_multiline() && !was_empty_) check_spelling_soon();
     return true;
 }
 
@@ -107,14 +110,17 @@ bool text_input::set_html(view& v, element& e, tool::bytes markup) {
     return set_text(v, e, tool::utf8::to_wide_string(markup));
 }
 
-void text_input::replace_text(view&, int from, int to, tool::wchars with) {
-    static_cast<html::text&>(value_node()).replace_chars(from, to, with, nullptr);
+void text_input::replace_text(view& v, int from, int to, tool::wchars with) {
+    auto& own = static_cast<html::text&>(value_node());
+    to = std::min(to, int(own.chars().length()));
+    own.replace_chars(from, to, with, nullptr);
+    note_unchecked(from, to - from, int(with.length()));
+    if (!update_text(v, *element_, own, from, to - from, int(with.length()))) v.request_full_relayout(*element_);
 }
 
 void text_input::text_changed(view& v) {
     const bool is_empty = text().is_empty();
     if (std::exchange(was_empty_, is_empty) != is_empty) restyle_scope::content_changed(v, *element_);
-    v.request_full_relayout(*element_);
 }
 
 // ---- Places in the value and in the page

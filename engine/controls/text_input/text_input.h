@@ -5,6 +5,10 @@
 #include "controls/text_input/edit_history.h"
 #include "view/events/behavior.h"
 
+namespace tool {
+class spell_checker;
+}
+
 namespace html::behavior {
 
 // What has changed the text, as the events around an edit tell it.
@@ -46,6 +50,9 @@ public:
     bool run(view&, action);
     bool handle_command(view&, element&, event_command&) override;
     bool on_method_call(view&, element&, method_call&) override;
+
+    // ---- spelling.cpp
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
 
     // ---- composition.cpp: what an input method asks of the field
     bool accepts_text_input(view&, element&) override { return is_editable(); }
@@ -118,15 +125,19 @@ private:
     void keep_composition(view&);
 
     // spelling.cpp
+    void note_unchecked(int from, int removed, int inserted);
     void check_spelling_soon();
     void check_spelling_after(char32_t typed);
     void check_spelling_now(view&);
+    tool::handle<tool::spell_checker> spell_checker(view&) const;
+    void offer_corrections(view&, element& menu);
 
     static constexpr int caret_timer = 0, spelling_timer = 6;
 
     element* element_ = nullptr;
     bool was_empty_ = true, is_drawing_ = false;
     bool has_composed_over_ = false;  // a selection, which is gone since
+    int unchecked_from_ = 0, unchecked_to_ = 0;  // whose spelling nobody has looked at
     const char16_t* wanted_direction_ = nullptr;
     int direction_keys_held_ = 0;
     enum class caret_state { hidden, off, on } caret_state_ = caret_state::hidden;

@@ -147,6 +147,7 @@ std::vector<line_breaker::edge> glyph_lines::edges(int from, int to) const {
 // ---- Lines
 
 void glyph_lines::clear_lines(const tool::array<inline_object>& objects) {
+    down_ = 0;
     paragraph_->setState(kShaped);
     paragraph_->resetShifts();
     fit_objects(objects);  // which may have other sizes by now
@@ -227,16 +228,16 @@ void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
 void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) const {
     const tool::array<SkColor> colors = inks_.colors(forced_color);
     text_painter painter(canvas, {colors.data(), size_t(colors.size())});
-    paragraph_->lines()[size_t(line)].paint(&painter, x, y);
+    paragraph_->lines()[size_t(line)].paint(&painter, x, y + down_);
 }
 
 // ---- Positions
 
 namespace {
 
-bool to_glyph_box(const Paragraph::GlyphInfo& info, int start, glyph_box& out) {
+bool to_glyph_box(const Paragraph::GlyphInfo& info, int start, float down, glyph_box& out) {
     if (info.fGraphemeClusterTextRange == EMPTY_TEXT) return false;
-    out = {info.fGraphemeLayoutBounds, start + int(info.fGraphemeClusterTextRange.start),
+    out = {info.fGraphemeLayoutBounds.makeOffset(0, down), start + int(info.fGraphemeClusterTextRange.start),
            start + int(info.fGraphemeClusterTextRange.end), info.fDirection == TextDirection::kRtl, 0};
     return true;
 }
@@ -245,19 +246,20 @@ bool to_glyph_box(const Paragraph::GlyphInfo& info, int start, glyph_box& out) {
 
 bool glyph_lines::glyph_at(int position, glyph_box& out) const {
     Paragraph::GlyphInfo info{SkRect::MakeEmpty(), EMPTY_TEXT, TextDirection::kLtr, false};
-    return paragraph_->getGlyphInfoAtUTF16Offset(size_t(position - start_), &info) && to_glyph_box(info, start_, out);
+    return paragraph_->getGlyphInfoAtUTF16Offset(size_t(position - start_), &info) &&
+           to_glyph_box(info, start_, down_, out);
 }
 
 bool glyph_lines::closest_glyph(float x, float y, glyph_box& out) const {
     Paragraph::GlyphInfo info{SkRect::MakeEmpty(), EMPTY_TEXT, TextDirection::kLtr, false};
-    return paragraph_->getClosestUTF16GlyphInfoAt(x, y, &info) && to_glyph_box(info, start_, out);
+    return paragraph_->getClosestUTF16GlyphInfoAt(x, y - down_, &info) && to_glyph_box(info, start_, down_, out);
 }
 
 void glyph_lines::add_boxes(int start, int end, std::vector<SkRect>& boxes) const {
     for (const TextBox& box :
          paragraph_->getRectsForRange(unsigned(std::max(start - start_, 0)), unsigned(end - start_),
                                       RectHeightStyle::kTight, RectWidthStyle::kTight))
-        boxes.push_back(box.rect);
+        boxes.push_back(box.rect.makeOffset(0, down_));
 }
 
 }  // namespace html

@@ -49,6 +49,8 @@ public:
     // tells where it begins and how wide it is.
     void add_line(placed_line&, const line_height&, skia::textlayout::TextAlign);
     void place_objects(tool::array<inline_object>&) const;
+    // The text before it has changed.
+    void move(int by, float down) { start_ += by, end_ += by, down_ += down; }
 
     // Positions are those of the whole text.
     bool glyph_at(int position, glyph_box&) const;
@@ -60,7 +62,8 @@ private:
     void fit_objects(const tool::array<inline_object>&);
     void fix_object_order(skia::textlayout::TextLine&);
 
-    const int start_, end_;
+    int start_, end_;
+    float down_ = 0;  // since its lines were placed
     int first_object_ = 0;
     bool has_rtl_ = false;
     text_inks inks_;

@@ -61,7 +61,10 @@ public:
                  const line_rules& rules, measure_characters measure)
         : words_(words), objects_(objects), guide_(guide), rules_(rules), measure_(std::move(measure)) {}
 
+    // Begins in mid-text, behind a forced break.
+    void start_at(int word, int lines_before) { word_ = word, lines_ = lines_before; }
     bool is_done() const { return word_ >= words_.all().size(); }
+    int next_word() const { return word_; }
     // At y or below it.
     filled_line fill_line(float y);
 

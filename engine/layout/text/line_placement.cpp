@@ -137,4 +137,11 @@ int place_lines(view& v, element& block, text_flow& flow) {
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
 }
 
+int place_change(view& v, element& block, text_flow& flow, const text_change& change) {
+    const line_rules rules = make_line_rules(v, block);
+    float_guide guide(v, block, rules);
+    const float bottom = flow.paragraph->exchange_lines(v, change, guide, rules);
+    return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
+}
+
 }  // namespace html

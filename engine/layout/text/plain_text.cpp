@@ -93,13 +93,13 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
     return edges;
 }
 
-void plain_text::begin(view& v, const text_flow& flow, element& block) {
+void plain_text::begin(view& v, const text_flow& flow, element& block, int start, int end) {
     text_ = flow.characters.view();
     from_left_ = block.used_style().direction != direction::rtl;
     tab_size_ = std::max(block.used_style().tab_size.or_default(8), 1);
     part_ = 0;
     object_ = 0;
-    find_plain_parts(v, flow, block, 0, int(text_.size()), parts_);
+    find_plain_parts(v, flow, block, start, end, parts_);
 }
 
 bool plain_text::add_words(int start, int end, const tool::array<inline_object>& objects, text_words& out) {

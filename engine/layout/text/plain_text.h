@@ -31,10 +31,10 @@ struct plain_piece {
 // Where the characters of plain text end, and how wide it is up to there.
 std::vector<line_breaker::edge> measure_plain_characters(view&, const text_flow&, element& block, int start, int end);
 
-// For one paragraph after the other.
+// For one paragraph, or a part of one, after the other.
 class plain_text {
 public:
-    void begin(view&, const text_flow&, element& block);
+    void begin(view&, const text_flow&, element& block, int start, int end);
     // One line as the text itself ends it. False, and nothing added, when it isn't plain, or when the first fonts lack
     // a letter of it.
     bool add_words(int start, int end, const tool::array<inline_object>&, text_words&);

@@ -56,17 +56,22 @@ unsigned next_placement() {
 
 shaped_text::shaped_text(view& v, element& block, const text_flow& flow, tool::array<inline_object> objects)
     : block_(block), flow_(flow), words_(flow.characters.view().size()), objects_(std::move(objects)) {
-    static thread_local plain_text plain;
-    plain.begin(v, flow, block);
     strut_ = measure_text_style(v, block, block, block.used_style(), text_fonts::of_thread()).height;
-    const std::u16string_view text = flow.characters.view();
-    for (size_t start = 0, end; start < text.size(); start = end) {
-        end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
-        if (plain.add_words(int(start), int(end), objects_, words_)) continue;
-        complex_.push_back(std::make_unique<glyph_lines>(v, block, flow, objects_, int(start), int(end)));
-        complex_.back()->add_words(text, objects_, words_);
-    }
+    add_words(v, 0, flow.characters.length(), words_, complex_);
     words_.shrink();
+}
+
+// Line by line, as the text itself ends them.
+void shaped_text::add_words(view& v, int from, int to, text_words& words, parts& complex) const {
+    static thread_local plain_text plain;
+    plain.begin(v, flow_, block_, from, to);
+    const std::u16string_view text = flow_.characters.view();
+    for (size_t start = size_t(from), end; start < size_t(to); start = end) {
+        end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
+        if (plain.add_words(int(start), int(end), objects_, words)) continue;
+        complex.push_back(std::make_unique<glyph_lines>(v, block_, flow_, objects_, int(start), int(end)));
+        complex.back()->add_words(text, objects_, words);
+    }
 }
 
 shaped_text::~shaped_text() { forget_glyphs(); }
@@ -152,6 +157,50 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
         o.placed.offsetTo(o.placed.left(), is_top ? line.y : line.y + line.height - o.height);
     }
     return y;
+}
+
+float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& guide, const line_rules& rules) {
+    const int by = c.new_end - c.old_end;
+    forget_glyphs();
+    placement_ = next_placement();
+    min_width_ = -1;
+
+    text_words fresh(size_t(c.new_end - c.start), c.start);
+    parts made;
+    add_words(v, c.start, c.new_end, fresh, made);
+    words_.replace(c.start, c.old_end, fresh);
+    auto complex_at = [&](int position) {
+        return std::partition_point(complex_.begin(), complex_.end(),
+                                    [position](const auto& part) { return part->start() < position; });
+    };
+    auto behind = complex_.erase(complex_at(c.start), complex_at(c.old_end));
+    behind = complex_.insert(behind, std::move_iterator(made.begin()), std::move_iterator(made.end())) +
+             std::ptrdiff_t(made.size());
+    const auto moved = behind - complex_.begin();
+
+    auto line_at = [&](int position) {
+        return std::partition_point(lines_.begin(), lines_.end(),
+                                    [position](const placed_line& l) { return l.start < position; });
+    };
+    const placed_line *first = line_at(c.start), *next = line_at(c.old_end);
+    const float old_bottom = next[-1].y + next[-1].height;
+    float y = first == lines_.begin() ? guide.first_line_y() : first[-1].y + first[-1].height;
+    const tool::array<placed_line> rest(tool::slice<placed_line>(next, size_t(lines_.end() - next)));
+    lines_.resize(int(first - lines_.begin()));
+    line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
+    breaker.start_at(words_.word_at(c.start), lines_.size());
+    for (const int end = words_.word_at(c.new_end); breaker.next_word() < end;) {
+        const filled_line line = breaker.fill_line(y);
+        y = line.y + add_line(v, line, rules);
+    }
+    const float down = y - old_bottom;
+    for (placed_line line : rest) {
+        line.y += down, line.baseline += down;
+        line.start += by, line.end += by, line.end_with_break += by;
+        lines_.push(line);
+    }
+    for (auto part = complex_.begin() + moved; part != complex_.end(); ++part) (*part)->move(by, down);
+    return lines_.back().y + lines_.back().height;
 }
 
 std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const text_word& w) {

@@ -21,6 +21,9 @@ public:
     void set_object_limits(int index, float min_width, float max_width);
     void set_first_indent(float);
     float place_lines(view&, line_guide&, const line_rules&);  // answers the height
+    // Only what has changed is measured and placed again; what comes behind moves. For texts without objects, whose
+    // lines are all there.
+    float exchange_lines(view&, const text_change&, line_guide&, const line_rules&);
 
     const tool::array<placed_line>& lines() const { return lines_; }
     tool::array<placed_line>& lines() { return lines_; }
@@ -35,6 +38,8 @@ public:
 private:
     void paint_hyphen(view&, const placed_line&, SkCanvas&, float x, float y, uint32_t color);
     void forget_glyphs();
+    using parts = std::vector<std::unique_ptr<glyph_lines>>;
+    void add_words(view&, int start, int end, text_words&, parts&) const;
     void measure();
     std::vector<line_breaker::edge> measure_characters(view&, const text_word&);
     line_height height_of(int start, int end, bool ends_hard) const;
@@ -52,7 +57,7 @@ private:
     tool::array<placed_line> lines_;
     unsigned placement_ = 0;  // a number for these lines
     skia::textlayout::TextAlign align_ = skia::textlayout::TextAlign::kLeft;
-    std::vector<std::unique_ptr<glyph_lines>> complex_;  // what isn't plain, between forced breaks; in order
+    parts complex_;                                      // what isn't plain, between forced breaks; in order
     line_height strut_;                                  // of every line: that of the block's own font
     float first_indent_ = 0;
     float min_width_ = -1, max_width_ = 0;  // below 0 when not known

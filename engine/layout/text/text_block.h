@@ -71,6 +71,12 @@ bool is_blank_text(view&, element&);
 // Breaks the text into lines between the floats, and places what stands in it. Answers the height.
 int place_lines(view&, element&, text_flow&);
 
+// The text between two forced breaks, or ends, has become another one, up to a new end.
+struct text_change {
+    int start, old_end, new_end;
+};
+int place_change(view&, element&, text_flow&, const text_change&);
+
 // The first or the last line of an element's text, wherever in it that is. In the element's coordinates.
 struct text_line_box {
     int top = 0, height = 0, ascent = 0;

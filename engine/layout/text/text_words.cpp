@@ -87,6 +87,45 @@ void text_words::go_back(const state& s) {
     is_open_ = false;
 }
 
+int text_words::word_at(int position) const {
+    return int(std::partition_point(words_.begin(), words_.end(),
+                                    [position](const text_word& w) { return w.start < position; }) -
+               words_.begin());
+}
+
+namespace {
+
+// Those whose place lies in the part, by others; the rest is moved by the function.
+template <class T, class Move>
+void exchange(tool::array<T>& all, int T::* place, int start, int end, const tool::array<T>& fresh, Move&& move) {
+    auto index_of = [&](int position) {
+        return int(std::partition_point(all.begin(), all.end(), [&](const T& t) { return t.*place < position; }) -
+                   all.begin());
+    };
+    const int from = index_of(start), to = index_of(end), same = std::min(to - from, fresh.size());
+    std::copy_n(fresh.begin(), same, all.begin() + from);
+    if (from + same < to) all.remove_range(from + same, to - from - same);
+    if (same < fresh.size()) all.insert_range(from + same, fresh.to_slice().skip(size_t(same)));
+    for (int i = from + fresh.size(); i < all.size(); ++i) move(all[i]);
+}
+
+}  // namespace
+
+void text_words::replace(int start, int end, const text_words& fresh) {
+    const int by = fresh.length_ - end;
+    // What comes behind goes on in its own height.
+    const part* behind = std::partition_point(parts_.begin(), parts_.end(),
+                                                     [end](const auto& p) { return p.start <= end; });
+    if (end < length_ && behind != parts_.begin()) {
+        const line_height height = behind[-1].height;
+        if (behind[-1].start < end) parts_.insert(int(behind - parts_.begin()), {end, height});
+    }
+    exchange(words_, &text_word::start, start, end, fresh.words_, [by](text_word& w) { w.start += by, w.spaces += by; });
+    exchange(parts_, &part::start, start, end, fresh.parts_, [by](auto& p) { p.start += by; });
+    exchange(tabs_, &tab::position, start, end, fresh.tabs_, [by](tab& t) { t.position += by; });
+    length_ += by;
+}
+
 void text_words::shrink() {
     words_ = tool::array<text_word>(words_.to_slice());
     parts_ = tool::array<part>(parts_.to_slice());

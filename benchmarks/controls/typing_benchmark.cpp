@@ -1,0 +1,60 @@
+// A letter typed, and a selection extended by one, in texts of 1 KB and of 1 MB.
+#include "dom/document.h"
+#include "graphics/bitmap.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+using namespace html;
+
+class text_page {
+public:
+    explicit text_page(int64_t length) {
+        std::u16string text;
+        while (int64_t(text.size()) < length) text += u"Seven words stand on each of these lines.\n";
+        constexpr std::string_view markup =
+            "<textarea spellcheck=no style='width: 600px; height: 400px'></textarea>";
+        shown->on_size({800, 600});
+        shown->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+        shown->on_activate(true);
+        field = shown->root()->select_first(u"textarea");
+        field->set_text(text, shown.get());
+        shown->set_focus(field.get());
+        method_call select{255, u"setSelection", {int(length / 2), int(length / 2)}, {}};
+        field->call_behavior_method(*shown, select);
+        paint();
+    }
+    ~text_page() { shown->close(); }
+    void paint() { shown->update(), shown->render_to_image(*picture); }
+
+    const tool::handle<view> shown = new view;
+    tool::handle<element> field;
+
+private:
+    const tool::handle<gool::bitmap> picture = new gool::bitmap({800, 600}, false);
+};
+
+void TypeLetter(benchmark::State& state) {
+    text_page page(state.range(0));
+    for (auto _ : state) {
+        page.shown->on_key(event_key::character, 'x', 0);
+        page.shown->on_key(event_key::down, key::backspace, 0);
+        page.shown->update();
+    }
+}
+
+void ExtendSelection(benchmark::State& state) {
+    text_page page(state.range(0));
+    for (auto _ : state) {
+        page.shown->on_key(event_key::down, key::right, key_modifier::shift);
+        page.paint();
+    }
+}
+
+BENCHMARK(TypeLetter)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ExtendSelection)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
