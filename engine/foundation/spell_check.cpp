@@ -6,6 +6,7 @@
 #include <unicode/ubrk.h>
 #include <hunspell.hxx>
 
+#include <cctype>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -82,6 +83,8 @@ class spell_checker_factory_impl final : public spell_checker_factory {
     handle<spell_checker> create_checker(const ustring& language) override {
         std::string name(utf8::from_wchars(language).view());
         std::replace(name.begin(), name.end(), '-', '_');
+        // Files have the country in capitals; pages needn't.
+        for (size_t i = name.find('_'); i < name.size(); ++i) name[i] = char(std::toupper(name[i]));
         if (name.empty() || name.find('/') != name.npos) return nullptr;
         std::error_code error;
         for (const char* folder : folders) {

@@ -42,6 +42,7 @@ TEST(Selectable, SelectsText) {
     EXPECT_EQ(page.selected(), "three");
     page.write(u"{Shift+ArrowDown}");
     EXPECT_EQ(page.selected(), "three\r\nfour five");
+    page.click_at(page.place_of(u"#a", 0));
     page.drag(page.place_of(u"#b", 2), page.place_of(u"#a", 11));
     EXPECT_EQ(page.selected(), "ee\r\nfo");
     page.write(u"{Ctrl+KeyC}");

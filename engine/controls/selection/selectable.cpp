@@ -186,9 +186,9 @@ bool html_selection_ctl::handle_command(view& v, element& e, event_command& c) {
 namespace {
 
 // Pictures and controls are selected whole.
-bool select_whole(view& v, selection_model& selection, const bookmark& at) {
-    element* e = at.is_valid() ? at.node->as_element() : nullptr;
-    return e && e->is_atomic() && selection.select(v, e->end_position(), e->start_position());
+bool select_whole(view& v, selection_model& selection, const tool::handle<element>& e) {
+    return e && e->is_atomic() && e->tag != tag::br && e->is_descendant_of(*selection.root_element()) &&
+           selection.select(v, e->end_position(), e->start_position());
 }
 
 }  // namespace
@@ -198,7 +198,7 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
     const bookmark at = element_->position_at(v, m.local);
     if (!at.is_inside(*element_)) return;
     if (!(m.buttons & main_button)) {
-        if (!is_position_selected(v, at) && !select_whole(v, *this, at)) select(v, at, extends ? anchor : bookmark());
+        if (!is_position_selected(v, at) && !select_whole(v, *this, m.target)) select(v, at, extends ? anchor : bookmark());
         return;
     }
     v.set_capture(element_);
@@ -223,7 +223,7 @@ void html_selection_ctl::release(view& v, const event_mouse& m) {
     if (was == pressed::on_selection)
         select(v, at);
     else if (was == pressed::selecting && is_collapsed())
-        select_whole(v, *this, at);
+        select_whole(v, *this, m.target);
 }
 
 bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {

@@ -177,6 +177,7 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     behind = complex_.insert(behind, std::move_iterator(made.begin()), std::move_iterator(made.end())) +
              std::ptrdiff_t(made.size());
     const auto moved = behind - complex_.begin();
+    for (; behind != complex_.end(); ++behind) (*behind)->move(by, 0);
 
     auto line_at = [&](int position) {
         return std::partition_point(lines_.begin(), lines_.end(),
@@ -199,7 +200,7 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
         line.start += by, line.end += by, line.end_with_break += by;
         lines_.push(line);
     }
-    for (auto part = complex_.begin() + moved; part != complex_.end(); ++part) (*part)->move(by, down);
+    for (auto part = complex_.begin() + moved; part != complex_.end(); ++part) (*part)->move(0, down);
     return lines_.back().y + lines_.back().height;
 }
 

@@ -1,0 +1,25 @@
+// Places in an edited text where it is cut, and joined again.
+#pragma once
+
+#include "controls/editor/core/transaction.h"
+
+namespace html::behavior {
+
+// Cuts through everything between the position and an element around it. Answers the place among its children.
+int split_up_to(view&, range_action&, const bookmark&, element& top);
+
+// The same kind of element with the same attributes. An id that only the first one has is no difference: it was cut off
+// from the second.
+bool can_merge_nodes(const node& first, const node& second);
+// Joins what stands on both sides of a place among the children, as deep as it is alike. Answers where the caret goes:
+// to the seam, or else to its one side or the other.
+bookmark merge_at_boundary(view&, range_action&, element& parent, int index, bool caret_forward);
+
+bool is_blank_element(const element&);  // nothing but white space, comments and line breaks
+// Inside it, as near to its edge as text stands; beside it, where it holds none.
+bookmark first_place(const node&);
+bookmark last_place(const node&);
+// The nearest cell that a node stands in, up to the root.
+element* find_cell_within(const node&, const element& root);
+
+}  // namespace html::behavior

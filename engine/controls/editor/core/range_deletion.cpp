@@ -1,0 +1,144 @@
+#include "controls/editor/core/range_deletion.h"
+
+#include "controls/editor/core/positions.h"
+#include "controls/editor/core/text_actions.h"
+#include "controls/editor/core/tree_actions.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+tool::handle<node> child_at(const element& e, int index) {
+    return index < e.child_count() ? e.children()[size_t(index)] : nullptr;
+}
+
+class range_eraser {
+public:
+    range_eraser(view& v, editing_ctx& editor, range_action& entry, bool caret_forward)
+        : view_(v), editor_(editor), root_(*editor.root()), entry_(entry), caret_forward_(caret_forward) {}
+
+    bookmark erase(const bookmark& start, const bookmark& end) {
+        if (start.node == end.node && start.node->is_text()) {
+            const int from = start.normalized().linear(), to = end.normalized().linear();
+            const bool is_whole = from <= 0 && to >= int(start.node->chars().length());
+            if (!is_whole) return delete_text_range(view_, entry_, static_cast<text&>(*start.node), from, to);
+        }
+        const tool::handle<element> first = editor_.block_of_position(view_, start),
+                                    last = editor_.block_of_position(view_, end);
+        // From the end, so that the places before it stay.
+        int rest = split_up_to(view_, entry_, end, *last);
+        const tool::handle<node> next = child_at(*last, rest);
+        const int from = split_up_to(view_, entry_, start, *first);
+        rest = next ? next->index() : last->child_count();
+
+        const bookmark caret = first == last ? erase_within(*first, from, rest) : erase_across(*first, from, *last, rest);
+        return fill_empty_root(caret);
+    }
+
+private:
+    bookmark erase_within(element& block, int from, int to) {
+        erase_children(block, from, to);
+        return merge_at_boundary(view_, entry_, block, from, caret_forward_);
+    }
+
+    bookmark erase_across(element& first, int from, element& last, int to) {
+        const tool::handle<element> around = node::common_ancestor(first, last);
+        const bool in_one_cell = find_cell_within(first, root_) == find_cell_within(last, root_);
+        const tool::handle<node> next = child_at(last, to);
+        // All behind the start and before the end, level by level.
+        int begin = from;
+        for (tool::handle<element> at = &first; at != around; at = at->parent()) {
+            erase_children(*at, begin, at->child_count());
+            begin = at->index() + 1;
+        }
+        int end = to;
+        for (tool::handle<element> at = &last; at != around; at = at->parent()) {
+            erase_children(*at, 0, end);
+            end = at->index();
+        }
+        if (&last == around) end = next ? next->index() : around->child_count();
+        erase_children(*around, begin, end);
+        if (!in_one_cell) {
+            if (!last.child_count()) insert_node(view_, entry_, last, 0, new text);
+            return merge_at_boundary(view_, entry_, first, from, caret_forward_);
+        }
+
+        // What is left of the last line joins the first; paragraphs behind it stay where they are.
+        const int rest = next ? next->index() : last.child_count();
+        int rest_end = rest;
+        while (rest_end < last.child_count() && is_in_line(*last.children()[size_t(rest_end)])) ++rest_end;
+        move_nodes(view_, entry_, last, rest, rest_end, first, from);
+        for (tool::handle<element> at = &last; at != around && is_blank_element(*at) && !at->is_table_cell();) {
+            const tool::handle<element> above = at->parent();
+            delete_node(view_, entry_, *at);
+            at = above;
+        }
+        return merge_at_boundary(view_, entry_, first, from, caret_forward_);
+    }
+
+    bool is_in_line(const node& n) const {
+        const element* e = n.as_element();
+        return !e || const_cast<element*>(e)->is_inline_level(view_) || e->tag == tag::br;
+    }
+
+    // Parts of a table that goes on beside the range stay, and become empty.
+    void erase_children(element& parent, int from, int to) {
+        const bool holds_parts = parent.is_table() || parent.is_table_body() || parent.is_table_row();
+        if (!holds_parts) return delete_nodes_range(view_, entry_, parent, from, to);
+        const tool::array<tool::handle<node>> parts(parent.children().sub_range(from, to));
+        for (const tool::handle<node>& part : parts) {
+            element* e = part->as_element();
+            if (!e) continue;
+            if (!e->is_table_cell()) {
+                erase_children(*e, 0, e->child_count());
+            } else {
+                delete_nodes_range(view_, entry_, *e, 0, e->child_count());
+                insert_node(view_, entry_, *e, 0, new text);
+            }
+        }
+    }
+
+    // There is always a text to write in.
+    bookmark fill_empty_root(const bookmark& caret) {
+        if (root_.child_count() > 1 || (root_.child_count() && !is_empty_block(*root_.children()[0]))) return caret;
+        delete_nodes_range(view_, entry_, root_, 0, root_.child_count());
+        const tool::handle<element> line = element::create_synthetic(tag::text);
+        const tool::handle<node> words = new text;
+        line->append_child(words);
+        insert_node(view_, entry_, root_, 0, line);
+        return words->start_position();
+    }
+    static bool is_empty_block(const node& n) {
+        const element* e = n.as_element();
+        return e ? !e->is_atomic() && !e->is_table() && is_blank_element(*e) : n.is_space();
+    }
+
+    view& view_;
+    editing_ctx& editor_;
+    element& root_;
+    range_action& entry_;
+    const bool caret_forward_;
+};
+
+}  // namespace
+
+bookmark delete_range(view& v, editing_ctx& editor, range_action& entry, const bookmark& a, const bookmark& b,
+                      bool caret_forward) {
+    const element* root = editor.root();
+    if (!root || !a.is_valid() || !b.is_valid() || !a.is_inside(*root) || !b.is_inside(*root)) return {};
+    const int order = bookmark::compare(a, b);
+    if (!order) return a;
+    return range_eraser(v, editor, entry, caret_forward).erase(order < 0 ? a : b, order < 0 ? b : a);
+}
+
+bool delete_selection(view& v, editing_ctx& editor, undo_history& history) {
+    const bookmark a = editor.get_anchor(), b = editor.get_caret();
+    if (!a.is_valid() || !b.is_valid() || a == b) return false;
+    return history.run_transaction(v, u"delete range", [&](range_action& entry) {
+        entry.caret = delete_range(v, editor, entry, a, b);
+        return entry.caret.is_valid();
+    });
+}
+
+}  // namespace html::behavior

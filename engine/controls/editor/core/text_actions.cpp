@@ -1,0 +1,146 @@
+#include "controls/editor/core/text_actions.h"
+
+#include "controls/editor/core/tree_actions.h"
+#include "foundation/error.h"
+#include "style/computed_style.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr char16_t no_break_space = 0xA0;
+
+// Some characters take the place of others.
+class text_action final : public tool::resource_x<text_action, atomic_action> {
+public:
+    text_action(text& node, int at, tool::wchars removed, tool::wchars inserted)
+        : node_(&node), at_(at), removed_(removed), inserted_(inserted) {}
+    void apply(view& v) override { exchange(v, removed_, inserted_); }
+    void revert(view& v) override { exchange(v, inserted_, removed_); }
+
+    // Two changes at one place are one of all that either has touched.
+    bool join(const atomic_action& other) override {
+        const auto* next = tool::as<const text_action>(&other);
+        const int end = at_ + inserted_.length();
+        if (!next || next->node_ != node_ || next->at_ > end || next->at_ + next->removed_.length() < at_) return false;
+        const int before = std::max(0, at_ - next->at_), kept = std::max(0, next->at_ - at_);
+        const int behind = std::max(0, next->at_ + next->removed_.length() - end);
+        const tool::wchars gone = next->removed_;
+        if (before) removed_ = tool::ustring(gone.sub_range(0, before)) + removed_;
+        removed_.append(gone.skip(gone.length() - size_t(behind)));
+        const int rest = std::min(inserted_.length(), next->at_ + next->removed_.length() - at_);
+        if (rest >= inserted_.length() && kept == inserted_.length()) {
+            inserted_.append(next->inserted_);  // as somebody types
+        } else {
+            const tool::ustring old = inserted_;
+            inserted_ = old.to_slice().sub_range(0, kept);
+            inserted_.append(next->inserted_);
+            inserted_.append(old.to_slice().skip(size_t(std::max(0, rest))));
+        }
+        at_ = std::min(at_, next->at_);
+        return true;
+    }
+
+private:
+    void exchange(view& v, const tool::ustring& before, const tool::ustring& now) {
+        if (!(node_->chars().sub_range(at_, at_ + before.length()) == before.to_slice()))
+            throw tool::error("the edited text was changed by somebody else");
+        node_->replace_chars(at_, at_ + before.length(), now, &v);
+    }
+
+    const tool::handle<text> node_;
+    int at_;
+    tool::ustring removed_, inserted_;
+};
+
+bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
+bool is_blank(char16_t c) { return is_collapsible(c) || c == no_break_space; }
+
+bool collapses(view& v, const node& n) { return n.parent() && n.parent()->used_style(v).collapses_white_space(); }
+
+// Whether nothing stands beside a node in its paragraph.
+bool is_at_edge(const node& n, bool at_end) {
+    const element* block = n.text_block();
+    if (!block || n.parent() != block) return false;
+    return at_end ? !n.next_sibling() : !n.prev_sibling();
+}
+
+// The white space around what is new, so that all of it shows: beside other white space, and at the edges of the
+// paragraph, it must not break.
+void show_spaces(std::u16string& text, const node& n, bool starts_node, bool ends_node) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (!is_blank(text[i])) continue;
+        const bool is_first = !i && starts_node && is_at_edge(n, false);
+        const bool is_last = i + 1 == text.size() && ends_node && is_at_edge(n, true);
+        text[i] = is_first || is_last || (i && is_collapsible(text[i - 1])) ? no_break_space : u' ';
+    }
+}
+
+// Replaces a part, with the white space beside it rewritten where that needs to be.
+void write(view& v, range_action& entry, text& node, int from, int to, std::u16string_view with) {
+    const std::u16string_view all = node.chars();
+    if (!collapses(v, node)) return replace_text(v, entry, node, from, to, with);
+    int first = from, last = to;
+    while (first > 0 && is_blank(all[size_t(first - 1)])) --first;
+    while (last < int(all.size()) && is_blank(all[size_t(last)])) ++last;
+    if (first > 0) --first;  // what the white space stands behind
+    std::u16string text(all.substr(size_t(first), size_t(from - first)));
+    text += with;
+    text += all.substr(size_t(to), size_t(last - to));
+    show_spaces(text, node, !first, last == int(all.size()));
+    // Only what is another one now.
+    std::u16string_view now = text, old = all.substr(size_t(first), size_t(last - first));
+    while (!now.empty() && !old.empty() && now.front() == old.front() && first < from)
+        now.remove_prefix(1), old.remove_prefix(1), ++first;
+    while (!now.empty() && !old.empty() && now.back() == old.back() && last > to)
+        now.remove_suffix(1), old.remove_suffix(1), --last;
+    const std::u16string changed(now);
+    replace_text(v, entry, node, first, last, changed);
+}
+
+// A text that the position stands in or beside, made where there is none.
+text& find_text(view& v, range_action& entry, bookmark& at) {
+    if (at.node->is_text()) return static_cast<text&>(*at.node);
+    element& e = *at.node->as_element();
+    const int place = std::clamp(at.normalized().linear(), 0, e.child_count());
+    for (int beside : {place - 1, place}) {
+        node* n = beside >= 0 && beside < e.child_count() ? e.children()[size_t(beside)].get() : nullptr;
+        if (!n || !n->is_text()) continue;
+        at = beside < place ? n->end_position() : n->start_position();
+        return static_cast<text&>(*n);
+    }
+    // A line break that only held the place of the text goes.
+    const node* only = e.child_count() == 1 ? e.children()[0].get() : nullptr;
+    const bool is_held = only && only->as_element() && only->as_element()->tag == tag::br;
+    if (is_held) delete_nodes_range(v, entry, e, 0, 1);
+    const tool::handle<text> fresh = new text;
+    insert_node(v, entry, e, is_held ? 0 : place, fresh);
+    at = fresh->start_position();
+    return *fresh;
+}
+
+}  // namespace
+
+void replace_text(view& v, range_action& entry, text& node, int from, int to, tool::wchars with) {
+    const tool::ustring removed(node.chars().sub_range(from, to));
+    if (!removed.is_empty() || !with.is_empty()) entry.add(v, new text_action(node, from, removed, with));
+}
+
+bookmark insert_text(view& v, range_action& entry, const bookmark& where, tool::wchars inserted) {
+    if (!where.is_valid() || inserted.is_empty()) return where;
+    bookmark at = where;
+    const tool::handle<text> node = &find_text(v, entry, at);
+    const int from = std::clamp(at.normalized().linear(), 0, int(node->chars().length()));
+    write(v, entry, *node, from, from, inserted);
+    return {node.get(), from + int(inserted.length()) - 1, true};
+}
+
+bookmark delete_text_range(view& v, range_action& entry, text& node, int from, int to) {
+    const tool::handle<text> keep(&node);
+    from = std::max(from, 0), to = std::min(to, int(node.chars().length()));
+    if (from < to) write(v, entry, node, from, to, {});
+    return from < int(node.chars().length()) ? bookmark(&node, from) : node.end_position();
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,69 @@
+#include "controls/editor/core/transaction.h"
+
+#include "foundation/error.h"
+
+namespace html::behavior {
+
+// ---- The selection, also where its nodes are others by then
+
+range_action::selection::selection(const editing_ctx& editor)
+    : caret(editor.get_caret().path(editor.root())), anchor(editor.get_anchor().path(editor.root())) {}
+
+void range_action::selection::show(view& v, editing_ctx& editor) const {
+    auto find = [&](const tool::array<int>& way) {
+        return way.is_empty() ? bookmark() : bookmark::from_path(way, *editor.root());
+    };
+    editor.select(v, find(caret), find(anchor));
+}
+
+// ---- The changes
+
+range_action::range_action(const editing_ctx& editor, tool::ustring name) : name(std::move(name)), before_(editor) {}
+
+void range_action::add(view& v, tool::handle<atomic_action> action) {
+    action->apply(v);
+    actions_.push(std::move(action));
+}
+
+void range_action::revert_to(view& v, int size) {
+    while (actions_.size() > size) actions_.pop()->revert(v);
+}
+
+bool range_action::undo(view& v, editing_ctx& editor) {
+    int at = actions_.size();
+    try {
+        for (; at > 0; --at) actions_[at - 1]->revert(v);
+    } catch (const tool::error&) {
+        for (; at < actions_.size(); ++at) actions_[at]->apply(v);
+        return false;
+    }
+    before_.show(v, editor);
+    return true;
+}
+
+bool range_action::redo(view& v, editing_ctx& editor) {
+    int at = 0;
+    try {
+        for (; at < actions_.size(); ++at) actions_[at]->apply(v);
+    } catch (const tool::error&) {
+        while (at > 0) actions_[--at]->revert(v);
+        return false;
+    }
+    after_.show(v, editor);
+    return true;
+}
+
+void range_action::finish(view& v, editing_ctx& editor) {
+    if (caret.is_valid()) editor.select(v, caret, anchor);
+    caret = anchor = {};
+    after_ = selection(editor);
+}
+
+bool range_action::join(const range_action& next) {
+    if (!(name == next.name) || actions_.size() != 1 || next.actions_.size() != 1) return false;
+    if (!actions_.back()->join(*next.actions_.back())) return false;
+    after_ = next.after_;
+    return true;
+}
+
+}  // namespace html::behavior

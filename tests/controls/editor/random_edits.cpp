@@ -1,0 +1,196 @@
+#include "tests/controls/editor/random_edits.h"
+
+#include "controls/editor/core/character_deletion.h"
+#include "controls/editor/core/range_deletion.h"
+#include "controls/editor/core/text_actions.h"
+#include "controls/editor/core/tree_actions.h"
+#include "dom/markup_writer.h"
+#include "foundation/text_convert.h"
+
+#include <random>
+#include <vector>
+
+namespace tests {
+
+using namespace html;
+using namespace html::behavior;
+
+element* plain_editor::block_of_node(view& v, node& n) {
+    element* block = n.closest_block(v);
+    return block && block->is_descendant_of(*root_, true) ? block : root_.get();
+}
+element* plain_editor::block_of_position(view& v, const bookmark& at) {
+    return at.is_valid() ? block_of_node(v, *at.node) : root_.get();
+}
+bool plain_editor::select(view&, const bookmark& to, const bookmark& from) {
+    caret = to;
+    anchor = from.is_valid() ? from : to;
+    return true;
+}
+bool plain_editor::move_position(view& v, bookmark& at, caret_move how, gool::point goal) {
+    return root_->move_position(v, at, how, goal);
+}
+
+namespace {
+
+struct state {
+    std::u16string markup;
+    std::vector<const node*> nodes;
+    tool::array<int> caret, anchor;
+    bool is_modified = false;
+};
+
+void list_nodes(const node& n, std::vector<const node*>& all) {
+    all.push_back(&n);
+    for (const tool::handle<node>& child : n.children()) list_nodes(*child, all);
+}
+
+class random_writer {
+public:
+    random_writer(std::string_view markup, unsigned seed)
+        : page_(markup), editor_(*page_.find(u"body")), random_(seed) {
+        editor_.select(*page_.view, random_place(), {});
+        states_.push_back(now());
+    }
+
+    std::string work() {
+        constexpr int steps = 20;
+        for (int i = 0; i < steps && difference_.empty(); ++i) {
+            const size_t before = at_;
+            what_ = "edit " + std::to_string(i);
+            if (below(4))
+                edit();
+            else
+                walk(below(2) ? 1 : -1);
+            if (!difference_.empty()) difference_ += " after " + std::to_string(before) + " of " + std::to_string(states_.size());
+        }
+        while (at_ && difference_.empty()) walk(-1);
+        while (at_ + 1 < states_.size() && difference_.empty()) walk(1);
+        return difference_;
+    }
+
+private:
+    int below(int limit) { return limit > 0 ? int(random_() % unsigned(limit)) : 0; }
+
+    state now() const {
+        state s;
+        ustring_stream out;
+        for (const tool::handle<node>& child : editor_.root()->children()) child->emit_markup(out);
+        s.markup.assign(out.characters.begin(), out.characters.end());
+        list_nodes(*editor_.root(), s.nodes);
+        s.caret = editor_.caret.path(editor_.root());
+        s.anchor = editor_.anchor.path(editor_.root());
+        s.is_modified = editor_.history.is_modified();
+        return s;
+    }
+    void compare(const state& expected, const char* how) {
+        const state found = now();
+        const char* what = found.markup != expected.markup                       ? "markup"
+                           : found.nodes != expected.nodes                       ? "nodes"
+                           : !(found.caret == expected.caret)                    ? "caret"
+                           : !(found.anchor == expected.anchor)                  ? "anchor"
+                           : found.is_modified != expected.is_modified           ? "modified state"
+                                                                                 : nullptr;
+        if (!what) return;
+        difference_ = what_ + ", " + how + ": other " + what + "\n" +
+                      tool::utf8::from_wchars(std::u16string_view(expected.markup)).c_str() + "\n" +
+                      tool::utf8::from_wchars(std::u16string_view(found.markup)).c_str();
+    }
+
+    void walk(int by) {
+        const bool back = by < 0, can = back ? at_ > 0 : at_ + 1 < states_.size();
+        if ((back ? editor_.history.undo(*page_.view) : editor_.history.redo(*page_.view)) != can) {
+            difference_ = what_ + (back ? ": can't undo" : ": can't redo");
+            return;
+        }
+        if (can) compare(states_[at_ += size_t(by)], back ? "undo" : "redo");
+    }
+
+    void edit() {
+        const int steps = editor_.history.size();
+        editor_.select(*page_.view, random_place(), below(2) ? random_place() : bookmark());
+        const state before = now();
+        if (!change()) return compare(before, "refused");
+        const bool goes_on = at_ && editor_.history.size() == steps && steps == int(at_);
+        if (!goes_on) {
+            if (editor_.history.size() != int(at_) + 1) return;  // nothing to record
+            // What undo brings back is the selection at the beginning of the step.
+            states_.resize(at_ + 1);
+            states_[at_] = before;
+            ++at_;
+            states_.push_back({});
+        }
+        states_[at_] = now();
+    }
+
+    bool change() {
+        view& v = *page_.view;
+        undo_history& history = editor_.history;
+        constexpr std::u16string_view texts[] = {u"a", u" ", u"  ", u"two words ", u"\u00A0"};
+        switch (below(10)) {
+            case 0:
+            case 1:
+                return history.run_transaction(v, u"insert text", [&](range_action& entry) {
+                    entry.caret = insert_text(v, entry, editor_.caret, texts[below(std::size(texts))]);
+                    return true;
+                });
+            case 2: return delete_character(v, editor_, history, true);
+            case 3: return delete_character(v, editor_, history, false);
+            case 4:
+            case 5: return delete_selection(v, editor_, history);
+            default: {
+                const bool stands = below(5);
+                return history.run_transaction(v, u"rebuild", [&](range_action& entry) {
+                    for (int i = below(4); i >= 0; --i) rebuild(entry);
+                    entry.caret = random_place();
+                    return stands;
+                });
+            }
+        }
+    }
+
+    void rebuild(range_action& entry) {
+        view& v = *page_.view;
+        const tool::handle<node> n = random_node();
+        const tool::handle<element> above = n->parent(), e = n->as_element();
+        if (n == editor_.root()) return;
+        const int index = n->index(), length = e ? e->child_count() : int(n->chars().length());
+        switch (below(9)) {
+            case 0: split_node(v, entry, *n, below(length + 1), below(2)); return;
+            case 1: delete_node(v, entry, *n); return;
+            case 2: wrap_nodes(v, entry, *above, below(index + 1), index + 1, new element(tag::div)); return;
+            case 3: return e ? unwrap_element(v, entry, *e) : void();
+            case 4: return e ? morph_element(v, entry, *e, below(2) ? tag::p : tag::h2) : void();
+            case 5: return e ? change_attr(v, entry, *e, attr::id, tool::ustring(u"x")) : void();
+            case 6: return e ? change_attr(v, entry, *e, attr::id, std::nullopt) : void();
+            case 7: insert_node(v, entry, *above, index, new element(tag::p)); return;
+            default:
+                if (node* next = n->next_sibling(); next && next->is_element() == n->is_element() && !next->is_comment())
+                    merge_nodes(v, entry, *n, *next);
+        }
+    }
+
+    tool::handle<node> random_node() {
+        std::vector<const node*> all;
+        list_nodes(*editor_.root(), all);
+        return const_cast<node*>(all[size_t(below(int(all.size())))]);
+    }
+    bookmark random_place() {
+        const tool::handle<node> n = random_node();
+        const element* e = n->as_element();
+        return {n.get(), below((e ? e->child_count() : int(n->chars().length())) + 1)};
+    }
+
+    laid_out_page page_;
+    plain_editor editor_;
+    std::minstd_rand random_;
+    std::vector<state> states_;  // by the position in the history
+    size_t at_ = 0;
+    std::string what_, difference_;
+};
+
+}  // namespace
+
+std::string difference_after_undo(std::string_view markup, unsigned seed) { return random_writer(markup, seed).work(); }
+
+}  // namespace tests
