@@ -1,4 +1,5 @@
 // People write in fields.
+#include "controls/shared/control_codes.h"
 #include "controls/text_input/password.h"
 #include "dom/text_marks.h"
 #include "foundation/dispatch.h"
@@ -168,12 +169,11 @@ TEST(TextInput, CorrectsWhatIsMisspelt) {
     for (int i = 0; i < 100 && !is_marked(); ++i) page.view->dispatch().wait(10), page.view->update();
     EXPECT_TRUE(is_marked());
     page.write(u"{Home}{ArrowRight}");
-    constexpr int context_menu_setup = 15, menu_item_click = 11;
-    html::event_behavior menu(page.find(u"#m"), page.field, context_menu_setup);
+    html::event_behavior menu(page.find(u"#m"), page.field, html::behavior_code::context_menu_setup);
     page.view->send_event(menu);
     const tool::handle<html::element> first = page.find(u"#m")->first_element();
     EXPECT_EQ(first->get_text_content(), u"the");
-    html::event_behavior chosen(first, first, menu_item_click);
+    html::event_behavior chosen(first, first, html::behavior::control_code::item_chosen);
     page.field->handle_event(*page.view, chosen);
     EXPECT_EQ(page.now(), "the| cat");
 }

@@ -1,4 +1,5 @@
 // Marks what is misspelt in a field, once the writer pauses.
+#include "controls/shared/control_codes.h"
 #include "controls/text_input/text_input.h"
 #include "dom/text_marks.h"
 #include "foundation/spell_check.h"
@@ -94,10 +95,9 @@ void text_input::offer_corrections(view& v, element& menu) {
 }
 
 bool text_input::handle_behavior_event(view& v, element&, event_behavior& what) {
-    constexpr int context_menu_setup = 15, menu_item_click = 11;
     if (what.is_sinking()) return false;
-    if (what.code() == context_menu_setup && what.source()) offer_corrections(v, *what.source());
-    const bool is_correction = what.code() == menu_item_click && what.target && what.target->has_class(u"replacement");
+    if (what.code() == behavior_code::context_menu_setup && what.source()) offer_corrections(v, *what.source());
+    const bool is_correction = what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
     return is_correction && insert(v, what.target->get_text_content(), edit_reason::inserted);
 }
 
