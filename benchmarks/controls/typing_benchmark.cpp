@@ -15,8 +15,7 @@ public:
     explicit text_page(int64_t length) {
         std::u16string text;
         while (int64_t(text.size()) < length) text += u"Seven words stand on each of these lines.\n";
-        constexpr std::string_view markup =
-            "<textarea spellcheck=no style='width: 600px; height: 400px'></textarea>";
+        constexpr std::string_view markup = "<textarea spellcheck=no style='width: 600px; height: 400px'></textarea>";
         shown->on_size({800, 600});
         shown->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
         shown->on_activate(true);

@@ -18,7 +18,8 @@ int main(int count, char** words) {
     const unsigned runs = unsigned(std::atoi(words[1]));
     for (unsigned seed = 0; seed < runs; ++seed) {
         const std::string found = tests::difference_after_undo(pages[seed % pages.size()], seed);
-        if (!found.empty()) std::printf("seed %u, %s: %.2000s\n\n", seed, words[2 + seed % pages.size()], found.c_str());
+        if (!found.empty())
+            std::printf("seed %u, %s: %.2000s\n\n", seed, words[2 + seed % pages.size()], found.c_str());
         differing += !found.empty();
     }
     std::printf("%u of %u series differ\n", differing, runs);

@@ -267,6 +267,8 @@ void layout_builder::release_items(layout_record& l) {
         if (!item->is_synthetic() ||
             std::find(std::begin(wrappers), std::end(wrappers), item->tag) == std::end(wrappers))
             continue;
+        // Those that editors have put in the tree keep their own children.
+        if (item->has_children() && item->children()[0]->parent() == item) continue;
         if (item->tag != tag::text) release_items(there);
         child_list nodes;
         nodes.swap(item->child_list_);

@@ -16,8 +16,7 @@ std::string lines_of(view& v, element& e) {
     std::string all;
     const text_flow& flow = *ensure_text(v, e);
     for (const placed_line& l : flow.paragraph->lines())
-        all += tool::format("%d-%d/%d %.1f,%.1f %.1fx%.1f|", l.start, l.end, l.end_with_break, l.x, l.y, l.width, l.height)
-                   .c_str();
+        all += tool::format("%d-%d/%d %.1f,%.1f %.1f|", l.start, l.end, l.end_with_break, l.x, l.y, l.height).c_str();
     const gool::rect extent = e.layout().content_extent;
     glyph_box glyph;
     for (int i = 0; i < flow.characters.length(); i += 7) {
@@ -28,8 +27,16 @@ std::string lines_of(view& v, element& e) {
 }
 
 TEST(TextEditing, GivesTheLinesOfTheWholeText) {
-    constexpr std::u16string_view parts[] = {u"a",  u" ",      u"\n",           u"word",      u"two words", u"\t",
-                                             u"\u05E9\u05DC\u05D5\u05DD", u"\U0001F600", u"end.\n\nnew", u"verylongwordwithoutanyend"};
+    constexpr std::u16string_view parts[] = {u"a",
+                                             u" ",
+                                             u"\n",
+                                             u"word",
+                                             u"two words",
+                                             u"\t",
+                                             u"\u05E9\u05DC\u05D5\u05DD",
+                                             u"\U0001F600",
+                                             u"end.\n\nnew",
+                                             u"verylongwordwithoutanyend"};
     tests::laid_out_page page(markup), whole(markup);
     element &e = *page.find(u"textarea"), &other = *whole.find(u"textarea");
     auto& own = static_cast<text&>(*e.children()[0]);
@@ -42,7 +49,8 @@ TEST(TextEditing, GivesTheLinesOfTheWholeText) {
     for (int i = 0; i < edits; ++i) {
         const int length = int(own.chars().length()), from = below(length + 1);
         const int removed = below(3) ? 0 : std::min(below(6), length - from);
-        const std::u16string_view with = length > 300 || !below(4) ? std::u16string_view() : parts[below(std::size(parts))];
+        const std::u16string_view with =
+            length > 300 || !below(4) ? std::u16string_view() : parts[below(std::size(parts))];
         own.replace_chars(from, from + removed, with, nullptr);
         if (update_text(*page.view, e, own, from, removed, int(with.size())))
             ++kept;

@@ -35,7 +35,8 @@ void html_selection_ctl::detached(view*, element&) {
 // ---- What an editor's changes see
 
 element* html_selection_ctl::block_of_node(view& v, node& n) {
-    element* block = n.closest_block(v);
+    element* own = n.as_element();
+    element* block = own && own->is_block_container(v) ? own : n.closest_block(v);
     return block && element_ && block->is_descendant_of(*element_) ? block : element_;
 }
 
@@ -106,8 +107,8 @@ bool html_selection_ctl::draw_content(view& v, element& e, gool::graphics& g, go
 void html_selection_ctl::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
     if (!caret_fade_ || is_range()) return;
     const style& s = element_->used_style(v);
-    const color_v& color = s.text_selection_caret_color.is_defined() ? s.text_selection_caret_color
-                                                                      : s.text_selection_background_color;
+    const color_v& color =
+        s.text_selection_caret_color.is_defined() ? s.text_selection_caret_color : s.text_selection_background_color;
     g.fill_rect(color.to_color().with_alpha(uint8_t(caret_fade_)).to_argb(), c.rect());
 }
 
@@ -198,7 +199,8 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
     const bookmark at = element_->position_at(v, m.local);
     if (!at.is_inside(*element_)) return;
     if (!(m.buttons & main_button)) {
-        if (!is_position_selected(v, at) && !select_whole(v, *this, m.target)) select(v, at, extends ? anchor : bookmark());
+        if (!is_position_selected(v, at) && !select_whole(v, *this, m.target))
+            select(v, at, extends ? anchor : bookmark());
         return;
     }
     v.set_capture(element_);
@@ -206,8 +208,16 @@ void html_selection_ctl::press(view& v, const event_mouse& m) {
     if (presses > 1) {
         const bool is_paragraph = presses > 2;
         bookmark from = at, to = at;
-        move_position(v, from, is_paragraph ? caret_move::paragraph_start : whole_line ? caret_move::line_start : caret_move::word_start, {});
-        move_position(v, to, is_paragraph ? caret_move::paragraph_end : whole_line ? caret_move::line_end : caret_move::word_end, {});
+        move_position(v, from,
+                      is_paragraph ? caret_move::paragraph_start
+                      : whole_line ? caret_move::line_start
+                                   : caret_move::word_start,
+                      {});
+        move_position(v, to,
+                      is_paragraph ? caret_move::paragraph_end
+                      : whole_line ? caret_move::line_end
+                                   : caret_move::word_end,
+                      {});
         select(v, to, from);
     } else if (is_range() && !extends && is_position_selected(v, at)) {
         pressed_ = pressed::on_selection;

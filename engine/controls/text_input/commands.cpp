@@ -15,12 +15,9 @@ constexpr struct {
     what action;
     const char16_t *command, *method, *in_method;
 } actions[] = {
-    {what::undo, u"edit:undo", u"undo", u"Undo"},
-    {what::redo, u"edit:redo", u"redo", u"Redo"},
-    {what::cut, u"edit:cut", u"cut", u"Cut"},
-    {what::copy, u"edit:copy", u"copy", u"Copy"},
-    {what::paste, u"edit:paste", u"paste", u"Paste"},
-    {what::select_all, u"edit:selectall", u"selectAll", u"SelectAll"},
+    {what::undo, u"edit:undo", u"undo", u"Undo"},     {what::redo, u"edit:redo", u"redo", u"Redo"},
+    {what::cut, u"edit:cut", u"cut", u"Cut"},         {what::copy, u"edit:copy", u"copy", u"Copy"},
+    {what::paste, u"edit:paste", u"paste", u"Paste"}, {what::select_all, u"edit:selectall", u"selectAll", u"SelectAll"},
 };
 
 constexpr struct {

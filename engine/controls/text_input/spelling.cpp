@@ -97,7 +97,8 @@ void text_input::offer_corrections(view& v, element& menu) {
 bool text_input::handle_behavior_event(view& v, element&, event_behavior& what) {
     if (what.is_sinking()) return false;
     if (what.code() == behavior_code::context_menu_setup && what.source()) offer_corrections(v, *what.source());
-    const bool is_correction = what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
+    const bool is_correction =
+        what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
     return is_correction && insert(v, what.target->get_text_content(), edit_reason::inserted);
 }
 

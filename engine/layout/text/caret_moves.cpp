@@ -59,6 +59,7 @@ private:
     bool step(bookmark& at, bool forwards, bool before_side = false) const {
         bookmark now = at;
         while (true) {
+            const bookmark last = now;
             if (element* block = find_text_around(view_, now)) {
                 if (bookmark found = step_in_text(*block, now, forwards); found.is_valid()) {
                     at = found;
@@ -67,7 +68,9 @@ private:
             } else {
                 pass(now, forwards);
             }
-            if (!accepts(now)) return false;
+            // In a tree that no markup could give, the way may lead back.
+            const int progress = bookmark::compare(now, last);
+            if (!accepts(now) || (forwards ? progress <= 0 : progress >= 0)) return false;
             if (stands_at(now, before_side)) {
                 at = now;
                 return true;

@@ -30,7 +30,8 @@ float height_above_baseline(view& v, element& block, const inline_object& o, flo
 void lay_out_object(view& v, element& block, element& e) {
     e.ensure_layout(v);
     // An anonymous block has no height of its own.
-    const element& around = block.is_synthetic() && !block.pseudo_kind() && block.layout_parent() ? *block.layout_parent() : block;
+    const element& around =
+        block.is_synthetic() && !block.pseudo_kind() && block.layout_parent() ? *block.layout_parent() : block;
     const gool::size room = {layout::get_client_size(block).width, layout::get_fixed_height(v, around)};
     layout::compute_child_width(v, block, e, gool::unset_int, room);
     e.set_width(v, e.layout().width);

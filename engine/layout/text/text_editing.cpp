@@ -36,8 +36,8 @@ bool has_own_size(view& v, element& e, const size_v& declared, layout::axis a) {
 
 // Where the node's characters begin in the text of the block; −1 when they don't stand there one by one.
 int find_base(const text_flow& flow, const node& source, int length) {
-    const text_run* first = std::find_if(flow.runs.begin(), flow.runs.end(),
-                                         [&](const text_run& run) { return run.source == &source; });
+    const text_run* first =
+        std::find_if(flow.runs.begin(), flow.runs.end(), [&](const text_run& run) { return run.source == &source; });
     if (first == flow.runs.end() || first->node_offset || !length) return -1;
     const text_run* last = flow.run_at(first->text_start + length - 1);
     return last && last->source == &source && last->node_offset + first->text_start == last->text_start
@@ -167,7 +167,8 @@ bool update_text(view& v, element& block, const text& source, int from, int remo
     // The last space of all is another character, so that it has its width.
     if (break_behind == old.npos || change.new_end <= change.start) return false;
     const int first_unit = std::max(0, change.start - base);
-    if (!is_sound(now.substr(size_t(first_unit), size_t(std::min(int(now.size()), change.new_end - base) - first_unit))))
+    if (!is_sound(
+            now.substr(size_t(first_unit), size_t(std::min(int(now.size()), change.new_end - base) - first_unit))))
         return false;
 
     replace_units(flow->characters, int(at), removed, now.substr(size_t(from), size_t(inserted)));

@@ -114,13 +114,14 @@ void exchange(tool::array<T>& all, int T::* place, int start, int end, const too
 void text_words::replace(int start, int end, const text_words& fresh) {
     const int by = fresh.length_ - end;
     // What comes behind goes on in its own height.
-    const part* behind = std::partition_point(parts_.begin(), parts_.end(),
-                                                     [end](const auto& p) { return p.start <= end; });
+    const part* behind =
+        std::partition_point(parts_.begin(), parts_.end(), [end](const auto& p) { return p.start <= end; });
     if (end < length_ && behind != parts_.begin()) {
         const line_height height = behind[-1].height;
         if (behind[-1].start < end) parts_.insert(int(behind - parts_.begin()), {end, height});
     }
-    exchange(words_, &text_word::start, start, end, fresh.words_, [by](text_word& w) { w.start += by, w.spaces += by; });
+    exchange(words_, &text_word::start, start, end, fresh.words_,
+             [by](text_word& w) { w.start += by, w.spaces += by; });
     exchange(parts_, &part::start, start, end, fresh.parts_, [by](auto& p) { p.start += by; });
     exchange(tabs_, &tab::position, start, end, fresh.tabs_, [by](tab& t) { t.position += by; });
     length_ += by;

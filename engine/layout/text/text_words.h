@@ -33,12 +33,12 @@ struct inline_object {
     int position = 0;           // in the text
     bool floats = false;
     enum class edge : uint8_t { none, start, end } edge_of = edge::none;  // of an inline element: only room
-    bool is_block = false;  // has lines of its own
+    bool is_block = false;                                                // has lines of its own
     skia::textlayout::PlaceholderAlignment alignment = skia::textlayout::PlaceholderAlignment::kBaseline;
-    float width = 0, height = 0, baseline = 0;  // of the margin box
+    float width = 0, height = 0, baseline = 0;           // of the margin box
     float font_above = 0, font_below = 0, x_height = 0;  // of the text around it
-    float min_width = 0, max_width = 0;         // what it may be made, for the text's own widths
-    SkRect placed = SkRect::MakeEmpty();        // by the last line placement
+    float min_width = 0, max_width = 0;                  // what it may be made, for the text's own widths
+    SkRect placed = SkRect::MakeEmpty();                 // by the last line placement
 
     line_height extent() const;
     // Stands at the upper or lower edge of its line, whatever that holds.

@@ -46,13 +46,15 @@ TEST(EditingCore, DeletesRangesOfAnyExtent) {
         const char* expected;
     } cases[] = {
         {"<h2 id=a>one <i>two</i> three</h2>", u"h2", 2, u"h2", 3, "<h2 id=\"a\">on|ree</h2>"},
-        {"<p id=a>one two</p><hr><p id=b>three four</p><p>x</p>", u"#a", 4, u"#b", 6, "<p id=\"a\">one |four</p><p>x</p>"},
-        {"<p><b id=a>one</b></p><p><b id=b>two</b></p>", u"#a", 1, u"#b", 1, "<p><b id=\"a\">o|</b><b id=\"b\">wo</b></p>"},
+        {"<p id=a>one two</p><hr><p id=b>three four</p><p>x</p>", u"#a", 4, u"#b", 6,
+         "<p id=\"a\">one |four</p><p>x</p>"},
+        {"<p><b id=a>one</b></p><p><b id=b>two</b></p>", u"#a", 1, u"#b", 1,
+         "<p><b id=\"a\">o</b><b id=\"b\">|wo</b></p>"},
         {"<p id=a>one</p><table><tr><td>1</td><td id=b>two</td></tr><tr><td>3</td><td>4</td></tr></table>", u"#a", 1,
          u"#b", 2,
          "<p id=\"a\">o|</p><table><tbody><tr><td></td><td id=\"b\">o</td></tr><tr><td>3</td><td>4</td></tr></tbody>"
          "</table>"},
-        {"<p id=a>one</p><p id=b>two</p>", u"#a", 0, u"#b", 3, "<text>|</text>"},
+        {"<p id=a>one</p><p id=b>two</p>", u"#a", 0, u"#b", 3, "|"},
     };
     for (const auto& c : cases) {
         editor_page page(c.markup);
@@ -115,7 +117,8 @@ TEST(EditingCore, TakesBackWhatFails) {
 
 TEST(EditingCore, BringsBackEverything) {
     constexpr const char* pages[] = {
-        "<h1 id=t>Title</h1><p>one <b>two <i>three</i></b> four<br>five</p>loose <u>text</u><ul><li>a</li><li>b<ol><li>c</"
+        "<h1 id=t>Title</h1><p>one <b>two <i>three</i></b> four<br>five</p>loose "
+        "<u>text</u><ul><li>a</li><li>b<ol><li>c</"
         "ol></ul>",
         "<p>x</p><table><tr><td>1<td>2<tr><td colspan=2><p>3</p><p>4</p></table><p><img width=5 height=5>y</p>",
     };

@@ -16,7 +16,8 @@ using namespace html;
 using namespace html::behavior;
 
 element* plain_editor::block_of_node(view& v, node& n) {
-    element* block = n.closest_block(v);
+    element* own = n.as_element();
+    element* block = own && own->is_block_container(v) ? own : n.closest_block(v);
     return block && block->is_descendant_of(*root_, true) ? block : root_.get();
 }
 element* plain_editor::block_of_position(view& v, const bookmark& at) {
@@ -40,6 +41,11 @@ struct state {
     bool is_modified = false;
 };
 
+// Where the selection was before the next step began is what undo shows; redo shows where the last one left it.
+struct place_in_history {
+    state reached, left;
+};
+
 void list_nodes(const node& n, std::vector<const node*>& all) {
     all.push_back(&n);
     for (const tool::handle<node>& child : n.children()) list_nodes(*child, all);
@@ -50,7 +56,7 @@ public:
     random_writer(std::string_view markup, unsigned seed)
         : page_(markup), editor_(*page_.find(u"body")), random_(seed) {
         editor_.select(*page_.view, random_place(), {});
-        states_.push_back(now());
+        states_.push_back({now(), now()});
     }
 
     std::string work() {
@@ -62,7 +68,8 @@ public:
                 edit();
             else
                 walk(below(2) ? 1 : -1);
-            if (!difference_.empty()) difference_ += " after " + std::to_string(before) + " of " + std::to_string(states_.size());
+            if (!difference_.empty())
+                difference_ += " after " + std::to_string(before) + " of " + std::to_string(states_.size());
         }
         while (at_ && difference_.empty()) walk(-1);
         while (at_ + 1 < states_.size() && difference_.empty()) walk(1);
@@ -85,12 +92,12 @@ private:
     }
     void compare(const state& expected, const char* how) {
         const state found = now();
-        const char* what = found.markup != expected.markup                       ? "markup"
-                           : found.nodes != expected.nodes                       ? "nodes"
-                           : !(found.caret == expected.caret)                    ? "caret"
-                           : !(found.anchor == expected.anchor)                  ? "anchor"
-                           : found.is_modified != expected.is_modified           ? "modified state"
-                                                                                 : nullptr;
+        const char* what = found.markup != expected.markup             ? "markup"
+                           : found.nodes != expected.nodes             ? "nodes"
+                           : !(found.caret == expected.caret)          ? "caret"
+                           : !(found.anchor == expected.anchor)        ? "anchor"
+                           : found.is_modified != expected.is_modified ? "modified state"
+                                                                       : nullptr;
         if (!what) return;
         difference_ = what_ + ", " + how + ": other " + what + "\n" +
                       tool::utf8::from_wchars(std::u16string_view(expected.markup)).c_str() + "\n" +
@@ -103,24 +110,24 @@ private:
             difference_ = what_ + (back ? ": can't undo" : ": can't redo");
             return;
         }
-        if (can) compare(states_[at_ += size_t(by)], back ? "undo" : "redo");
+        if (!can) return;
+        const place_in_history& expected = states_[at_ += size_t(by)];
+        back ? compare(expected.left, "undo") : compare(expected.reached, "redo");
     }
 
     void edit() {
-        const int steps = editor_.history.size();
         editor_.select(*page_.view, random_place(), below(2) ? random_place() : bookmark());
         const state before = now();
         if (!change()) return compare(before, "refused");
-        const bool goes_on = at_ && editor_.history.size() == steps && steps == int(at_);
-        if (!goes_on) {
-            if (editor_.history.size() != int(at_) + 1) return;  // nothing to record
-            // What undo brings back is the selection at the beginning of the step.
+        const bool is_new = editor_.history.size() == int(at_) + 1 && !editor_.history.can_redo();
+        if (!is_new && now().nodes == before.nodes && now().markup == before.markup) return;  // nothing to record
+        if (is_new) {
             states_.resize(at_ + 1);
-            states_[at_] = before;
+            states_[at_].left = before;
             ++at_;
             states_.push_back({});
         }
-        states_[at_] = now();
+        states_[at_].reached = states_[at_].left = now();
     }
 
     bool change() {
@@ -165,7 +172,8 @@ private:
             case 6: return e ? change_attr(v, entry, *e, attr::id, std::nullopt) : void();
             case 7: insert_node(v, entry, *above, index, new element(tag::p)); return;
             default:
-                if (node* next = n->next_sibling(); next && next->is_element() == n->is_element() && !next->is_comment())
+                if (node* next = n->next_sibling();
+                    next && next->is_element() == n->is_element() && !next->is_comment())
                     merge_nodes(v, entry, *n, *next);
         }
     }
@@ -184,7 +192,7 @@ private:
     laid_out_page page_;
     plain_editor editor_;
     std::minstd_rand random_;
-    std::vector<state> states_;  // by the position in the history
+    std::vector<place_in_history> states_;  // by the position in the history
     size_t at_ = 0;
     std::string what_, difference_;
 };

@@ -8,8 +8,7 @@ namespace html::behavior {
 bool delete_character(view& v, editing_ctx& editor, undo_history& history, bool forwards) {
     const bookmark caret = editor.get_caret();
     bookmark other = caret;
-    if (!caret.is_valid() ||
-        !editor.move_position(v, other, forwards ? caret_move::next : caret_move::previous, {}))
+    if (!caret.is_valid() || !editor.move_position(v, other, forwards ? caret_move::next : caret_move::previous, {}))
         return false;
     const bool is_letter = caret.node == other.node && caret.node->is_text();
     return history.run_transaction(v, is_letter ? u"delete character" : u"delete range", [&](range_action& entry) {

@@ -6,14 +6,18 @@
 
 namespace html::behavior {
 
-int split_up_to(view& v, range_action& entry, const bookmark& at, element& top) {
+int split_up_to(view& v, range_action& entry, const bookmark& at, element& top, kept_half kept) {
     tool::handle<node> n = at.node;
     int place = at.normalized().linear();
     while (n != &top) {
         const element* e = n->as_element();
         const int length = e ? e->child_count() : int(n->chars().length());
-        if (place > 0 && place < length) split_node(v, entry, *n, place);
-        place = n->index() + (place > 0);
+        const bool is_inside = place > 0 && place < length && !n->is_comment();
+        if (is_inside && kept == kept_half::second)
+            cut_off_start(v, entry, *n, place);
+        else if (is_inside)
+            split_node(v, entry, *n, place);
+        place = n->index() + (place > 0 && !(is_inside && kept == kept_half::second));
         n = n->parent();
     }
     return place;

@@ -5,8 +5,10 @@
 
 namespace html::behavior {
 
-// Cuts through everything between the position and an element around it. Answers the place among its children.
-int split_up_to(view&, range_action&, const bookmark&, element& top);
+// Cuts through everything between the position and an element around it. Answers the place among its children. Of two
+// halves, the one that is to stay remains the same node.
+enum class kept_half { first, second };
+int split_up_to(view&, range_action&, const bookmark&, element& top, kept_half = kept_half::first);
 
 // The same kind of element with the same attributes. An id that only the first one has is no difference: it was cut off
 // from the second.

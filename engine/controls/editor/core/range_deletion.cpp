@@ -26,20 +26,30 @@ public:
         }
         const tool::handle<element> first = editor_.block_of_position(view_, start),
                                     last = editor_.block_of_position(view_, end);
+        if (first == last) return fill_empty_root(erase_within(*first, start, end));
         // From the end, so that the places before it stay.
-        int rest = split_up_to(view_, entry_, end, *last);
+        int rest = split_up_to(view_, entry_, end, *last, kept_half::second);
         const tool::handle<node> next = child_at(*last, rest);
         const int from = split_up_to(view_, entry_, start, *first);
         rest = next ? next->index() : last->child_count();
-
-        const bookmark caret = first == last ? erase_within(*first, from, rest) : erase_across(*first, from, *last, rest);
-        return fill_empty_root(caret);
+        return fill_empty_root(erase_across(*first, from, *last, rest));
     }
 
 private:
-    bookmark erase_within(element& block, int from, int to) {
-        erase_children(block, from, to);
-        return merge_at_boundary(view_, entry_, block, from, caret_forward_);
+    // In one block, only what the two ends don't share is cut. Of what has become empty, nothing stays.
+    bookmark erase_within(element& block, const bookmark& start, const bookmark& end) {
+        tool::handle<element> top = node::common_ancestor(*start.node, *end.node);
+        const int rest = split_up_to(view_, entry_, end, *top, kept_half::second);
+        const tool::handle<node> next = child_at(*top, rest);
+        int from = split_up_to(view_, entry_, start, *top);
+        erase_children(*top, from, next ? next->index() : top->child_count());
+        while (top != &block && !top->child_count()) {
+            const tool::handle<element> above = top->parent();
+            from = top->index();
+            delete_node(view_, entry_, *top);
+            top = above;
+        }
+        return merge_at_boundary(view_, entry_, *top, from, caret_forward_);
     }
 
     bookmark erase_across(element& first, int from, element& last, int to) {
@@ -101,7 +111,10 @@ private:
 
     // There is always a text to write in.
     bookmark fill_empty_root(const bookmark& caret) {
-        if (root_.child_count() > 1 || (root_.child_count() && !is_empty_block(*root_.children()[0]))) return caret;
+        const tool::handle<node> only = child_at(root_, 0);
+        if (root_.child_count() > 1 || (only && !is_empty_block(*only))) return caret;
+        const element* made = only ? only->as_element() : nullptr;
+        if (made && made->is_synthetic() && made->child_count() == 1 && caret.node == made->children()[0]) return caret;
         delete_nodes_range(view_, entry_, root_, 0, root_.child_count());
         const tool::handle<element> line = element::create_synthetic(tag::text);
         const tool::handle<node> words = new text;

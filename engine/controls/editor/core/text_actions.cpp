@@ -21,7 +21,7 @@ public:
 
     // Two changes at one place are one of all that either has touched.
     bool join(const atomic_action& other) override {
-        const auto* next = tool::as<const text_action>(&other);
+        const auto* next = tool::as<text_action>(const_cast<atomic_action*>(&other));
         const int end = at_ + inserted_.length();
         if (!next || next->node_ != node_ || next->at_ > end || next->at_ + next->removed_.length() < at_) return false;
         const int before = std::max(0, at_ - next->at_), kept = std::max(0, next->at_ - at_);
@@ -44,8 +44,8 @@ public:
 
 private:
     void exchange(view& v, const tool::ustring& before, const tool::ustring& now) {
-        if (!(node_->chars().sub_range(at_, at_ + before.length()) == before.to_slice()))
-            throw tool::error("the edited text was changed by somebody else");
+        const bool is_known = node_->chars().sub_range(at_, at_ + before.length()) == before.to_slice();
+        if (!is_known || !node_->is_connected()) throw tool::error("the edited text was changed by somebody else");
         node_->replace_chars(at_, at_ + before.length(), now, &v);
     }
 
@@ -102,6 +102,7 @@ void write(view& v, range_action& entry, text& node, int from, int to, std::u16s
 // A text that the position stands in or beside, made where there is none.
 text& find_text(view& v, range_action& entry, bookmark& at) {
     if (at.node->is_text()) return static_cast<text&>(*at.node);
+    if (at.node->is_comment()) at = at.node->position_in_parent(true);
     element& e = *at.node->as_element();
     const int place = std::clamp(at.normalized().linear(), 0, e.child_count());
     for (int beside : {place - 1, place}) {

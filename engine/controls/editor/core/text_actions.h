@@ -8,8 +8,8 @@ namespace html::behavior {
 // Changes that follow each other at one place become one, so that a typed sentence takes the room of its letters.
 void replace_text(view&, range_action&, text&, int from, int to, tool::wchars with);
 
-// Where the text has no node yet, it gets one. Answers the place behind the new text. Of white space that the page would
-// collapse, so much becomes no-break spaces that all of it is seen.
+// Where the text has no node yet, it gets one. Answers the place behind the new text. Of white space that the page
+// would collapse, so much becomes no-break spaces that all of it is seen.
 bookmark insert_text(view&, range_action&, const bookmark& at, tool::wchars);
 // The place where it was.
 bookmark delete_text_range(view&, range_action&, text&, int from, int to);

@@ -22,14 +22,14 @@ public:
 
 private:
     void insert(view& v) {
-        expect(index_ <= parent_->child_count());
+        expect(parent_->is_connected() && index_ <= parent_->child_count());
         for (const tool::handle<node>& n : nodes_) expect(!n->is_attached());
         parent_->insert_children_at(index_, nodes_, &v);
         expect(nodes_.is_empty() || nodes_[0]->parent() == parent_);
     }
     void remove(view& v) {
         const tool::slice<tool::handle<node>> now = parent_->children();
-        expect(size_t(index_ + nodes_.size()) <= now.size() &&
+        expect(parent_->is_connected() && size_t(index_ + nodes_.size()) <= now.size() &&
                std::equal(nodes_.begin(), nodes_.end(), now.begin() + index_));
         parent_->remove_children(index_, index_ + nodes_.size(), &v);
     }
@@ -57,15 +57,19 @@ private:
 
 class attribute_action final : public tool::resource_x<attribute_action, atomic_action> {
 public:
-    attribute_action(element& e, int attribute, std::optional<tool::ustring> value)
-        : element_(&e), attribute_(attribute), other_(std::move(value)) {}
+    attribute_action(element& e, int attribute, const std::optional<tool::ustring>& value)
+        : element_(&e), attribute_(attribute), other_(e.attributes()) {
+        value ? other_.set(attribute, *value) : other_.remove(attribute);
+    }
     void apply(view& v) override {
-        std::optional<tool::ustring> now;
-        if (element_->has_attribute(attribute_)) now = element_->get_attribute(attribute_);
-        if (other_)
-            element_->set_attribute(attribute_, *other_, &v);
+        const attribute_bag now = element_->attributes();
+        if (const attribute_item* wanted = other_.find(attribute_))
+            element_->set_attribute(attribute_, wanted->value, &v, wanted->form);
         else
             element_->remove_attribute(attribute_, &v);
+        // Also in its old place among the others.
+        const tool::slice<attribute_item> set = element_->attributes().items(), items = other_.items();
+        if (std::is_permutation(set.begin(), set.end(), items.begin(), items.end())) element_->init_attributes(other_);
         other_ = now;
     }
     void revert(view& v) override { apply(v); }
@@ -73,7 +77,7 @@ public:
 private:
     const tool::handle<element> element_;
     const int attribute_;
-    std::optional<tool::ustring> other_;
+    attribute_bag other_;
 };
 
 }  // namespace
@@ -88,8 +92,7 @@ void insert_node(view& v, range_action& entry, element& parent, int index, tool:
 
 void delete_nodes_range(view& v, range_action& entry, element& parent, int from, int to) {
     from = std::max(from, 0), to = std::min(to, parent.child_count());
-    if (from < to)
-        entry.add(v, new children_action(parent, from, parent.children().sub_range(from, to), false));
+    if (from < to) entry.add(v, new children_action(parent, from, parent.children().sub_range(from, to), false));
 }
 
 void delete_node(view& v, range_action& entry, node& n) {
@@ -112,20 +115,35 @@ namespace {
 tool::handle<element> empty_half(const element& e) {
     const element* above = e.parent();
     const bool is_made = e.is_synthetic() || e.stored_state().has(element_state::synthetic);
-    const bool keeps_lines = e.tag == tag::text && above && (above->tag == tag::plaintext || above->tag == tag::terminal);
-    tool::handle<element> half = is_made && !keeps_lines ? tool::handle<element>(new element(tag::p))
-                                                         : e.clone_element(false, true);
+    const bool keeps_lines =
+        e.tag == tag::text && above && (above->tag == tag::plaintext || above->tag == tag::terminal);
+    tool::handle<element> half =
+        is_made && !keeps_lines ? tool::handle<element>(new element(tag::p)) : e.clone_element(false, true);
     half->remove_attribute(attr::id);
     return half;
 }
 
 }  // namespace
 
+void cut_off_start(view& v, range_action& entry, node& n, int position) {
+    const tool::handle<node> keep(&n);
+    const tool::handle<element> above = n.parent();
+    if (element* e = n.as_element()) {
+        const tool::handle<element> start = empty_half(*e);
+        insert_node(v, entry, *above, e->index(), start);
+        move_nodes(v, entry, *e, 0, position, *start, 0);
+    } else {
+        const tool::handle<node> start = new text(n.chars().sub_range(0, position));
+        replace_text(v, entry, static_cast<text&>(n), 0, position, {});
+        insert_node(v, entry, *above, n.index(), start);
+    }
+}
+
 tool::handle<node> split_node(view& v, range_action& entry, node& n, int position, bool force) {
     const tool::handle<node> keep(&n);
     element *e = n.as_element(), *above = n.parent();
     const int length = e ? e->child_count() : int(n.chars().length());
-    if (!above || (!force && (position <= 0 || position >= length))) return nullptr;
+    if (!above || n.is_comment() || (!force && (position <= 0 || position >= length))) return nullptr;
     position = std::clamp(position, 0, length);
     const int behind = n.index() + 1;
     if (!e) {
@@ -183,7 +201,7 @@ void morph_element(view& v, range_action& entry, element& e, int new_tag) {
 }
 
 void change_attr(view& v, range_action& entry, element& e, int attribute, std::optional<tool::ustring> value) {
-    entry.add(v, new attribute_action(e, attribute, std::move(value)));
+    entry.add(v, new attribute_action(e, attribute, value));
 }
 
 }  // namespace html::behavior

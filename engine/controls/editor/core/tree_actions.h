@@ -16,6 +16,8 @@ void move_nodes(view&, range_action&, element& from, int first, int last, elemen
 
 // The second part stands behind the first. Without `force`, nothing is cut off at an edge, and the answer is null.
 tool::handle<node> split_node(view&, range_action&, node&, int position, bool force = false);
+// The other way round: what stands before the position moves out, in front of the node.
+void cut_off_start(view&, range_action&, node&, int position);
 // The content of the second becomes that of the first, which it stands behind. Answers where it begins there.
 int merge_nodes(view&, range_action&, node& first, node& second);
 

@@ -10,8 +10,15 @@ namespace {
 
 // The reasons of the event about a change, where a command gives none.
 struct change_reason {
-    enum : int { text_inserted = 1, character_deleted = 2, range_deleted = 3, undone = 4, typing_goes_on = 5,
-                 deleting_goes_on = 6, other = 7 };
+    enum : int {
+        text_inserted = 1,
+        character_deleted = 2,
+        range_deleted = 3,
+        undone = 4,
+        typing_goes_on = 5,
+        deleting_goes_on = 6,
+        other = 7
+    };
 };
 
 int reason_of(const tool::ustring& name, bool goes_on) {
@@ -63,8 +70,8 @@ void undo_history::close_transaction(view& v, bool stands) {
         entry->revert_to(v, 0);
 }
 
-// A step goes on only while it is the last one, and nobody needs it as it is: to come back to what was saved, or to redo
-// what was built on it.
+// A step goes on only while it is the last one, and nobody needs it as it is: to come back to what was saved, or to
+// redo what was built on it.
 void undo_history::push_history(view& v, tool::handle<range_action> entry) {
     if (!entry->size()) return;
     const bool was_modified = is_modified(), may_go_on = position_ && !can_redo() && was_modified;

@@ -12,8 +12,8 @@ class undo_history {
 public:
     explicit undo_history(editing_ctx& editor) : editor_(editor) {}
 
-    // Runs a command: all its changes are one step. The body answers whether they stand; if not, or when it throws, they
-    // are taken back, and nobody hears of them. Within another command, they become a part of its step.
+    // Runs a command: all its changes are one step. The body answers whether they stand; if not, or when it throws,
+    // they are taken back, and nobody hears of them. Within another command, they become a part of its step.
     using edit_body = std::function<bool(range_action&)>;
     bool run_transaction(view&, const tool::ustring& name, const edit_body&);
 
