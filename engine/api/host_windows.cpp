@@ -3,6 +3,7 @@
 #include "platform/desktop/engine_window.h"
 #include "platform/wing/wing.h"
 #include "script/script_view.h"
+#include "view/window_params.h"
 
 using window_view = xwing::view<qjs::xview>;
 
@@ -13,30 +14,25 @@ window_view* find_engine_window(fenlow_window window) {
 }
 
 fenlow_window create(uint32_t flags, const fenlow_rect* frame, fenlow_window parent) {
-    const tool::handle<window_view> v = new window_view, owner = find_engine_window(parent);
-    v->set_kind(flags & FENLOW_POPUP_WINDOW ? html::window_kind::popup : html::window_kind::frame);
-    v->set_parent_view(owner.get());
-    if (flags & FENLOW_DEBUG_WINDOW) v->set_debug(true);
-    wing::window_hints hints{.state = wing::window_state::hidden, .size = {800, 600}};
+    html::window_params params;
+    params.kind = flags & FENLOW_POPUP_WINDOW ? html::window_kind::popup : html::window_kind::frame;
+    params.parent = find_engine_window(parent);
+    if (flags & FENLOW_DEBUG_WINDOW) params.debug = true;
+    params.is_main = flags & FENLOW_MAIN_WINDOW;
     if (frame && frame->left < frame->right && frame->top < frame->bottom) {
-        hints.position = gool::point{frame->left, frame->top};
-        hints.size = {frame->right - frame->left, frame->bottom - frame->top};
+        params.x = frame->left, params.width = frame->right - frame->left;
+        params.y = frame->top, params.height = frame->bottom - frame->top;
     }
-    if (!v->host().open(hints, owner ? owner->host().window() : nullptr)) return nullptr;
+    const tool::handle<window_view> v = new window_view;
+    if (!v->host().open(params)) return nullptr;
     v->host().show();
     return v->get_native_handle();
 }
 
 bool set_state(window_view& v, uintptr_t state, bool at_once) {
-    wing::window& w = *v.host().window();
-    switch (state) {
-        case 0: return v.host().close(at_once);
-        case FENLOW_HIDDEN: return w.hide(), true;
-        case FENLOW_SHOWN: return w.state() == wing::window_state::hidden ? w.show() : w.restore(), true;
-        case FENLOW_MINIMIZED: return w.minimize(), true;
-        case FENLOW_MAXIMIZED: return w.maximize(), true;
-        default: return false;
-    }
+    if (!state) return at_once ? v.host().close(true) : (v.host().request_close(), true);
+    if (state > FENLOW_FULL_SCREEN) return false;
+    return v.host().set_state(html::iwindow::state(state));
 }
 
 }  // namespace
@@ -52,7 +48,7 @@ intptr_t FenlowWindowExecImp(fenlow_window window, uint32_t command, uintptr_t f
     switch (command) {
         case FENLOW_SET_STATE: return set_state(*v, first, second);
         case FENLOW_GET_STATE: return intptr_t(v->get_window_state());
-        case FENLOW_ACTIVATE: return w.focus(), true;
+        case FENLOW_ACTIVATE: return v->host().activate(), true;
         case FENLOW_SET_PLACE:
             if (const auto* at = reinterpret_cast<const fenlow_point*>(first)) w.set_position({at->x, at->y});
             if (const auto* size = reinterpret_cast<const fenlow_size*>(second))

@@ -83,7 +83,7 @@ public:
     virtual gool::size frame_size(const view& v) const { return client_size(v); }
     virtual gool::rect monitor_work_area(const view& v) const { return gool::rect::at({}, client_size(v)); }
     virtual float scale_factor(const view&) const { return 1; }
-    // For the next step of an animation: the window calls view::update when the screen wants its next picture. False
+    // For the next step of an animation: the window calls view::heartbeat when the screen wants its next picture. False
     // where nobody knows when that is; the steps then come when they are due.
     virtual bool request_animation_frame(view&) { return false; }
     // Where the mouse is in the view by now; hosts without a window tell it with the next event.
@@ -91,6 +91,8 @@ public:
     virtual gool::point position_on_screen(const view&) const { return {}; }  // of the client area
     virtual std::optional<bool> is_key_down(int /*key code*/) const { return {}; }
     virtual gool::size pixels_per_inch(const view&) const;  // where it is shown, unless somebody has told the view
+    // What style sheets can ask about the window, its screen and the desktop.
+    virtual void add_media_vars(const view&, tool::dictionary<tool::ustring, tool::value>&) const {}
 
 protected:
     application();

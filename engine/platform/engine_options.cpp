@@ -2,11 +2,21 @@
 
 #include "style/evaluation_context.h"
 
+#include <cstdlib>
+#include <string_view>
+
 namespace platform {
 
 engine_options& options() {
     static engine_options& of_process = *new engine_options;  // threads may outlive the program's main function
     return of_process;
+}
+
+void read_environment() {
+    const char* resolution = std::getenv("FENLOW_DPI");
+    if (const int ppi = resolution ? std::atoi(resolution) : 0; ppi > 0) options().window_resolution = ppi;
+    const char* full_screen = std::getenv("FENLOW_FULL_SCREEN");
+    for (std::string_view yes : {"on", "true", "yes"}) options().full_screen |= full_screen && full_screen == yes;
 }
 
 }  // namespace platform

@@ -15,8 +15,14 @@ struct engine_options {
     bool debug_mode = false;
     bool scales_sizes = true;  // by the resolution
     bool answers_accessibility = false;
+
+    int window_resolution = 0;  // in the place of what the monitors have
+    bool full_screen = false;   // for the main window
 };
 
 engine_options& options();
+
+// FENLOW_DPI=144 and FENLOW_FULL_SCREEN=yes, by which the user decides.
+void read_environment();
 
 }  // namespace platform

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <thread>
 
 #include <spawn.h>
@@ -23,8 +24,9 @@ namespace {
 constexpr uint32_t classic_colors[] = {
     0xC8C8C8, 0x000000, 0x99B4D1, 0xBFCDDB, 0xF0F0F0, 0xFFFFFF, 0x646464, 0x000000, 0x000000, 0x000000, 0xB4B4B4,
     0xF4F7FC, 0xABABAB, 0x0078D7, 0xFFFFFF, 0xF0F0F0, 0xA0A0A0, 0x6D6D6D, 0x000000, 0x000000, 0xFFFFFF, 0x696969,
-    0xE3E3E3, 0x000000, 0xFFFFE1, 0x000000, 0x0066CC, 0xB9D1EA, 0xD7E4F2, 0x3399FF, 0xF0F0F0, 0xC8C8C8, 0xE3E3E3,
-    0x000000, 0x3399FF, 0xFFFFFF, 0x646464, 0xE3E3E3, 0x0078D7, 0xFFFFFF, 0xFFFFFF};
+    0xE3E3E3, 0x000000, 0xFFFFE1, 0x000000, 0x0066CC, 0xB9D1EA, 0xD7E4F2, 0x3399FF, 0xF0F0F0, 0xF7F7F7, 0xE9E9E9,
+    0x000000, 0xF0F0F0, 0x000000, 0x646464, 0xA0A0A0, 0x0078D7, 0xFFFFFF, 0x282828};
+constexpr int accent = 38;
 
 gool::color classic_color(int index) {
     if (index < 0 || index >= int(std::size(classic_colors))) return {0, 0, 0};
@@ -79,9 +81,12 @@ public:
     gool::size screen_resolution() const override { return {96, 96}; }
     gool::size screen_size() const override { return {1920, 1080}; }
     bool scales_by_resolution() const override { return true; }
-    gool::color system_color(int index) const override { return classic_color(index); }
+    gool::color system_color(int index) const override {
+        const std::optional<gool::color> chosen = index == accent ? get_desktop_look().accent : std::nullopt;
+        return chosen ? *chosen : classic_color(index);
+    }
     int system_metric(int length_keyword) const override { return classic_metric(length_keyword); }
-    bool uses_light_theme() const override { return true; }
+    bool uses_light_theme() const override { return !get_desktop_look().is_dark; }
     system_font default_font() const override { return {u"sans-serif", 9, 400, false}; }
 
     tool::ustring user_language() const override {
@@ -155,6 +160,9 @@ public:
 
 std::atomic<system_services*> in_use;
 
+std::mutex look_lock;
+desktop_look look;
+
 }  // namespace
 
 std::optional<folder> folder_by_name(tool::chars name) {
@@ -186,6 +194,16 @@ system_services& system() {
     static desktop_services desktop;
     system_services* services = in_use;
     return services ? *services : desktop;
+}
+
+desktop_look get_desktop_look() {
+    const std::lock_guard guard(look_lock);
+    return look;
+}
+
+void set_desktop_look(const desktop_look& now) {
+    const std::lock_guard guard(look_lock);
+    look = now;
 }
 
 void set_system(system_services* services) { in_use = services; }

@@ -39,6 +39,15 @@ struct system_font {
     bool italic = false;
 };
 
+// What the user has chosen for the whole desktop. Known from a moment after the first window on. From any thread.
+struct desktop_look {
+    bool is_dark = false, has_high_contrast = false;
+    std::optional<gool::color> accent;
+    friend bool operator==(const desktop_look&, const desktop_look&) = default;
+};
+desktop_look get_desktop_look();
+void set_desktop_look(const desktop_look&);
+
 // Colours of the desktop by the host interface's numbering (0 scroll bar … 30 menu bar).
 class system_services {
 public:

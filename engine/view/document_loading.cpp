@@ -117,8 +117,10 @@ bool view::unload_document(bool force) {
     return true;
 }
 
-bool view::may_close(document& page) {
-    event_behavior question(&page, &page, behavior_code::document_close_request, 2);
+bool view::may_close(document& page, int reason) {
+    current_view_scope scope(*this);
+    event_behavior question(&page, &page, behavior_code::document_close_request, reason);
+    if (&page == root()) question.data = close_value();
     send_event(question);
     return !question.is_default_prevented();
 }

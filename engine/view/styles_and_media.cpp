@@ -86,6 +86,17 @@ void view::reevaluate_media() {
     if (page->styles().update_conditions(*page)) page->restyle_all();
 }
 
+void view::refresh_media() {
+    application().add_media_vars(*this, parts_->media_vars);
+    document* page = root();
+    if (!page) return;
+    const view_update_guard guard(*this);
+    ++page->media_vars_generation;
+    page->styles().update_conditions(*page);
+    page->restyle_all();  // colours of the desktop are no conditions
+    post_event(event_behavior(page, page, behavior_code::media_change), true);
+}
+
 void view::mark_viewport_dependent() { parts_->viewport_dependent = true; }
 bool view::is_debug() const { return parts_->debug || platform::options().debug_mode; }
 void view::set_debug(bool on) { parts_->debug = on; }

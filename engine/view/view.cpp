@@ -7,6 +7,7 @@
 #include "style/computed_style.h"
 #include "view/host_callback.h"
 #include "view/view_parts.h"
+#include "view/window_params.h"
 #include "view/window_registry.h"
 
 namespace html {
@@ -55,6 +56,8 @@ void view::on_resolution_changed(gool::size ppi) {
 bool view::setup(const window_params& params) {
     set_kind(params.kind);
     set_parent_view(params.parent.get());
+    is_main_window = params.is_main;
+    outlives_parent = params.outlives_parent;
     set_debug(params.parent ? params.parent->is_debug() : params.debug.value_or(is_debug()));
     return load_initial_content(params);
 }

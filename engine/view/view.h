@@ -26,21 +26,13 @@ class selection_ctx;
 class shadow_cache;
 class view_focus;
 class view_popups;
+struct window_params;  // view/window_params.h
 
 // What the user is to choose a file for.
 struct file_question {
     enum : int { open_one = 0, open_several = 1, save = 2 };
     int mode = open_one;
     tool::ustring caption, path, extension, filter;  // "Pictures|*.png;*.jpg|All|*"
-};
-
-// What a new view is to be and to show.
-struct window_params {
-    window_kind kind = window_kind::frame;
-    tool::handle<view> parent;
-    std::optional<bool> debug;  // a parent's counts first
-    tool::string url;
-    tool::bytes markup;  // in the place of what the address has
 };
 
 // All of it lives on one thread, but for what says that any thread may call it.
@@ -62,8 +54,13 @@ public:
     // Answers whether there is a document now.
     bool setup(const window_params&);
     bool load_initial_content(const window_params&);
+    virtual tool::value close_value() { return {}; }  // with which its page closes the window
     void close();
     bool is_closing() const;
+
+    // ---- Among the windows of the program
+    bool is_main_window = false;  // the program's loop ends with it
+    bool outlives_parent = false;
 
     // ---- view/update_cycle.cpp: what has changed
     void request_restyle(element&);
@@ -112,6 +109,8 @@ public:
     virtual bool on_mouse(int mouse_code, unsigned buttons, unsigned modifiers, gool::point);
     virtual bool on_key(int command, int key, unsigned modifiers, int platform_key = -1);
     virtual bool on_activate(bool active);  // false without a document
+    // A click or double click (mouse_code) on the icon that the window has in a panel of the desktop.
+    bool on_tray_icon_click(gool::point on_screen, unsigned buttons, int mouse_code);
     // While the user drags this edge of a window with a frame of its own. Answers whether the rectangle has changed.
     virtual bool adjust_sizing_rectangle(gool::anchor, gool::rect&) { return false; }
     mouse_input& mouse() const;
@@ -149,7 +148,7 @@ public:
     bool load_document(request&);
     bool unload_document(bool force);
     // For frames: the pages in this one hear the same of their lives.
-    bool may_close(document&);                              // asks its handlers
+    bool may_close(document&, int reason = 2);              // asks its handlers; 2: another page takes its place
     bool read_document(document&, request&, bool is_next);  // false when it has gone meanwhile
     void end_document(document&);                           // before it leaves for good
 
@@ -196,6 +195,7 @@ public:
     void set_media_var(const tool::ustring& name, tool::value);
     bool media_vars_match(tool::wchars names) const;  // whether one of them, between commas, is true
     void reevaluate_media();                          // restyles when the answer to a condition is another one
+    virtual void refresh_media();                     // the settings of the desktop have changed
     void mark_viewport_dependent();                   // a length in vw or vh has been resolved
     bool is_debug() const;
     void set_debug(bool);
@@ -212,6 +212,7 @@ public:
     void stop_animations_if(element&, const std::function<bool(animation&)>&);
     int64_t frame_time() const;
     void set_frame_time(int64_t);  // from here on the clock stands until it is set again
+    void heartbeat();              // the platform grants the frame that was asked for, and then calls update
     void advance_animations();
     void cancel_cancellable_animations();  // when nobody sees the view any more
     void finish_all_animations();

@@ -9,7 +9,7 @@ void iwindow::set_native_handle(void* handle) {
 }
 
 bool iwindow::has_frame() const {
-    return kind_ == window_kind::frame && (get_frame_type() == solid || get_frame_type() == extended);
+    return kind_ == window_kind::frame && (get_frame_type() == standard || get_frame_type() == extended);
 }
 
 bool iwindow::set_frame_type(int type) { return change(frame_type_, type); }

@@ -14,7 +14,8 @@ enum class window_kind { element_popup = 1, popup = 2, tool = 3, child = 4, fram
 // Without a platform, what is set is what is answered. Used on the window's thread.
 class iwindow {
 public:
-    enum frame_type { standard = 0, solid = 1, transparent_frame = 2, extended = 5 };
+    // The page draws all but the standard one itself.
+    enum frame_type { no_frame, standard, transparent_frame, solid, solid_with_shadow, extended };
     // The low bits say which; the sources are added when none is given.
     enum backdrop : int { backdrop_code = 0xF, source_windows = 0x100, source_desktop = 0x200 };
 
@@ -27,7 +28,7 @@ public:
 
     // These are applied together, soon. All answer whether anything changes.
     bool set_frame_type(int);
-    int get_frame_type() const { return frame_type_.value_or(standard); }
+    int get_frame_type() const { return frame_type_.value_or(no_frame); }
     bool set_resizable(bool on) { return change(resizable_, on); }
     bool is_resizable() const { return resizable_.value_or(has_frame()); }
     bool set_minimizable(bool on) { return change(minimizable_, on); }

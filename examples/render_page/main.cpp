@@ -12,6 +12,7 @@
 #include "platform/desktop/engine_window.h"
 #include "platform/wing/errors.h"
 #include "script/script_view.h"
+#include "view/window_params.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -107,7 +108,9 @@ bool load(html::view& view, tool::chars input) {
 
 int show(tool::chars input, gool::size size) {
     const tool::handle<xwing::view<qjs::xview>> view = new xwing::view<qjs::xview>;
-    if (!view->host().open({.title = input, .state = wing::window_state::hidden, .size = size}))
+    html::window_params window{.caption = tool::utf8::to_wide_string(input), .is_main = true, .is_client_area = true};
+    window.width = size.width, window.height = size.height;
+    if (!view->host().open(window))
         return fail("render_page: there can be no window: %s\n", wing::last_error().text.c_str());
     if (!load(*view, input)) return fail("render_page: %s can't be read\n", tool::string(input).c_str());
     view->host().show();

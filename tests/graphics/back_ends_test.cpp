@@ -113,7 +113,7 @@ TEST(BackEnds, WindowsKeepWhatIsNotDirty) {
     auto fill = [&](argb color) { return [color](gool::graphics& g) { g.fill_rect(color, {0, 0, 500, 500}); }; };
     EXPECT_TRUE(device.render({0, 0, 300, 180}, fill(argb(red))));
     EXPECT_TRUE(device.render({0, 0, 10, 10}, fill(argb(green))));
-    EXPECT_FALSE(device.render({}, fill(argb(blue))));
+    EXPECT_FALSE(device.render(rect{}, fill(argb(blue))));
     tool::handle<bitmap> frame = pixels_of(*device.context());
     EXPECT_EQ(frame->get_size(), (size{300, 180}));
     EXPECT_EQ(frame->row(9)[9], green);
@@ -135,7 +135,7 @@ TEST(BackEnds, TheGpuShowsNearlyTheSame) {
         draw_scene(g);
         g.flush();
     }
-    context->present();
+    context->present({});
     tool::handle<bitmap> through_gpu = pixels_of(*context), on_cpu = draw_on_bitmap();
     EXPECT_LE(difference(*through_gpu, *on_cpu), 40);  // along curved edges
     for (point p : {point{30, 30}, point{40, 85}, point{140, 20}})

@@ -1,47 +1,13 @@
 // Pages in windows of their own, on a desktop with a user.
-#include "platform/desktop/engine_window.h"
 #include "dom/document.h"
-#include "platform/x11/libraries.h"
-#include "script/host_calls.h"
-#include "script/script_view.h"
-#include "tests/platform/x11_desktop.h"
+#include "tests/platform/page_windows.h"
 #include "view/scrolling/scroll_context.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
-using page_view = xwing::view<qjs::xview>;
+using tests::page_view;
 
-class EngineWindow : public testing::Test {
-protected:
-    EngineWindow() { wing::terminate(); }
-    ~EngineWindow() override { wing::terminate(); }
-
-    tool::handle<page_view> open(std::string_view markup, gool::point at = {100, 100}) {
-        const tool::handle<page_view> view = new page_view;
-        EXPECT_TRUE(view->host().open({.state = wing::window_state::hidden, .position = at, .size = {300, 200}}));
-        view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "file:///page.html");
-        view->host().show();
-        return view;
-    }
-    bool run_until(const std::function<bool()>& done) {
-        for (const int64_t end = tool::async::clock_ms() + 5000; tool::async::clock_ms() < end;) {
-            if (done()) return true;
-            xwing::application::instance().run_once(tool::async::clock_ms() + 20);
-        }
-        return false;
-    }
-    // What the screen shows there: red, green and blue.
-    unsigned color_at(int x, int y) {
-        XImage* pixel = XGetImage(desktop.user(), DefaultRootWindow(desktop.user()), x, y, 1, 1, AllPlanes, ZPixmap);
-        const auto color = unsigned(XGetPixel(pixel, 0, 0) & 0xFFFFFF);
-        XDestroyImage(pixel);
-        return color;
-    }
-
-    tests::x11_desktop desktop;
-};
+class EngineWindow : public tests::page_windows {};
 
 TEST_F(EngineWindow, ShowsAPageThatAnswersToItsUser) {
     const tool::handle<page_view> view = open(
@@ -113,12 +79,66 @@ TEST_F(EngineWindow, LetsItsUserFillInAForm) {
 }
 
 TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
-    const tool::handle<page_view> main = open("<body>main"), second = open("<body>second", {500, 100});
-    second->set_parent_view(main.get());
+    const tool::handle<page_view> main = open("<body>main", {100, 100}, {.is_main = true});
+    const tool::handle<page_view> second = open("<body>second", {500, 100}, {.parent = main});
     ASSERT_TRUE(run_until([&] { return main->get_window_state() == html::view::state::shown; }));
     main->host().window()->request_close();
     EXPECT_EQ(xwing::application::instance().run(), 0);
     EXPECT_FALSE(second->host().window());
+}
+
+// A window that closes in the step of another one has no view any more.
+TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
+    const tool::handle<page_view> first = open("<body>first");
+    xwing::window_host* second = &open("<body>second", {500, 100})->host();
+    ASSERT_TRUE(run_until([&] { return second->window()->is_focused(); }));
+    first->post([&] { second->close(true); });
+    xwing::application::instance().run_once(0);
+    EXPECT_EQ(xwing::application::instance().open_windows().size(), 1u);
+    first->host().close(true);
+}
+
+TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
+    const tool::handle<page_view> parent = open("<div id=field tabindex=0 style='height: 50px'></div>");
+    html::element& field = *parent->root()->select_first(u"#field");
+    desktop.click(120, 120);
+    ASSERT_TRUE(run_until([&] { return parent->focus_element() == &field; }));
+    for (const html::window_kind kind : {html::window_kind::dialog, html::window_kind::frame}) {
+        for (const bool has_value : {true, false}) {
+            const tool::handle<page_view> modal = make("<body>sure?", {500, 100}, {.kind = kind, .parent = parent});
+            xwing::window_host& host = modal->host();
+            auto is_in_front = [&] { return host.window()->is_focused() && !parent->host().window()->is_focused(); };
+            int64_t clicked = 0;
+            play(*parent, {{is_in_front,
+                            [&] {
+                                desktop.click(200, 250);
+                                clicked = tool::async::clock_ms();
+                            }},
+                           {[&] { return tool::async::clock_ms() > clicked + 100 && is_in_front(); },
+                            [&] { has_value ? host.request_close(true) : host.window()->request_close(); }}});
+            EXPECT_EQ(host.run_modal(), has_value);
+            EXPECT_FALSE(host.window());
+            EXPECT_TRUE(run_until([&] { return parent->focus_element() == &field; }));
+        }
+    }
+    parent->host().close(true);
+}
+
+// It lies on two monitors, and mostly on the second one.
+TEST_F(EngineWindow, FillsTheMonitorThatHoldsMostOfIt) {
+    const tool::handle<page_view> view = open("<body>page", {600, 100});
+    const gool::rect before = view->host().window()->rectangle();
+    ASSERT_EQ(std::system("xrandr --setmonitor left 640/160x800/200+0+0 screen"
+                          " --setmonitor right 640/160x800/200+640+0 none >/dev/null"),
+              0);
+    ASSERT_TRUE(run_until([&] { return wing::get_monitors().size() == 2; }));
+    view->host().set_state(html::iwindow::state::full_screen);
+    EXPECT_TRUE(run_until([&] { return view->client_size() == gool::size(640, 800); }));
+    EXPECT_EQ(view->host().window()->position(), gool::point(640, 0));
+    view->host().set_state(html::iwindow::state::shown);
+    EXPECT_TRUE(run_until([&] { return view->client_size() == gool::size(300, 200); }));
+    EXPECT_EQ(view->host().window()->rectangle(), before);
+    view->host().close(true);
 }
 
 }  // namespace

@@ -185,9 +185,8 @@ TEST_F(X11Window, LeavesAMonitorThatGoes) {
     ASSERT_EQ(std::system("xrandr --delmonitor right"), 0);
     EXPECT_TRUE(wait_for("state 2"));
     // The window manager first gives it back the size that it had before, and then the one that we ask for.
-    EXPECT_TRUE(wait_until([&] {
-        return place_of(*window).size() == gool::size{640, 800} && window->size() == gool::size{640, 800};
-    }));
+    EXPECT_TRUE(wait_until(
+        [&] { return place_of(*window).size() == gool::size{640, 800} && window->size() == gool::size{640, 800}; }));
     std::system("xrandr --delmonitor left");
 }
 

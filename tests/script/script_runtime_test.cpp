@@ -10,6 +10,7 @@
 #include "script/script_view.h"
 #include "script/style_conversion.h"
 #include "script/value_conversion.h"
+#include "view/window_params.h"
 
 #include <gtest/gtest.h>
 
@@ -106,7 +107,7 @@ TEST_F(ScriptRuntime, CallsEachOtherDeeply) {
 TEST_F(ScriptRuntime, RunsTheLoopOfAProgram) {
     ASSERT_TRUE(wing::init(wing::platform_id::null));
     const tool::handle<xwing::view<xview>> window = new xwing::view<xview>;
-    ASSERT_TRUE(window->host().open({.size = {300, 200}}));
+    ASSERT_TRUE(window->host().open({}));
     EXPECT_EQ(value_of("Promise.resolve().then(() => application.quit(3)); application.run()"), value(3));
     window->host().close(true);
     wing::terminate();

@@ -282,8 +282,8 @@ TEST(View, AppliesWindowAttributesTogether) {
     };
     tool::handle<window> w = new window;
     EXPECT_FALSE(w->is_resizable());
-    EXPECT_TRUE(w->set_frame_type(iwindow::solid));
-    EXPECT_FALSE(w->set_frame_type(iwindow::solid));
+    EXPECT_TRUE(w->set_frame_type(iwindow::standard));
+    EXPECT_FALSE(w->set_frame_type(iwindow::standard));
     EXPECT_TRUE(w->is_resizable() && w->is_closable());
     w->set_resizable(false);
     EXPECT_EQ(w->applied, 0);

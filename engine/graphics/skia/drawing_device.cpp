@@ -14,29 +14,43 @@ drawing_device::drawing_device(device_view& view, backend_kind kind, void* nativ
       context_(create_window_context(kind == backend_kind::software ? backend_kind::raster : kind, pixels_of(view),
                                      native_window)) {}
 
-bool drawing_device::render(gool::rect dirty, const paint_function& paint) {
+bool drawing_device::render(const gool::damage& dirty, const paint_function& paint) {
     if (dirty.is_empty() || !context_ || !context_->activate()) return false;
-    bool drawn = draw(dirty, true, paint);
-    if (drawn) context_->present();
+    gool::damage parts = dirty;
+    if (follow_size()) parts.add(gool::rect::at({}, context_->get_size()));
+    has_frame_ = context_->surface();
+    if (has_frame_) {
+        for (const gool::rect& part : parts) draw(part, true, paint);
+        context_->present(parts.bounds());
+    }
     context_->deactivate();
-    return drawn;
+    return has_frame_;
 }
 
 bool drawing_device::render_over(gool::rect area, const paint_function& paint) {
     if (area.is_empty() || !context_ || !context_->activate()) return false;
-    bool drawn = draw(area, false, paint);
+    const bool is_new = follow_size(), is_drawn = context_->surface();
+    if (is_drawn) draw(is_new ? gool::rect::at({}, context_->get_size()) : area, is_new, paint);
     context_->deactivate();
-    return drawn;
+    return is_drawn;
 }
 
-bool drawing_device::draw(gool::rect area, bool clear, const paint_function& paint) {
-    gool::size size = pixels_of(view_);
-    if (size.width > 0 && size.height > 0 && size != context_->get_size()) {
-        context_->resize(size);
-        area = gool::rect::at({}, size);
-        clear = true;
-    }
-    if (!context_->surface()) return false;
+bool drawing_device::show_again(gool::rect area) {
+    if (!has_frame_ || pixels_of(view_) != context_->get_size() || !context_->activate()) return false;
+    context_->present(area);
+    context_->deactivate();
+    return true;
+}
+
+// Answers whether there is a new surface.
+bool drawing_device::follow_size() {
+    const gool::size size = pixels_of(view_);
+    if (size.width <= 0 || size.height <= 0 || size == context_->get_size()) return false;
+    context_->resize(size);
+    return true;
+}
+
+void drawing_device::draw(gool::rect area, bool clear, const paint_function& paint) {
     SkCanvas& canvas = *context_->surface()->getCanvas();
     SkAutoCanvasRestore restore(&canvas, true);
     canvas.clipRect(to_sk(area));
@@ -48,7 +62,6 @@ bool drawing_device::draw(gool::rect area, bool clear, const paint_function& pai
     g->begin_drawing();
     paint(*g);
     g->end_drawing();
-    return true;
 }
 
 }  // namespace xskia

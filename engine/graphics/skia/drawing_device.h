@@ -1,6 +1,7 @@
 // Draws the frames of a window.
 #pragma once
 
+#include "graphics/damage.h"
 #include "graphics/skia/skia_drawing.h"
 #include "graphics/skia/window_context.h"
 
@@ -35,17 +36,26 @@ public:
     backend_kind actual_backend() const { return context_ ? context_->kind() : backend_kind::unknown; }
     window_context* context() const { return context_.get(); }
 
-    // Paints the dirty area, in device pixels, and shows the frame. After a change of size all is dirty: the drawing's
-    // clip box tells what to paint. False when nothing was drawn.
-    bool render(gool::rect dirty, const paint_function&);
+    // Paints what is dirty, in device pixels, part by part, and shows the frame. After a change of size all is dirty:
+    // the drawing's clip box tells what to paint. False when nothing was drawn.
+    bool render(const gool::damage& dirty, const paint_function&);
+    bool render(gool::rect dirty, const paint_function& paint) {
+        gool::damage all;
+        all.add(dirty);
+        return render(all, paint);
+    }
+    // The last frame, for a window that was covered. False when there is none of this size.
+    bool show_again(gool::rect);
     // Paints over the last frame without showing it yet.
     bool render_over(gool::rect area, const paint_function&);
 
 private:
-    bool draw(gool::rect area, bool clear, const paint_function&);
+    bool follow_size();
+    void draw(gool::rect area, bool clear, const paint_function&);
 
     device_view& view_;
     std::unique_ptr<window_context> context_;
+    bool has_frame_ = false;
 };
 
 }  // namespace xskia

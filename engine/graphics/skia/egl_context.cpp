@@ -18,6 +18,8 @@
 #include <GLES3/gl3.h>
 #include <dlfcn.h>
 
+#include <filesystem>
+
 namespace xskia {
 
 namespace {
@@ -41,6 +43,10 @@ public:
     decltype(&eglGetProcAddress) get_address = find("eglGetProcAddress");
     decltype(&eglGetDisplay) get_display = find("eglGetDisplay");
     decltype(&eglGetPlatformDisplay) get_platform_display = find("eglGetPlatformDisplay");
+    decltype(&eglGetConfigAttrib) get_config_attribute = find("eglGetConfigAttrib");
+    decltype(&eglGetCurrentContext) get_current_context = find("eglGetCurrentContext");
+    decltype(&eglGetCurrentDisplay) get_current_display = find("eglGetCurrentDisplay");
+    decltype(&eglGetCurrentSurface) get_current_surface = find("eglGetCurrentSurface");
     decltype(&eglInitialize) initialize = find("eglInitialize");
     decltype(&eglBindAPI) bind_api = find("eglBindAPI");
     decltype(&eglChooseConfig) choose_config = find("eglChooseConfig");
@@ -73,7 +79,7 @@ EGLDisplay shared_display(bool for_windows) {
 
 class egl_context final : public window_context {
 public:
-    egl_context(gool::size size, EGLNativeWindowType window) : display_(shared_display(window)) {
+    egl_context(gool::size size, EGLNativeWindowType window, unsigned long visual) : display_(shared_display(window)) {
         const EGLint wanted[] = {EGL_SURFACE_TYPE,
                                  window ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT,
                                  EGL_RENDERABLE_TYPE,
@@ -87,9 +93,8 @@ public:
                                  EGL_ALPHA_SIZE,
                                  8,
                                  EGL_NONE};
-        EGLint count = 0;
         egl().bind_api(EGL_OPENGL_ES_API);
-        if (!display_ || !egl().choose_config(display_, wanted, &config_, 1, &count) || !count) return;
+        if (!display_ || !choose_config(wanted, EGLint(visual))) return;
         const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
         context_ = egl().create_context(display_, config_, EGL_NO_CONTEXT, version);
         if (window) window_ = egl().create_window_surface(display_, config_, window, nullptr);
@@ -113,8 +118,18 @@ public:
     bool is_working() const { return surface_ != nullptr; }
     backend_kind kind() const override { return backend_kind::gpu; }
 
-    bool activate() override { return egl().make_current(display_, window_, window_, context_); }
-    void deactivate() override { egl().make_current(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT); }
+    bool activate() override {
+        before_ = {egl().get_current_display(), egl().get_current_surface(EGL_DRAW),
+                   egl().get_current_surface(EGL_READ), egl().get_current_context()};
+        return egl().make_current(display_, window_, window_, context_);
+    }
+    // The thread may have contexts of its host.
+    void deactivate() override {
+        if (before_.context)
+            egl().make_current(before_.display, before_.draw, before_.read, before_.context);
+        else
+            egl().make_current(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    }
 
     void resize(gool::size size) override {
         const SkSurfaceProps props = surface_props();
@@ -124,7 +139,7 @@ public:
     }
 
     // A swap leaves the window's own buffer undefined, so the frame is kept in ours and copied.
-    void present() override {
+    void present(gool::rect) override {
         if (!surface_) return;
         if (!window_) return gpu_->flushAndSubmit();
         GrGLFramebufferInfo info{0, GL_RGBA8};
@@ -140,8 +155,26 @@ public:
     }
 
 private:
+    // A window shows only what was drawn for its own visual; without one, any will do.
+    bool choose_config(const EGLint* wanted, EGLint visual) {
+        EGLConfig found[64];
+        EGLint count = 0;
+        egl().choose_config(display_, wanted, found, std::size(found), &count);
+        for (EGLint i = 0; i < count && !config_; ++i) {
+            EGLint id = 0;
+            egl().get_config_attribute(display_, found[i], EGL_NATIVE_VISUAL_ID, &id);
+            if (!visual || id == visual) config_ = found[i];
+        }
+        return config_;
+    }
+
     EGLDisplay display_;
     EGLConfig config_ = nullptr;
+    struct {
+        EGLDisplay display;
+        EGLSurface draw, read;
+        EGLContext context;
+    } before_{};  // what was current when this one was activated
     EGLContext context_ = EGL_NO_CONTEXT;
     EGLSurface window_ = EGL_NO_SURFACE;
     sk_sp<GrDirectContext> gpu_;
@@ -149,14 +182,18 @@ private:
 
 }  // namespace
 
-std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window) {
+std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window, unsigned long visual) {
     if (!egl().is_there()) return nullptr;
-    auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window));
+    auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window), visual);
     return context->is_working() ? std::move(context) : nullptr;
 }
 
 bool has_egl_hardware() {
     static const bool found = [] {
+        // Looked for first: a driver that plays the GPU takes long to load.
+        std::error_code none;
+        if (!std::filesystem::exists("/dev/dri", none) && !std::filesystem::exists("/dev/nvidiactl", none))
+            return false;
         std::unique_ptr<window_context> probe = create_egl_context({1, 1});
         if (!probe || !probe->activate()) return false;
         const auto get_string = reinterpret_cast<decltype(&glGetString)>(egl().get_address("glGetString"));

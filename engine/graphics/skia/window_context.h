@@ -33,8 +33,8 @@ public:
     gool::size get_size() const;
     // Keeps what was drawn on it from frame to frame. Null when there is no room for it.
     SkSurface* surface() const { return surface_.get(); }
-    // Shows the surface in the window.
-    virtual void present() {}
+    // Shows the surface in the window: this part of it at least.
+    virtual void present(gool::rect /*changed*/) {}
 
 protected:
     sk_sp<SkSurface> surface_;
@@ -45,7 +45,10 @@ protected:
 std::unique_ptr<window_context> create_window_context(backend_kind, gool::size, void* native_window = nullptr);
 
 std::unique_ptr<window_context> create_raster_context(gool::size);
-// Also without a window, and without any display. Null when there is no driver.
-std::unique_ptr<window_context> create_egl_context(gool::size, void* native_window = nullptr);
+// Also without a window, and without any display. Null when there is no driver, or none for windows of this X11 visual.
+std::unique_ptr<window_context> create_egl_context(gool::size, void* native_window = nullptr, unsigned long visual = 0);
+// Draws into the framebuffer that a host has bound, in the context that is current on its thread whenever this is used.
+using gl_lookup = void* (*)(const char* name);
+std::unique_ptr<window_context> create_host_gl_context(gool::size, gl_lookup);
 
 }  // namespace xskia

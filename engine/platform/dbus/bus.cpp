@@ -6,6 +6,7 @@
 
 #include <dlfcn.h>
 #include <poll.h>
+#include <unistd.h>
 
 #include <memory>
 
@@ -102,8 +103,7 @@ bool message::is(char type) const { return value_ && *glib().g_variant_get_type_
 
 message message::operator[](size_t index) const {
     if (is('v')) return message(glib().g_variant_get_variant(value_))[index];
-    const bool has_parts = is('(') || is('a') || is('{');
-    if (!has_parts || index >= glib().g_variant_n_children(value_)) return {};
+    if (index >= size()) return {};
     message part(glib().g_variant_get_child_value(value_, index));
     return part.is('v') ? message(glib().g_variant_get_variant(part.value_)) : std::move(part);
 }
@@ -115,15 +115,26 @@ bool message::to_bool() const { return is('b') && glib().g_variant_get_boolean(v
 int message::to_int() const {
     return is('u') ? int(glib().g_variant_get_uint32(value_)) : is('i') ? glib().g_variant_get_int32(value_) : 0;
 }
+double message::to_double() const { return is('d') ? glib().g_variant_get_double(value_) : 0; }
+size_t message::size() const { return has_parts() ? glib().g_variant_n_children(value_) : 0; }
 
 // ---- Connections
 
+tool::string bus::session_address() {
+    if (const char* told = getenv("DBUS_SESSION_BUS_ADDRESS")) return told;
+    const char* folder = getenv("XDG_RUNTIME_DIR");
+    const std::string socket = folder ? std::string(folder) + "/bus" : "";
+    return access(socket.c_str(), F_OK) == 0 ? tool::string("unix:path=" + socket) : tool::string();
+}
+
 tool::handle<bus> bus::open(kind k) {
+    // GLib would start a bus for a user who has none, and leave it running.
+    if (k == session) return open(session_address());
     tool::handle<bus> b = new bus;
     if (!glib().are_there) return b->failed_ = true, b;
     glib_context::start();
     glib().g_bus_get(
-        k == system ? G_BUS_TYPE_SYSTEM : G_BUS_TYPE_SESSION, nullptr,
+        G_BUS_TYPE_SYSTEM, nullptr,
         [](GObject*, GAsyncResult* result, void* ready) {
             GError* problem = nullptr;
             GDBusConnection* c = glib().g_bus_get_finish(result, &problem);
@@ -137,7 +148,7 @@ tool::handle<bus> bus::open(kind k) {
 
 tool::handle<bus> bus::open(const tool::string& address) {
     tool::handle<bus> b = new bus;
-    if (!glib().are_there) return b->failed_ = true, b;
+    if (address.is_empty() || !glib().are_there) return b->failed_ = true, b;
     glib_context::start();
     glib().g_dbus_connection_new_for_address(
         address.c_str(),
@@ -167,6 +178,7 @@ void bus::connected(GDBusConnection* c) {
 bus::~bus() {
     if (!connection_) return;
     for (unsigned id : subscriptions_) glib().g_dbus_connection_signal_unsubscribe(connection_, id);
+    for (unsigned id : served_) glib().g_dbus_connection_unregister_object(connection_, id);
     glib().g_object_unref(connection_);
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 typedef struct _GDBusConnection GDBusConnection;
+typedef struct _GVariant GVariant;
 
 namespace dbus {
 
@@ -26,11 +27,26 @@ public:
     // What is asked before it is connected goes out then. A bus that isn't there never answers.
     static tool::handle<bus> open(kind);
     static tool::handle<bus> open(const tool::string& address);
+    static tool::string session_address();  // empty when the user has no bus
 
     using answer = std::function<void(message)>;  // an empty one when the call failed
     void call(const address&, const char* method, message arguments = {}, answer = nullptr, int patience_ms = 25'000);
     using listener = std::function<void(const tool::string& signal, message arguments)>;
     void listen(const address&, listener);  // to all signals of the interface
+
+    // ---- For those who can't go on without an answer
+    bool wait_until_connected();
+    message call_now(const address&, const char* method, message arguments = {}, int patience_ms = 1000);
+
+    // ---- Others call us, once it is connected
+    tool::string own_name() const;
+    struct served_object {
+        const char *path, *interfaces;                                     // in the XML of introspection; one interface
+        std::function<void(const tool::string& method, message)> on_call;  // none of them answers anything
+        std::function<GVariant*(const tool::string& property)> get;
+    };
+    void serve(served_object);
+    void emit(const char* path, const char* interface, const char* signal);
 
     bool is_connected() const { return connection_; }
     bool has_failed() const;
@@ -44,7 +60,7 @@ private:
     GDBusConnection* connection_ = nullptr;
     bool failed_ = false;
     std::vector<std::function<void()>> waiting_;
-    std::vector<unsigned> subscriptions_;
+    std::vector<unsigned> subscriptions_, served_;
 };
 
 // Calls answers and listeners. Hosts whose own loop runs GLib's default context do that themselves.

@@ -25,10 +25,13 @@ public:
     tool::string to_string() const;          // also of object paths
     bool to_bool() const;
     int to_int() const;  // of 32 bits, signed or not
+    double to_double() const;
+    size_t size() const;  // of a list, a dictionary or a tuple
     GVariant* get() const { return value_; }
 
 private:
     bool is(char type) const;
+    bool has_parts() const { return is('(') || is('a') || is('{'); }
 
     GVariant* value_ = nullptr;
 };

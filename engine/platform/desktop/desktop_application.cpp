@@ -1,6 +1,9 @@
 #include "platform/desktop/desktop_application.h"
 
+#include "platform/desktop/appearance.h"
+#include "platform/desktop/settings_portal.h"
 #include "platform/desktop/window_host.h"
+#include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 
 #include <climits>
@@ -17,6 +20,24 @@ application& application::instance() {
     return *one;
 }
 
+application::application() { platform::read_environment(); }
+application::~application() = default;
+
+void application::window_opened(window_host& w) {
+    windows_.push_back(&w);
+    if (windows_.size() > 1 || wing::platform() != wing::platform_id::x11) return;
+    settings_ = std::make_unique<settings_portal>([this] {
+        for (const tool::handle<window_host>& open : open_windows()) open->settings_changed();
+    });
+}
+
+void application::window_closed(window_host& w) {
+    std::erase(windows_, &w);
+    if (windows_.empty()) settings_ = nullptr;
+}
+
+std::vector<tool::handle<window_host>> application::open_windows() const { return {windows_.begin(), windows_.end()}; }
+
 namespace {
 
 wing::window* window_of(const html::view& v) {
@@ -27,9 +48,7 @@ wing::window* window_of(const html::view& v) {
 
 void application::run_once(int64_t deadline) {
     // Each view does its step; what it puts off tells how long the thread may sleep.
-    std::vector<tool::handle<window_host>> open;
-    for (window_host* w : windows_) open.emplace_back(w);
-    for (const tool::handle<window_host>& w : open) {
+    for (const tool::handle<window_host>& w : open_windows()) {
         if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);
     }
     wing::pump(deadline);
@@ -76,9 +95,19 @@ std::optional<bool> application::is_key_down(int key) const {
     return wing::is_key_down(key);
 }
 gool::size application::pixels_per_inch(const html::view& v) const {
+    if (const int forced = platform::options().window_resolution) return {forced, forced};
     const wing::window* w = window_of(v);
     const gool::sizef scale = (w ? w->nearest_monitor() : wing::get_primary_monitor()).content_scale;
     return {int(96 * scale.width), int(96 * scale.height)};
+}
+
+bool application::request_animation_frame(html::view& v) {
+    window_host* w = window_host::of(v);
+    return w && w->request_frame();
+}
+
+void application::add_media_vars(const html::view& v, tool::dictionary<tool::ustring, tool::value>& vars) const {
+    if (const window_host* w = window_host::of(v)) add_window_media_vars(v, w->back_end(), vars);
 }
 
 }  // namespace xwing

@@ -7,6 +7,7 @@
 
 namespace xwing {
 
+class settings_portal;
 class window_host;
 
 // Stands beside that of the process, which serves views without a window as well. Made on the first call, on the thread
@@ -24,6 +25,8 @@ public:
 
     // False once somebody has quit, or the last window has closed: a loop that calls `run_once` ends, too.
     bool is_needed() const { return !quits_ && !windows_.empty(); }
+    // As they were opened.
+    std::vector<tool::handle<window_host>> open_windows() const;
 
     // ---- What the platform knows of a view's window
     gool::size client_size(const html::view&) const override;
@@ -33,13 +36,21 @@ public:
     gool::point position_on_screen(const html::view&) const override;
     std::optional<bool> is_key_down(int key) const override;
     gool::size pixels_per_inch(const html::view&) const override;
+    bool request_animation_frame(html::view&) override;
+    void add_media_vars(const html::view&, tool::dictionary<tool::ustring, tool::value>&) const override;
 
 private:
     friend class window_host;
-    application() = default;
+    application();
+    ~application() override;
 
-    std::vector<window_host*> windows_;  // that are open, as they were opened
-    int depth_ = 0, code_ = 0;           // of loops within each other
+    void window_opened(window_host&);
+    void window_closed(window_host&);
+
+    std::vector<window_host*> windows_;
+    window_host* modal_ = nullptr;               // the innermost one that the program waits for
+    std::unique_ptr<settings_portal> settings_;  // while some are open
+    int depth_ = 0, code_ = 0;                   // of loops within each other
     bool quits_ = false;
 };
 

@@ -1,6 +1,7 @@
 // xwing::view: a view in a native window of its own.
 #pragma once
 
+#include "platform/desktop/appearance.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/window_host.h"
 
@@ -19,15 +20,34 @@ public:
         Base::invalidate(area);
         host_->invalidate(area);
     }
+    void set_transparent(bool on) override {
+        if (on != this->is_transparent()) invalidate();
+        Base::set_transparent(on);
+    }
+    int system_metric(int length_keyword) const override {
+        return window_metric(length_keyword, this->get_frame_type(), this->pixels_per_inch().width);
+    }
     void set_cursor(tool::handle<gool::cursor> cursor) override {
         host_->show_cursor(cursor.get());
         Base::set_cursor(std::move(cursor));
+    }
+    // The keyboard comes with the focus, wherever it was.
+    void set_focus(html::element* e, int cause = 0, bool forced = false) override {
+        if (e && !forced && this->is_enabled() && host_->window() && !host_->window()->is_focused())
+            host_->window()->focus();
+        Base::set_focus(e, cause, forced);
+    }
+    void set_capture(html::element* e, bool strict = false) override {
+        if (!host_->is_pointer_locked()) Base::set_capture(e, strict);
     }
     bool handle_behavior_event(html::view& v, html::element& target, html::event_behavior& e) override {
         if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) host_->take_title();
         return Base::handle_behavior_event(v, target, e);
     }
     void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
+
+protected:
+    void apply_attributes() override { host_->apply_attributes(); }
 
 private:
     const tool::handle<window_host> host_ = new window_host(*this);

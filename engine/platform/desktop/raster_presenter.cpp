@@ -1,6 +1,8 @@
 #include "platform/desktop/raster_presenter.h"
 
+#include "graphics/skia/egl_context.h"
 #include "graphics/skia/skia_access.h"
+#include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 #include "platform/x11/frame_buffer.h"
 
@@ -12,8 +14,6 @@ raster_presenter::~raster_presenter() = default;
 void raster_presenter::resize(gool::size size) {
     surface_ = nullptr;
     pixels_ = nullptr;
-    has_frame_ = false;
-    damage_ = gool::rect::at({}, size);
     const SkImageInfo info = SkImageInfo::MakeN32Premul(size.width, size.height);
     const SkSurfaceProps props = xskia::surface_props();
     if (wing::platform() != wing::platform_id::x11) {
@@ -26,13 +26,18 @@ void raster_presenter::resize(gool::size size) {
         surface_ = SkSurfaces::WrapPixels(info, pixels_->pixels(), size_t(pixels_->stride()), &props);
 }
 
-void raster_presenter::present() {
-    has_frame_ = true;
-    show_again(damage_);
+void raster_presenter::present(gool::rect changed) {
+    if (pixels_) pixels_->put(changed);
 }
 
-void raster_presenter::show_again(gool::rect area) {
-    if (pixels_) pixels_->put(area);
+std::unique_ptr<xskia::window_context> create_presenter(wing::window& w) {
+    const bool wants_gpu = platform::options().graphics_back_end >= int(xskia::backend_kind::open_gl);
+    if (wants_gpu && wing::platform() == wing::platform_id::x11 && xskia::has_egl_hardware()) {
+        const Visual* visual = static_cast<x11::window&>(w).format().visual;
+        if (auto gpu = xskia::create_egl_context(w.size(), reinterpret_cast<void*>(w.drawable()), visual->visualid))
+            return gpu;
+    }
+    return std::make_unique<raster_presenter>(w);
 }
 
 }  // namespace xwing

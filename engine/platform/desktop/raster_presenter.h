@@ -16,19 +16,14 @@ public:
     ~raster_presenter() override;
     xskia::backend_kind kind() const override { return xskia::backend_kind::raster; }
     void resize(gool::size) override;
-    void present() override;
-
-    // What the next frame changes; all of it after a change of size.
-    void set_damage(gool::rect area) { damage_ = area; }
-    // Shows it again as it was: nothing is painted for a window that was covered.
-    void show_again(gool::rect area);
-    bool has_frame() const { return has_frame_; }
+    void present(gool::rect changed) override;
 
 private:
     wing::window& window_;
     std::unique_ptr<x11::frame_buffer> pixels_;  // none where nothing shows the window
-    gool::rect damage_;
-    bool has_frame_ = false;
 };
+
+// Through the GPU, where there is one and nobody has decided against it.
+std::unique_ptr<xskia::window_context> create_presenter(wing::window&);
 
 }  // namespace xwing

@@ -1,10 +1,12 @@
 #include "platform/desktop/window_host.h"
 
-#include "dom/document.h"
-#include "foundation/text_convert.h"
+#include "foundation/scope.h"
+#include "platform/desktop/appearance.h"
 #include "platform/desktop/desktop_application.h"
+#include "platform/desktop/hosted_window.h"
 #include "platform/desktop/raster_presenter.h"
 #include "platform/desktop/window_drags.h"
+#include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
 #include "view/input/mouse.h"
 #include "view/input/window_events.h"
@@ -13,27 +15,25 @@
 
 namespace xwing {
 
-using shape = wing::cursor_shape;
+window_host::window_host(html::view& v) : view_(v) {}
+window_host::~window_host() = default;
 
-// By the kinds of gool::cursor; all others look like the first one.
-static constexpr shape cursor_shapes[] = {
-    shape::arrow,   shape::text,    shape::arrow,    shape::cross, shape::arrow, shape::size_nwse, shape::size_nesw,
-    shape::size_we, shape::size_ns, shape::size_all, shape::no,    shape::arrow, shape::arrow,     shape::hand};
-
-bool window_host::open(const wing::window_hints& hints, wing::window* owner) {
-    return window_ || wing::open_window(hints, *this, owner);
+window_host* window_host::of(const html::view& v) {
+    for (window_host* w : application::instance().windows_) {
+        if (&w->view_ == &v) return w;
+    }
+    return nullptr;
 }
 
 void window_host::attach_window(wing::window& w) {
     window_ = &w;
     kept_ = &view_;
-    auto presenter = std::make_unique<raster_presenter>(w);
-    presenter_ = presenter.get();
-    device_ = new xskia::drawing_device(*this, std::move(presenter));
-    application::instance().windows_.push_back(this);
+    device_ = new xskia::drawing_device(*this, create_presenter(w));
+    application::instance().window_opened(*this);
     view_.set_native_handle(reinterpret_cast<void*>(w.native()));
     const gool::size ppi = application::instance().pixels_per_inch(view_);
     if (ppi != view_.pixels_per_inch()) view_.on_resolution_changed(ppi);
+    view_.refresh_media();
     view_.on_size(w.size());
     if (w.kind() != wing::window_kind::popup) wing::get_platform_table()->accept_drops(w);
     view_.mouse().drags.run_in_window = [this](html::drag_request& r) {
@@ -41,45 +41,16 @@ void window_host::attach_window(wing::window& w) {
     };
 }
 
-void window_host::detach_window() {
-    std::erase(application::instance().windows_, this);
-    view_.set_native_handle(nullptr);
-    device_ = nullptr;
-    presenter_ = nullptr;
-    window_ = nullptr;
-    const tool::handle<window_host> keep = this;
-    const tool::handle<html::view> view = std::move(kept_);
-    view->close();
-    wing::wake();
-}
-
-void window_host::show() {
-    if (!window_) return;
-    view_.set_window_state(html::view::state::shown);
-    window_->show();
-}
-
-bool window_host::close(bool force) {
-    const tool::handle<window_host> keep = this;
-    const tool::handle<html::view> keep_view = kept_;
-    if (!window_ || !view_.unload_document(force)) return false;
-    for (window_host* other : std::vector(application::instance().windows_)) {
-        if (std::ranges::count(application::instance().windows_, other) && other->view_.parent_view() == &view_)
-            other->close(true);
-    }
-    if (window_) wing::destroy_window(*window_);
-    return true;
-}
-
 // ---- Painting
 
 gool::color window_host::background_color() const {
+    if (const std::optional<gool::color> tint = backdrop_tint(view_.get_backdrop())) return *tint;
     return view_.is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
 }
 
 void window_host::invalidate(gool::rect area) {
     if (area.is_empty()) area = gool::rect::at({}, client_size());
-    stale_ = stale_.unite(area);
+    stale_.add(area);
     if (window_ && !is_painting_) window_->invalidate(area);
 }
 
@@ -87,62 +58,68 @@ void window_host::invalidate(gool::rect area) {
 bool window_host::paint(gool::rect area) {
     if (is_painting_ || !view_.can_render()) return false;
     view_.flush_updates();
-    const bool is_same_size = presenter_->get_size() == client_size();
-    if (presenter_->has_frame() && is_same_size && stale_.is_empty()) return presenter_->show_again(area), true;
-    const gool::rect dirty = is_same_size ? std::exchange(stale_, {}) : gool::rect::at({}, client_size());
-    stale_ = {};
-    is_painting_ = true;
-    presenter_->set_damage(dirty.unite(area));
-    const bool drawn = device_->render(dirty, [&](gool::graphics& g) { view_.render(g, g.clip_box); });
-    is_painting_ = false;
-    return drawn;
+    place_hosted_windows();
+    // What the page hasn't changed was only covered by another window.
+    const bool is_uncovered = stale_.bounds().unite(area) != stale_.bounds();
+    if (is_uncovered && !device_->show_again(area)) stale_.add(gool::rect::at({}, client_size()));
+    if (stale_.is_empty()) return true;
+    const tool::auto_state painting(is_painting_, true);
+    return device_->render(std::exchange(stale_, {}), [&](gool::graphics& g) { view_.render(g, g.clip_box); });
+}
+
+void window_host::place_hosted_windows() {
+    for (hosted_window* w : hosted_windows) w->follow();
 }
 
 // ---- What view and window tell each other
 
+bool window_host::request_frame() {
+    if (window_) wanted_frame_ = window_->nearest_monitor().next_frame(tool::async::clock_ms());
+    return bool(window_);
+}
+
 int window_host::update() {
     constexpr int most_rounds = 8;
     const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
+    if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms()) {
+        wanted_frame_.reset();
+        view_.heartbeat();
+    }
     for (int round = 0; round < most_rounds; ++round) {
         if (!window_) return -1;
-        if (!view_.update()) return view_.next_due_ms();
+        if (view_.update()) continue;
+        place_hosted_windows();
+        const int due = view_.next_due_ms();
+        if (!wanted_frame_) return due;
+        const int frame = int(std::max<int64_t>(0, *wanted_frame_ - tool::async::clock_ms()));
+        return due < 0 ? frame : std::min(due, frame);
     }
     return 0;
 }
+
+void window_host::settings_changed() { view_.post_function(tool::delegate(&view_, &html::view::refresh_media), true); }
 
 bool window_host::on_window_event(wing::window_event& e) {
     const tool::handle<window_host> keep = this;
     const tool::handle<html::view> keep_view = kept_;
     switch (e.kind) {
-        case wing::event_kind::close: close(e.close.forced); return true;
+        case wing::event_kind::close: close(e.close.forced, e.close.reason); return true;
         case wing::event_kind::refresh:
         case wing::event_kind::refresh_without_answer:
             return paint(gool::rect::at({e.refresh.x, e.refresh.y}, {e.refresh.width, e.refresh.height}));
         case wing::event_kind::exchange: return on_drop_event(view_, e);
+        case wing::event_kind::mouse_button:
+            if (view_.is_enabled()) return html::on_window_event(view_, e);
+            // It waits for another one.
+            if (window_host* modal = application::instance().modal_; modal && e.button.down) modal->activate();
+            return true;
+        case wing::event_kind::content_scale:
+            view_.on_resolution_changed(application::instance().pixels_per_inch(view_));
+            return true;
+        case wing::event_kind::settings_changed: settings_changed(); return true;
         case wing::event_kind::state: view_.set_window_state(html::view::state(int(e.state.state))); return true;
         default: return html::on_window_event(view_, e);
     }
-}
-
-void window_host::show_cursor(const gool::cursor* cursor) {
-    if (!window_) return;
-    const int kind = cursor ? cursor->kind : 0;
-    const bool is_hidden = kind == gool::cursor::hidden_kind;
-    window_->set_cursor_mode(is_hidden ? wing::cursor_mode::hidden : wing::cursor_mode::normal);
-    const bool is_known = size_t(kind) < std::size(cursor_shapes);
-    if (!is_hidden) window_->set_cursor(wing::create_standard_cursor(cursor_shapes[is_known ? kind : 0]));
-}
-
-void window_host::take_title() {
-    const html::element* title = view_.root() ? view_.root()->select_first(u"title") : nullptr;
-    if (window_ && title)
-        window_->set_title(tool::utf8::from_wchars(title->get_text_content().to_slice().trim_left().trim_right()));
-}
-
-void window_host::show_caret(html::element* focus, bool takes_text) {
-    if (!window_) return;
-    const gool::rect caret = focus ? focus->get_border_box(view_, html::origin::view) : gool::rect();
-    window_->set_input_method(takes_text ? &caret : nullptr);
 }
 
 }  // namespace xwing

@@ -5,29 +5,81 @@
 #include "platform/wing/window.h"
 #include "view/view.h"
 
+namespace html {
+struct window_params;
+}
+
 namespace xwing {
 
-class raster_presenter;
+class hosted_window;
+class tray_icon;
 
 // Belongs to its view. While the window is open, it keeps the view as well.
 class window_host final : public tool::resource_x<window_host>, public wing::window_controller, xskia::device_view {
 public:
-    explicit window_host(html::view& v) : view_(v) {}
+    explicit window_host(html::view& v);
+    ~window_host() override;
     std::string_view class_name() const override { return "xwing.window_host"; }
 
-    // Hidden, until it is shown. False when there can be no window.
-    bool open(const wing::window_hints&, wing::window* owner = nullptr);
-    void show();
-    // The page may refuse, unless it is forced. Windows that were opened from this one close with it.
-    bool close(bool force = false);
+    // Null for a view without an open window of its own.
+    static window_host* of(const html::view&);
 
+    html::view& view() const { return view_; }
     wing::window* window() const { return window_.get(); }
-    void invalidate(gool::rect area);
+    xskia::backend_kind back_end() const { return device_ ? device_->actual_backend() : xskia::backend_kind::unknown; }
+
+    // ---- window_creation.cpp
+    // Hidden, until it is shown; with the page that it is to have. False when there can be no window.
+    bool open(const html::window_params&);
+    // In the state that its creator wanted.
+    void show();
+
+    // ---- window_operations.cpp. Without a window, they do nothing.
+    using state = html::iwindow::state;
+    // A main window of a program that runs in full screen only fills the screen, or hides.
+    bool set_state(state);
+    void move(gool::rect on_screen, bool is_client_area);
+    void activate();  // in front of the others, and with the keyboard
+    void apply_attributes();
+    void settings_changed();  // those of the desktop, or of the window's looks
+    void apply_limits();      // those of size and aspect ratio
     void show_cursor(const gool::cursor*);
     void take_title();  // that of the page, if it has one
     void show_caret(html::element* focus, bool takes_text);
+    // The mouse stays where it is, unseen, and all its moves go to the element.
+    void lock_pointer(html::element&, bool raw_motion);
+    void unlock_pointer();
+    bool is_pointer_locked() const { return is_pointer_locked_; }
+
+    void set_icon(gool::image*);  // null for the desktop's own
+    // In the panel; each keeps what it isn't given. False without a panel: it appears as soon as there is one.
+    bool set_tray_icon(gool::image*, const tool::ustring& tip);
+    void remove_tray_icon();
+
+    // ---- closing_windows.cpp
+    // Soon. The page is asked; with a value, run_modal answers true.
+    void request_close(bool with_value = false);
+    // At once. The page may refuse, unless it is forced.
+    bool close(bool force = false, int reason = 0);
+
+    // ---- modal_windows.cpp
+    // Shows the window, and returns when it has closed or the program ends. Its parent takes no input meanwhile.
+    // Answers whether the page has closed it, with a value.
+    bool run_modal();
+    // For something outside of the program: this window takes no input until it is done, closes, or the program ends.
+    void wait(const std::function<bool()>& done);
+    enum class loop { one_round, without_waiting, until_closed, until_mouse_up };
+    bool do_events(loop);
+
+    // Of elements; those that are open now.
+    std::vector<hosted_window*> hosted_windows;
+
+    // ---- Painting
+    void invalidate(gool::rect area);
     // One step of the view. Milliseconds until the next one is due; -1 when nothing is.
     int update();
+    // The view hears its heartbeat when the monitor begins its next picture.
+    bool request_frame();
 
     // wing::window_controller
     void attach_window(wing::window&) override;
@@ -39,14 +91,20 @@ private:
     gool::size client_size() const override { return window_ ? window_->size() : gool::size(); }
     gool::color background_color() const override;
     bool paint(gool::rect area);
+    void close_children();
+    void place_hosted_windows();
 
     html::view& view_;
     tool::handle<html::view> kept_;  // while the window is open
     tool::handle<wing::window> window_;
-    raster_presenter* presenter_ = nullptr;  // of the device
     tool::handle<xskia::drawing_device> device_;
-    gool::rect stale_;  // what the page has changed since the last frame
-    bool is_painting_ = false;
+    gool::damage stale_;                   // what the page has changed since the last frame
+    std::optional<int64_t> wanted_frame_;  // when it begins, by async::clock_ms
+    state first_state_ = state::none;
+    int backdrop_ = 0;  // that is shown
+    std::unique_ptr<tray_icon> tray_icon_;
+    gool::rect normal_place_;  // to which a full-screen window returns
+    bool is_painting_ = false, is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
 };
 
 }  // namespace xwing

@@ -2,6 +2,7 @@
 
 #include "platform/windowless/windowless_view.h"
 #include "script/script_view.h"
+#include "view/window_params.h"
 #include "view/window_registry.h"
 
 #include <new>
@@ -14,7 +15,7 @@ using windowless_view = lite::view<qjs::xview>;
 
 int32_t create(void* handle, const fenlow_view_create& r) try {
     if (html::window_registry::find_window(handle)) return 0;
-    tool::handle<windowless_view> v = new windowless_view(lite::surface_kind(r.surface_kind));
+    tool::handle<windowless_view> v = new windowless_view(lite::surface_kind(r.surface_kind), r.host_device);
     v->set_native_handle(handle);
     v->setup({});
     return 1;
@@ -31,7 +32,10 @@ int32_t destroy(windowless_view& v) {
 }
 
 int32_t render(windowless_view& v, const fenlow_view_render& r) {
-    const gool::rect area{r.area.left, r.area.top, r.area.right, r.area.bottom};
+    // A host's framebuffer keeps nothing from frame to frame.
+    const gool::rect area = v.surface() == lite::surface_kind::pixels
+                                ? gool::rect{r.area.left, r.area.top, r.area.right, r.area.bottom}
+                                : gool::rect::at({}, v.client_size());
     if (area.is_empty()) return 0;
     if (!r.element) return v.paint_rect(area);
     auto& e = *reinterpret_cast<html::element*>(r.element);

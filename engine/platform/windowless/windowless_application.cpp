@@ -7,9 +7,14 @@ application& application::instance() {
     return *the_one;
 }
 
-std::unique_ptr<xskia::window_context> application::create_window_context(surface_kind kind, const host_pixels& host) {
-    if (kind != surface_kind::pixels) return nullptr;
-    return std::make_unique<raster_window_context>(host);
+std::unique_ptr<xskia::window_context> application::create_window_context(surface_kind kind, const host_pixels& host,
+                                                                          void* host_device) {
+    switch (kind) {
+        case surface_kind::pixels: return std::make_unique<raster_window_context>(host);
+        case surface_kind::open_gl:
+            return xskia::create_host_gl_context(host.size, reinterpret_cast<xskia::gl_lookup>(host_device));
+        default: return nullptr;
+    }
 }
 
 // The same on every system, as nobody's desktop is around the view.

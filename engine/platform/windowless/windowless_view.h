@@ -12,11 +12,14 @@ namespace lite {
 template <class Base>
 class view final : public tool::resource_x<view<Base>, Base>, public xskia::device_view {
 public:
-    explicit view(surface_kind kind) : view::resource_x(&application::instance()), surface_kind_(kind) {
+    // The device is the host's function that finds those of OpenGL by their names.
+    explicit view(surface_kind kind, void* host_device = nullptr)
+        : view::resource_x(&application::instance()), surface_kind_(kind), host_device_(host_device) {
         this->set_window_state(view::state::shown);
     }
     std::string_view class_name() const override { return "lite.view"; }
 
+    surface_kind surface() const { return surface_kind_; }
     gool::size client_size() const override { return Base::client_size(); }
     // The next frame is drawn there.
     void set_host_pixels(const host_pixels& pixels) {
@@ -55,7 +58,7 @@ private:
         if (!this->can_render()) return false;
         tool::handle<view> keep(this);
         if (!device_) {
-            auto context = application::instance().create_window_context(surface_kind_, pixels_);
+            auto context = application::instance().create_window_context(surface_kind_, pixels_, host_device_);
             device_ = new xskia::drawing_device(*this, std::move(context));
         }
         tool::handle<xskia::drawing_device> device = device_;
@@ -63,6 +66,7 @@ private:
     }
 
     const surface_kind surface_kind_;
+    void* const host_device_;
     host_pixels pixels_;
     tool::handle<xskia::drawing_device> device_;
 };

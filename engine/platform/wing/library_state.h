@@ -20,7 +20,7 @@ struct input_state {
 struct library_state {
     static library_state& instance();
 
-    std::shared_ptr<platform_table> platform;  // a pump keeps it when somebody ends the layer
+    std::shared_ptr<platform_table> platform;   // a pump keeps it when somebody ends the layer
     std::vector<tool::handle<window>> windows;  // as they were opened
     tool::array<tool::handle<monitor>> monitors;
     std::function<void(monitor&, bool)> on_monitor;

@@ -20,6 +20,11 @@ video_mode split_bits(int bits) {
     return {0, 0, each + (rest == 2), each + (rest > 0), each, 0};
 }
 
+int64_t monitor::next_frame(int64_t now) const {
+    const double length = 1000.0 / (current_mode.refresh_rate > 0 ? current_mode.refresh_rate : 60);
+    return int64_t(std::ceil((std::floor(double(now) / length) + 1) * length));
+}
+
 void monitor::set_gamma(float exponent) {
     if (!(exponent > 0) || !std::isfinite(exponent))
         return report_error(error_code::invalid_value, "Invalid gamma value %f", double(exponent));

@@ -39,6 +39,10 @@ public:
     intptr_t user_value = 0;
     virtual bool is_virtual() const { return true; }
 
+    // When the picture after that of this time begins, by async::clock_ms. Nobody tells when the screen draws: its
+    // pictures are counted from zero, at its rate.
+    int64_t next_frame(int64_t now) const;
+
     // Brighter above 1, darker below.
     void set_gamma(float exponent);
     virtual gamma_ramp get_gamma_ramp() const { return ramp_; }

@@ -46,6 +46,7 @@ public:
         if (e.size == w_.size()) return {true};
         set_client(gool::rect::at(w_.position(), e.size));
         w_.invalidate();
+        w_.next_refresh_ = 0;  // nothing fills the new area until then
         send({.kind = event_kind::framebuffer_size, .size = {e.size.width, e.size.height}});
         if (library_.platform->id() == platform_id::null)
             send({.kind = event_kind::refresh_without_answer, .refresh = {0, 0, e.size.width, e.size.height}});
@@ -211,6 +212,7 @@ public:
 
     native_answer operator()(native::exposed& e) {
         w_.invalidate(e.area);
+        w_.next_refresh_ = 0;
         return {true};
     }
 

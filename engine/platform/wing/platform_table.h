@@ -12,6 +12,14 @@ namespace wing {
 
 enum class platform_id { any = 0, windows, macos, wayland, x11, gtk, null };
 
+// A window of somebody else that lies inside one of ours. It goes back to the desktop, hidden, when this ends.
+class embedded_window {
+public:
+    virtual ~embedded_window() = default;
+    // In pixels of our window's client area. Only the part that is visible shows; an empty one hides it.
+    virtual void show(const gool::rect& box, const gool::rect& visible) = 0;
+};
+
 class platform_table {
 public:
     virtual ~platform_table() = default;
@@ -21,7 +29,10 @@ public:
     virtual tool::handle<window> open_window(const window_hints&, window* owner) = 0;
     // Fills a host's window with one of ours.
     virtual tool::handle<window> adopt_window(native_id) { return nullptr; }
+    // Null when there is no such window.
+    virtual std::unique_ptr<embedded_window> embed(window& /*into*/, native_id) { return nullptr; }
     virtual bool can_be_transparent() const { return true; }
+    virtual bool has_frames() const { return false; }  // that somebody draws around windows
 
     virtual tool::handle<cursor> create_cursor(const picture&, gool::point /*hot_spot*/) { return new cursor; }
     virtual tool::handle<cursor> create_standard_cursor(cursor_shape) { return new cursor; }

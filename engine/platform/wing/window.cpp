@@ -221,11 +221,9 @@ void window::update_now() {
     const gool::rect area = std::exchange(damage_, {});
     window_event e{
         .kind = event_kind::refresh, .window = this, .refresh = {area.left, area.top, area.width(), area.height()}};
+    next_refresh_ = nearest_monitor().next_frame(tool::async::clock_ms());
     controller_->on_window_event(e);
-    next_refresh_ = 0;
-    if (!e.refresh.more) return;
-    invalidate();
-    next_refresh_ = tool::async::clock_ms() + 1000 / std::max(nearest_monitor().current_mode.refresh_rate, 30);
+    if (e.refresh.more) invalidate();
 }
 
 void window::request_update() {

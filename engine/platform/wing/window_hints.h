@@ -20,6 +20,9 @@ enum class window_kind {
 struct window_attributes {
     bool resizable = true;
     bool decorated = true;
+    bool minimizable = true;  // by the buttons of the frame, as the next two
+    bool maximizable = true;
+    bool closable = true;
     bool custom_frame = false;  // the owner draws the frame, and is asked what its points are for
     bool floating = false;      // above the others
     bool auto_iconify = false;  // a full-screen window that loses the focus becomes an icon

@@ -28,7 +28,7 @@ inline constexpr XID none = 0;
 struct libraries {
     // clang-format off
 #define FENLOW_X11_FUNCTIONS(F) \
-    F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent) \
+    F(XAddToSaveSet) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent) \
     F(XCloseDisplay) F(XConfigureWindow) F(XConvertSelection) \
     F(XCreateBitmapFromData) F(XCreateColormap) F(XCreateGC) F(XCreateImage) F(XCreatePixmapCursor) \
     F(XCreateRegion) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyRegion) F(XDestroyWindow) \
@@ -36,7 +36,7 @@ struct libraries {
     F(XFreePixmap) F(XGetAtomName) F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) \
     F(XGetWindowAttributes) F(XGetWindowProperty) F(XGrabPointer) F(XMapWindow) F(XMatchVisualInfo) \
     F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPolygonRegion) F(XPutBackEvent) F(XPutImage) \
-    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XResizeWindow) \
+    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XRemoveFromSaveSet) F(XReparentWindow) F(XResizeWindow) \
     F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler) \
     F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync) \
     F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer) \

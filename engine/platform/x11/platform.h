@@ -24,7 +24,9 @@ public:
     wing::platform_id id() const override { return wing::platform_id::x11; }
     tool::handle<wing::window> open_window(const wing::window_hints&, wing::window* owner) override;
     tool::handle<wing::window> adopt_window(wing::native_id) override;
+    std::unique_ptr<wing::embedded_window> embed(wing::window& into, wing::native_id) override;
     bool can_be_transparent() const override { return has_compositor; }
+    bool has_frames() const override { return has_manager; }
     tool::handle<wing::cursor> create_cursor(const wing::picture&, gool::point hot_spot) override;
     tool::handle<wing::cursor> create_standard_cursor(wing::cursor_shape) override;
     tool::array<tool::handle<wing::monitor>> find_monitors() override;

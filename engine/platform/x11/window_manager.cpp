@@ -31,7 +31,7 @@ void window::introduce() {
     XWMHints hints{.flags = InputHint, .input = !attributes_.no_activate};
     x().XSetWMHints(server(), id_, &hints);
     set_size_hints(client_, attributes_.resizable);
-    set_decorations(attributes_.decorated && !attributes_.custom_frame);
+    set_decorations(attributes_);
 }
 
 // Places are those of the client area, whatever frame lies around it.
@@ -65,16 +65,22 @@ void window::set_size_hints(const gool::rect& client, bool resizable) {
 
 void window::apply_size_limits() { set_size_hints(client_, attributes_.resizable); }
 
-void window::set_decorations(bool on) {
-    constexpr unsigned long decorations_count = 2;
+// A frame, and what its buttons and edges may do.
+void window::set_decorations(const wing::window_attributes& wanted) {
+    enum : unsigned long { functions_count = 1, decorations_count = 2 };
+    enum : unsigned long { resize = 2, move = 4, minimize = 8, maximize = 16, close = 32 };
+    const unsigned long functions = move | (wanted.resizable ? resize : 0) | (wanted.minimizable ? minimize : 0) |
+                                    (wanted.maximizable ? maximize : 0) | (wanted.closable ? close : 0);
     const Atom name = connection_.atoms.MOTIF_WM_HINTS;
-    connection_.set_property(id_, name, name, {decorations_count, 0, on, 0, 0});
+    connection_.set_property(
+        id_, name, name,
+        {functions_count | decorations_count, functions, wanted.decorated && !wanted.custom_frame, 0, 0});
     knows_frame_ = false;
 }
 
 void window::apply_attributes(const wing::window_attributes& wanted) {
     set_size_hints(client_, wanted.resizable);
-    set_decorations(wanted.decorated && !wanted.custom_frame);
+    set_decorations(wanted);
     if (wanted.floating != attributes_.floating) switch_state(wanted.floating, connection_.atoms.NET_WM_STATE_ABOVE);
     // Without an input shape, clicks go to what lies below.
     XserverRegion nothing = wanted.mouse_passthrough ? x().XFixesCreateRegion(server(), nullptr, 0) : none;

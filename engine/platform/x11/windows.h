@@ -80,7 +80,7 @@ private:
     bool is_managed() const;
     void introduce();  // to the window manager, once
     void set_size_hints(const gool::rect& client, bool resizable);
-    void set_decorations(bool);
+    void set_decorations(const wing::window_attributes&);
     void set_initial_state(const wing::native::state_changed&);
     void switch_state(bool on, Atom first, Atom second = none);
     void read_state();

@@ -99,6 +99,7 @@ struct behavior_code {
         navigate = 127,  // its data: {url, target}
         hyperlink_click = 128,
         access_key = 146,
+        modal_state = 147,  // its window begins to hold up the others (cause 1), or has ended (0)
         submit = 150,  // its data: the values of the form, by name
         reset = 151,
         document_complete = 152,

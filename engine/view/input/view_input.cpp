@@ -33,6 +33,18 @@ bool view::on_activate(bool active) {
     return root();
 }
 
+bool view::on_tray_icon_click(gool::point at, unsigned buttons, int code) {
+    if (code != mouse_code::click && code != mouse_code::double_click) return false;
+    event_behavior told(nullptr, nullptr, behavior_code::named);
+    told.custom_name = code == mouse_code::click ? u"trayiconclick" : u"trayicondoubleclick";
+    told.data = tool::value::make_map();
+    told.data.set_item("screenX", double(at.x));
+    told.data.set_item("screenY", double(at.y));
+    told.data.set_item("buttons", int(buttons));
+    post_event(told, true);
+    return true;
+}
+
 void view::set_focus(element* e, int cause, bool forced) { focus().set(e, cause, forced); }
 element* view::focus_element() const { return focus().get(); }
 

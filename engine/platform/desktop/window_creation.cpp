@@ -1,0 +1,63 @@
+// A view gets its window.
+#include "foundation/text_convert.h"
+#include "platform/desktop/desktop_application.h"
+#include "platform/desktop/window_host.h"
+#include "platform/wing/wing.h"
+#include "view/window_params.h"
+
+namespace xwing {
+
+namespace {
+
+using html::window_kind;
+
+wing::window_hints hints_for(const html::window_params& params, bool has_owner) {
+    wing::window_hints hints{
+        .title = tool::utf8::from_wchars(params.caption), .state = wing::window_state::hidden, .transparent = true};
+    switch (params.kind) {
+        case window_kind::element_popup:
+        case window_kind::popup:
+            hints.kind = wing::window_kind::popup;
+            hints.attributes.floating = true;
+            break;
+        case window_kind::tool: hints.kind = wing::window_kind::tool; break;
+        case window_kind::dialog:
+            if (has_owner) hints.kind = wing::window_kind::dialog;
+            break;
+        default: break;
+    }
+    return hints;
+}
+
+// What nobody has given is 800 by 600, in the middle of the work area.
+gool::rect first_place(const html::window_params& params, const wing::window& above) {
+    const gool::size size{params.width.value_or(800), params.height.value_or(600)};
+    const gool::rect area = above.nearest_monitor().work_area;
+    const gool::point middle =
+        area.origin() + gool::point{(area.width() - size.width) / 2, (area.height() - size.height) / 2};
+    return gool::rect::at({params.x.value_or(middle.x), params.y.value_or(middle.y)}, size);
+}
+
+}  // namespace
+
+bool window_host::open(const html::window_params& params) {
+    if (window_) return false;
+    const window_host* above = params.parent ? of(*params.parent) : nullptr;
+    const bool is_owned = above && (!params.outlives_parent || params.kind == window_kind::dialog);
+    wing::window* owner = is_owned ? above->window() : nullptr;
+    view_.set_kind(params.kind);
+    if (!wing::open_window(hints_for(params, owner), *this, owner)) return false;
+
+    const tool::handle<window_host> keep = this;
+    first_state_ = params.state;
+    const bool is_popup = params.kind <= window_kind::popup;
+    view_.set_frame_type(is_popup ? html::iwindow::no_frame : html::iwindow::standard);
+    apply_attributes();
+    move(first_place(params, above ? *above->window() : *window_), params.is_client_area);
+    view_.setup(params);
+    return bool(window_);
+}
+
+void window_host::show() { set_state(first_state_ == state::none ? state::shown : first_state_); }
+
+}  // namespace xwing

@@ -1,0 +1,137 @@
+// What the program and its pages do with a window.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "platform/desktop/desktop_application.h"
+#include "platform/desktop/icon_picture.h"
+#include "platform/desktop/window_host.h"
+#include "platform/engine_options.h"
+#include "platform/services/tray_icon.h"
+#include "platform/wing/wing.h"
+
+namespace xwing {
+
+using shape = wing::cursor_shape;
+
+// By the kinds of gool::cursor; all others look like the first one.
+static constexpr shape cursor_shapes[] = {
+    shape::arrow,   shape::text,    shape::arrow,    shape::cross, shape::arrow, shape::size_nwse, shape::size_nesw,
+    shape::size_we, shape::size_ns, shape::size_all, shape::no,    shape::arrow, shape::arrow,     shape::hand};
+
+bool window_host::set_state(state wanted) {
+    if (!window_) return false;
+    if (view_.is_main_window && platform::options().full_screen)
+        wanted = wanted == state::hidden || wanted == state::minimized ? state::hidden : state::full_screen;
+    const tool::handle<wing::window> w = window_;
+    const state before = state(int(w->state()));
+    if (wanted == before) return true;
+    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_);
+    switch (wanted) {
+        case state::none: return false;
+        case state::hidden: w->hide(); break;
+        case state::shown: before == state::hidden ? w->show() : w->restore(); break;
+        case state::minimized: w->minimize(); break;
+        case state::maximized:
+            w->maximize();
+            w->show();
+            break;
+        case state::full_screen:
+            normal_place_ = w->rectangle();
+            w->set_monitor(&w->nearest_monitor());
+            if (before == state::hidden) w->focus();
+            break;
+    }
+    return true;
+}
+
+void window_host::move(gool::rect on_screen, bool is_client_area) {
+    if (window_) window_->set_rectangle(is_client_area ? on_screen.inflated(window_->frame_insets()) : on_screen);
+}
+
+void window_host::activate() {
+    if (!window_) return;
+    if (window_->state() == wing::window_state::minimized) window_->restore();
+    window_->focus();
+}
+
+void window_host::apply_attributes() {
+    if (!window_) return;
+    const bool has_frame =
+        view_.get_frame_type() == html::iwindow::standard && wing::get_platform_table()->has_frames();
+    wing::window_attributes wanted = window_->attributes();
+    wanted.decorated = has_frame;
+    wanted.custom_frame = !has_frame && window_->kind() != wing::window_kind::popup;
+    wanted.resizable = view_.is_resizable();
+    wanted.minimizable = view_.is_minimizable();
+    wanted.maximizable = view_.is_maximizable();
+    wanted.closable = view_.is_closable();
+    window_->set_attributes(wanted);
+    if (std::exchange(backdrop_, view_.get_backdrop()) == view_.get_backdrop()) return;
+    view_.invalidate();
+    settings_changed();
+}
+
+void window_host::apply_limits() {
+    if (!window_) return;
+    constexpr gool::size none{-1, -1};
+    window_->set_size_limits(view_.min_size.value_or(none), view_.max_size.value_or(none));
+    constexpr int numerator = 1000;
+    const bool has_ratio = view_.aspect_ratio > 0 && view_.aspect_ratio != html::iwindow::no_ratio;
+    const int denominator = has_ratio ? int(float(numerator) / view_.aspect_ratio) : -1;
+    window_->set_aspect_ratio(has_ratio ? numerator : -1, denominator);
+}
+
+void window_host::show_cursor(const gool::cursor* cursor) {
+    if (!window_ || is_pointer_locked_) return;
+    const int kind = cursor ? cursor->kind : 0;
+    const bool is_hidden = kind == gool::cursor::hidden_kind;
+    window_->set_cursor_mode(is_hidden ? wing::cursor_mode::hidden : wing::cursor_mode::normal);
+    const bool is_known = size_t(kind) < std::size(cursor_shapes);
+    if (!is_hidden) window_->set_cursor(wing::create_standard_cursor(cursor_shapes[is_known ? kind : 0]));
+}
+
+void window_host::take_title() {
+    const html::element* title = view_.root() ? view_.root()->select_first(u"title") : nullptr;
+    if (window_ && title)
+        window_->set_title(tool::utf8::from_wchars(title->get_text_content().to_slice().trim_left().trim_right()));
+}
+
+void window_host::set_icon(gool::image* image) {
+    if (!window_) return;
+    tool::array<wing::picture> sizes;
+    for (const int size : {256, 48}) {
+        if (image) sizes.push(icon_picture(*image, {size, size}));
+    }
+    window_->set_icon(sizes);
+}
+
+bool window_host::set_tray_icon(gool::image* image, const tool::ustring& tip) {
+    if (!window_) return false;
+    if (!tray_icon_) tray_icon_ = std::make_unique<tray_icon>(view_);
+    return tray_icon_->show(image, tip);
+}
+
+void window_host::remove_tray_icon() { tray_icon_ = nullptr; }
+
+void window_host::show_caret(html::element* focus, bool takes_text) {
+    if (!window_) return;
+    const gool::rect caret = focus ? focus->get_border_box(view_, html::origin::view) : gool::rect();
+    window_->set_input_method(takes_text ? &caret : nullptr);
+}
+
+void window_host::lock_pointer(html::element& e, bool raw_motion) {
+    if (!window_) return;
+    view_.set_capture(&e, true);
+    is_pointer_locked_ = true;
+    window_->set_raw_mouse_motion(raw_motion);
+    window_->set_cursor_mode(wing::cursor_mode::disabled);
+}
+
+void window_host::unlock_pointer() {
+    if (!std::exchange(is_pointer_locked_, false)) return;
+    view_.set_capture(nullptr);
+    if (!window_) return;
+    window_->set_raw_mouse_motion(false);
+    show_cursor(view_.cursor().get());
+}
+
+}  // namespace xwing

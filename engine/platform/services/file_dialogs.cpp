@@ -1,0 +1,50 @@
+#include "platform/services/file_dialogs.h"
+
+#include "foundation/text_convert.h"
+
+#include <filesystem>
+
+namespace xwing {
+
+static size_t begin_of_name(const tool::ustring& path) { return path.view().rfind(u'/') + 1; }
+
+tool::ustring file_dialog::folder() const {
+    return is_for_folders() ? path : tool::ustring(path.view().substr(0, begin_of_name(path)));
+}
+
+tool::ustring file_dialog::name() const {
+    if (is_for_folders()) return {};
+    const tool::ustring typed(path.view().substr(begin_of_name(path)));
+    return typed.is_empty() || typed.view().find(u'.') != typed.view().npos || extension.is_empty()
+               ? typed
+               : typed + u"." + extension;
+}
+
+tool::array<file_dialog::file_type> file_dialog::file_types() const {
+    tool::array<file_type> types;
+    for (tool::wchars rest = filter; !rest.is_empty();) {
+        file_type t{tool::utf8::from_wchars(rest.chop(u'|')), {}};
+        for (tool::wchars patterns = rest.chop(u'|'); !patterns.is_empty();) {
+            const tool::ustring pattern(patterns.chop(u';').trim());
+            t.patterns.push(pattern == u"*.*" ? tool::string("*") : tool::utf8::from_wchars(pattern));
+        }
+        if (!t.patterns.is_empty()) types.push(std::move(t));
+    }
+    return types;
+}
+
+tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog& d) {
+    tool::array<tool::ustring> chosen = ask_dialog_portal(owner, d).value_or(tool::array<tool::ustring>());
+    if (d.wanted != file_dialog::purpose::save || d.extension.is_empty()) return chosen;
+    // The desktop has asked about the name as it was typed: a file with the longer name stays as it is.
+    for (tool::ustring& path : chosen) {
+        const std::filesystem::path typed(tool::utf8::from_wchars(path).c_str());
+        const std::string longer = typed.string() + "." + tool::utf8::from_wchars(d.extension).c_str();
+        std::error_code none;
+        if (!typed.has_extension() && !std::filesystem::exists(longer, none))
+            path = tool::utf8::to_wide_string(tool::chars(longer));
+    }
+    return chosen;
+}
+
+}  // namespace xwing

@@ -1,0 +1,153 @@
+// File dialogs and icons in the panel, as windows ask the desktop for them.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "graphics/bitmap.h"
+#include "platform/services/file_dialogs.h"
+#include "platform/services/tray_icon.h"
+#include "tests/platform/page_windows.h"
+#include "tests/platform/services/fake_service.h"
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+using tests::page_view;
+using xwing::file_dialog;
+
+class DesktopServices : public tests::page_windows {
+protected:
+    const tests::private_bus bus;
+};
+
+TEST_F(DesktopServices, LetPeopleChooseFiles) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("fenlow" + std::to_string(getpid()));
+    std::filesystem::create_directory(place);
+    std::ofstream(place / "old.txt") << "kept";
+
+    std::mutex lock;
+    std::string asked, request;
+    tests::fake_service portal("org.freedesktop.portal.Desktop", [&](const std::string& method, GVariant* arguments) {
+        if (method != "OpenFile" && method != "SaveFile") return static_cast<GVariant*>(nullptr);
+        const std::lock_guard guard(lock);
+        char* text = g_variant_print(arguments, false);
+        asked = method + text;
+        g_free(text);
+        GVariant* options = g_variant_get_child_value(arguments, 2);
+        const char* token = "";
+        g_variant_lookup(options, "handle_token", "&s", &token);
+        request = std::string("/org/freedesktop/portal/desktop/request/me/") + token;
+        g_variant_unref(options);
+        return g_variant_new("(o)", request.c_str());
+    });
+    const tool::handle<page_view> page =
+        open("<body style='height: 200px' onclick='document.body.setAttribute(\"clicked\", 1)'>");
+
+    using enum file_dialog::purpose;
+    const std::string in = "file://" + place.string();
+    const std::string path = place.string() + "/draft.txt";
+    const tool::ustring begin = tool::utf8::to_wide_string(tool::chars(path));
+    const struct {
+        file_dialog dialog;
+        std::string response, expected, asks_for;
+    } rows[] = {
+        {{.wanted = open, .filter = u"Pictures|*.jpg;*.png|All|*.*"},
+         "(uint32 0, {'uris': <['" + in + "/a%20b.png']>})",
+         "a b.png ",
+         "('Pictures', [(uint32 0, '*.[jJ][pP][gG]'), (0, '*.[pP][nN][gG]')]), ('All', [(0, '*')])"},
+        {{.wanted = open_several},
+         "(uint32 0, {'uris': <['" + in + "/a', '" + in + "/b']>})",
+         "a b ",
+         "'multiple': <true>"},
+        {{.wanted = folders}, "(uint32 1, @a{sv} {})", "", "'directory': <true>"},
+        {{.wanted = save, .path = begin},
+         "(uint32 0, {'uris': <['" + in + "/x']>})",
+         "x ",
+         "'current_name': <'draft.txt'>"},
+        {{.wanted = save, .extension = u"txt"}, "(uint32 0, {'uris': <['" + in + "/new']>})", "new.txt ", "SaveFile"},
+        {{.wanted = save, .extension = u"txt"}, "(uint32 0, {'uris': <['" + in + "/old']>})", "old ", "x11:"},
+    };
+    for (const auto& row : rows) {
+        asked.clear();
+        auto is_asked = [&] {
+            const std::lock_guard guard(lock);
+            return !asked.empty();
+        };
+        play(*page, {{is_asked, [&] {
+                          desktop.click(150, 150);
+                          std::string sender = portal.caller().substr(1);
+                          std::replace(sender.begin(), sender.end(), '.', '_');
+                          request.replace(request.find("/me/") + 1, 2, sender);
+                          portal.emit(request.c_str(), "org.freedesktop.portal.Request", "Response",
+                                      g_variant_parse(nullptr, row.response.c_str(), nullptr, nullptr, nullptr));
+                      }}});
+        std::string names;
+        for (const tool::ustring& chosen : xwing::choose_files(page->host(), row.dialog))
+            names += std::filesystem::relative(chosen.view(), place).string() + " ";
+        EXPECT_EQ(names, row.expected);
+        EXPECT_NE(asked.find(row.asks_for), asked.npos) << asked;
+    }
+    EXPECT_EQ(page->root()->select_first(u"[clicked]"), nullptr) << "it takes no input meanwhile";
+    page->host().close(true);
+    std::filesystem::remove_all(place);
+}
+
+// Of the panel: a click, its restart, and the end of the icon.
+TEST_F(DesktopServices, ShowAnIconInThePanel) {
+    struct listener final : tool::resource_x<listener, html::ctl> {
+        tool::string name() const override { return "listener"; }
+        bool handle_behavior_event(html::view&, html::element&, html::event_behavior& e) override {
+            if (e.custom_name.is_empty()) return false;
+            heard += tool::utf8::from_wchars(e.custom_name).c_str();
+            heard += " " + std::to_string(e.data.get_item("buttons").get_int()) + " at " +
+                     std::to_string(e.data.get_item("screenX").get_int_rounded()) + "\n";
+            return true;
+        }
+        std::string heard;
+    };
+    const tool::handle<page_view> page = open("<body>");
+    const tool::handle<listener> l = new listener;
+    page->attach_window_behavior(l);
+    const tool::handle<gool::bitmap> red = new gool::bitmap({16, 16}, true, gool::argb(0x80FF0000));
+
+    std::atomic<int> known = 0;
+    auto panel =
+        std::make_unique<tests::fake_service>("org.kde.StatusNotifierWatcher", [&](const std::string&, GVariant*) {
+            ++known;
+            return g_variant_new("()");
+        });
+    xwing::tray_icon icon(*page);
+    EXPECT_TRUE(icon.show(red.get(), tool::ustring(200, u'x')));
+    EXPECT_EQ(known, 1);
+    constexpr const char *object = "/StatusNotifierItem", *interface = "org.kde.StatusNotifierItem",
+                         *properties = "org.freedesktop.DBus.Properties";
+    std::string picture, tip;
+    auto ask = [&](const char* property, std::string& answer) {
+        panel->call(object, properties, "Get", g_variant_new("(ss)", interface, property), [&](GVariant* reply) {
+            char* text = reply ? g_variant_print(reply, false) : nullptr;
+            answer = text ? text : "refused";
+            g_free(text);
+        });
+        EXPECT_TRUE(run_until([&] { return !answer.empty(); }));
+    };
+    ask("IconPixmap", picture);
+    EXPECT_TRUE(picture.starts_with("(<[(64, 64, [byte 0x80, 0xff, 0x00, 0x00, 0x80,")) << picture.substr(0, 60);
+    ask("ToolTip", tip);
+    EXPECT_EQ(std::count(tip.begin(), tip.end(), 'x'), 127);
+    panel->call(object, interface, "Activate", g_variant_new("(ii)", 30, 40));
+    panel->call(object, interface, "ContextMenu", g_variant_new("(ii)", 31, 40));
+    EXPECT_TRUE(run_until([&] { return l->heard.find("31") != l->heard.npos; }));
+    EXPECT_TRUE(l->heard.starts_with("trayiconclick 1 at 30\n")) << l->heard;
+
+    panel = nullptr;
+    panel = std::make_unique<tests::fake_service>("org.kde.StatusNotifierWatcher", [&](const std::string&, GVariant*) {
+        ++known;
+        return g_variant_new("()");
+    });
+    EXPECT_TRUE(run_until([&] { return known == 2; }));
+    page->host().close(true);
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+// Windows of other programs in elements.
+#include "platform/desktop/hosted_window.h"
+#include "dom/document.h"
+#include "platform/x11/libraries.h"
+#include "tests/platform/page_windows.h"
+
+namespace {
+
+using tests::page_view;
+
+class HostedWindow : public tests::page_windows {
+protected:
+    static constexpr unsigned green = 0x00FF00;
+    // Of a program with a connection of its own.
+    Window other =
+        XCreateSimpleWindow(desktop.user(), DefaultRootWindow(desktop.user()), 700, 500, 50, 50, 0, 0, green);
+
+    // Where it is on the screen; nothing while nobody sees it.
+    gool::rect seen_at() {
+        XWindowAttributes its;
+        XGetWindowAttributes(desktop.user(), other, &its);
+        gool::point at;
+        Window child;
+        XTranslateCoordinates(desktop.user(), other, DefaultRootWindow(desktop.user()), 0, 0, &at.x, &at.y, &child);
+        return its.map_state == IsViewable ? gool::rect::at(at, {its.width, its.height}) : gool::rect();
+    }
+    bool comes_to(gool::rect place) {
+        return run_until([&] { return seen_at() == place; });
+    }
+};
+
+TEST_F(HostedWindow, FollowsItsElement) {
+    XMapWindow(desktop.user(), other);
+    XFlush(desktop.user());
+    const tool::handle<page_view> page = open(
+        "<body style='margin: 0'><div id=box style='height: 100px; overflow: scroll'><div id=e style='width: 80px; "
+        "height: 60px'></div><div style='height: 1000px'></div></div>");
+    html::element &e = *page->root()->select_first(u"#e"), &box = *page->root()->select_first(u"#box");
+    ASSERT_TRUE(run_until([&] { return !seen_at().is_empty(); }));
+    ASSERT_TRUE(xwing::hosted_window::attach(*page, e, other));
+    EXPECT_TRUE(comes_to({100, 100, 180, 160}));
+
+    page->scroll_to(box, {0, 20}, false);
+    EXPECT_TRUE(comes_to({100, 80, 180, 140}));
+    EXPECT_TRUE(run_until([&] { return color_at(110, 139) == green; }));
+    EXPECT_NE(color_at(110, 95), green) << "above the box";
+    page->scroll_to(box, {0, 200}, false);
+    EXPECT_TRUE(comes_to({}));
+    page->scroll_to(box, {0, 0}, false);
+    EXPECT_TRUE(comes_to({100, 100, 180, 160}));
+
+    e.set_attribute(html::attr::style, u"display: none", page.get());
+    EXPECT_TRUE(comes_to({}));
+    page->host().close(true);
+    // It is still there, and its program's.
+    wing::terminate();
+    XMapWindow(desktop.user(), other);
+    EXPECT_TRUE(tests::wait_until([&] { return !seen_at().is_empty(); }));
+}
+
+}  // namespace
