@@ -1,7 +1,10 @@
 // Windows that the engine makes for a host, and the loop in which they live.
 #include "api/window_call.h"
+#include "foundation/text_convert.h"
+#include "net/resource_loader.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/wing/wing.h"
+#include "script/program.h"
 #include "script/script_view.h"
 #include "view/window_params.h"
 
@@ -35,6 +38,18 @@ bool set_state(window_view& v, uintptr_t state, bool at_once) {
     return v.host().set_state(html::iwindow::state(state));
 }
 
+// The loader stays: the windows that the script opens ask it, too.
+int run_script(const char16_t* address, fenlow_resource_loader loader) {
+    if (!address) return 0;
+    html::set_resource_source([loader](const tool::string& url) {
+        const uint8_t* bytes = nullptr;
+        uint32_t size = 0;
+        if (loader) loader(tool::utf8::to_wide_string(url).c_str(), &bytes, &size);
+        return tool::array<tool::byte>(tool::bytes(bytes, bytes ? size : 0));
+    });
+    return qjs::run_program(tool::utf8::from_wchars(tool::wchars(address)));
+}
+
 }  // namespace
 
 fenlow_window FenlowCreateWindowImp(uint32_t flags, const fenlow_rect* frame, void*, void*, fenlow_window parent) {
@@ -62,14 +77,16 @@ intptr_t FenlowWindowExecImp(fenlow_window window, uint32_t command, uintptr_t f
     }
 }
 
-intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t) {
+intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t second) {
     xwing::application& app = xwing::application::instance();
     constexpr int a_moment = 4;  // milliseconds
     switch (command) {
         case FENLOW_QUIT: return app.quit(int(first)), 0;
         case FENLOW_RUN: return app.run();
         case FENLOW_START: return true;
-        case FENLOW_RUN_SCRIPT: return -1;  // scripts run in pages only
+        case FENLOW_RUN_SCRIPT:
+            return run_script(reinterpret_cast<const char16_t*>(first),
+                              reinterpret_cast<fenlow_resource_loader>(second));
         case FENLOW_STEP: return app.run_once(tool::async::clock_ms() + a_moment), app.is_needed();
         case FENLOW_POLL: return app.run_once(tool::async::clock_ms()), app.is_needed();
         case FENLOW_DESCRIPTOR: return wing::event_descriptor();

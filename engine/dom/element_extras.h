@@ -44,6 +44,7 @@ public:
     int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
     unsigned pending_updates = 0;
+    gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     // A size that behaviors and popups force on the element; unset where they don't.
     int forced_width = gool::unset_int, forced_height = gool::unset_int;
 };

@@ -1,4 +1,5 @@
-// Some events are only made for elements that wait for them. These flags stand beside element::wants_visibility_change.
+// Some events are only made for elements that wait for them, and some layers are drawn by scripts. These flags stand
+// beside element::wants_visibility_change.
 #pragma once
 
 #include "dom/element.h"
@@ -7,5 +8,9 @@ namespace html {
 
 inline constexpr element::flag wants_size_change{0x20000};
 inline constexpr element::flag wants_size_changing{0x40000};
+inline constexpr element::flag paints_background{0x2000000};
+inline constexpr element::flag paints_content{0x4000000};
+inline constexpr element::flag paints_foreground{0x8000000};
+inline constexpr element::flag paints_outline{0x20000000};
 
 }  // namespace html

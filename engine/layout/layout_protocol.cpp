@@ -1,5 +1,6 @@
 // How the rest of the engine has an element laid out: by its containers during a pass, and alone.
 #include "dom/element_extras.h"
+#include "dom/event_demand.h"
 #include "layout/box_fitting.h"
 #include "layout/flow_factory.h"
 #include "layout/layout_flow.h"
@@ -108,7 +109,8 @@ int element::set_width(html::view& v, int width) {
     if (!has_box()) return 0;
     gool::size forced = forced_size(*this);
     if (is_set(forced.width)) width = forced.width;
-    if (behaviors() && width != layout_->width) v.on_element_layout(*this, true, width);
+    if ((behaviors() || has_flag(wants_size_changing)) && width != layout_->width)
+        v.on_element_layout(*this, true, width);
     if (has_flag(size_pass_deferred)) {
         layout_->width = width;
         return is_set(forced.height) ? forced.height : layout_->height;
@@ -124,7 +126,8 @@ int element::set_height(html::view& v, int height) {
     if (!has_box()) return 0;
     gool::size forced = forced_size(*this);
     if (is_set(forced.height)) height = forced.height;
-    if (behaviors() && height != layout_->height) v.on_element_layout(*this, false, height);
+    if ((behaviors() || has_flag(wants_size_changing)) && height != layout_->height)
+        v.on_element_layout(*this, false, height);
     if (has_flag(size_pass_deferred)) {
         layout_->height = height;
         return layout_->width;
@@ -136,7 +139,7 @@ int element::set_height(html::view& v, int height) {
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;
     layout_->confirmed_height = layout_->laid_out_height;
-    if (behaviors()) v.post_size_notification(*this);
+    if (behaviors() || has_flag(wants_size_change)) v.post_size_notification(*this);
     return width;
 }
 

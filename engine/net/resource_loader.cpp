@@ -11,6 +11,7 @@
 
 #include <cerrno>
 #include <climits>
+#include <mutex>
 
 namespace html {
 
@@ -66,7 +67,22 @@ void read_data_url(request& r) {
         r.append_data({reinterpret_cast<const tool::byte*>(payload.data()), payload.length()});
 }
 
+std::mutex source_lock;
+resource_source source;
+
+tool::array<tool::byte> ask_source(const tool::string& url) {
+    std::unique_lock guard(source_lock);
+    const resource_source asked = source;
+    guard.unlock();
+    return asked ? asked(url) : tool::array<tool::byte>();
+}
+
 }  // namespace
+
+void set_resource_source(resource_source fresh) {
+    std::lock_guard guard(source_lock);
+    source = std::move(fresh);
+}
 
 void set_network_client(tool::handle<network_client> client) { chosen_client() = std::move(client); }
 
@@ -74,6 +90,10 @@ void load_resource(request& r) {
     // These hold whole pictures, and have no parts to look at.
     if (tool::chars(r.url).sub_range(0, 5).equals_ignore_case("data:")) {
         read_data_url(r);
+        return r.found();
+    }
+    if (tool::array<tool::byte> given = ask_source(r.url); !given.is_empty()) {
+        r.data = std::move(given);
         return r.found();
     }
     tool::url from(r.get_final_url());

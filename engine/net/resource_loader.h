@@ -4,9 +4,16 @@
 #include "net/network_client.h"
 #include "net/request.h"
 
+#include <functional>
+
 namespace html {
 
 void set_network_client(tool::handle<network_client>);  // for the process; null for the one of the options
+
+// Asked before all else, for programs that have their files somewhere of their own. No bytes: the engine loads the
+// address itself. From any thread.
+using resource_source = std::function<tool::array<tool::byte>(const tool::string& url)>;
+void set_resource_source(resource_source);
 
 // Completes the request from what is at hand, or gives it to the network.
 void load_resource(request&);

@@ -1,11 +1,11 @@
 #include "script/context_globals.h"
 
 #include "foundation/text_scan.h"
-#include "platform/desktop/desktop_application.h"
 #include "script/binding/class_table.h"
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/module_loading.h"
+#include "script/program.h"
 #include "script/text_formatting.h"
 #include "script/value_conversion.h"
 #include "view/view.h"
@@ -98,19 +98,6 @@ hvalue load_module(JSContext* c, tool::string url) {
 // Truth or not, it does nothing: a place for a debugger's breakpoint.
 bool test(bool) { return false; }
 
-// ---- The loop of a program that opens its windows itself
-
-int run_loop(JSContext* c) {
-    xcontext(c).request_pending_jobs();  // of the script that waits here
-    return xwing::application::instance().run();
-}
-bool quit_loop(int code) {
-    xwing::application::instance().quit(code);
-    return true;
-}
-
-constinit const auto application_members = functions(method<run_loop>("run", 0), method<quit_loop>("quit", 1));
-
 constexpr uint8_t read_only = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
 html::document* page_document(const xcontext& c) { return c.document(); }
@@ -132,9 +119,7 @@ constinit const auto common_globals =
 void declare_program_globals(JSContext* c) {
     const hvalue global(JS_GetGlobalObject(c));
     install(c, global.get(), common_globals);
-    const hvalue application(JS_NewObject(c));
-    install(c, application.get(), application_members);
-    JS_SetPropertyStr(c, global.get(), "application", hvalue(application).release());
+    declare_application(c);
 }
 
 void declare_page_globals(JSContext* c) {

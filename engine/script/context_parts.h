@@ -4,11 +4,13 @@
 
 #include "script/console.h"
 #include "script/document_context.h"
+#include "script/dom/style_bound_scripts.h"
 #include "script/events/posted_functions.h"
 #include "script/frame_animator.h"
 #include "script/language/script_translation.h"
 #include "script/script_files.h"
 #include "script/timers.h"
+#include "script/window/page_hot_keys.h"
 
 #include <unordered_map>
 
@@ -23,6 +25,8 @@ struct context::parts_of_page {
 
     script_timers timers;
     posted_functions posted;
+    page_hot_keys hot_keys;
+    style_bound_scripts style_bound;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h

@@ -5,7 +5,6 @@
 #include "script/value_conversion.h"
 #include "view/view.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace qjs {
@@ -23,27 +22,9 @@ struct current_scopes {
     std::optional<html::current_view_scope> current;
 };
 
-bool is_path(std::string_view name) {
-    auto is_name_character = [](char c) { return c == '.' || c == '_' || c == '$' || std::isalnum(uint8_t(c)); };
-    return std::all_of(name.begin(), name.end(), is_name_character);
-}
-
-// Without compiling anything.
-hvalue find_by_path(const xcontext& c, tool::chars path) {
-    hvalue found;
-    while (!path.is_empty()) {
-        const tool::chars part = path.chop('.');
-        const hatom key(JS_NewAtomLen(c, part.data(), part.length()));
-        found = found.is_empty() ? hvalue(script_find_global(c, key)) : c.get(found.get(), key);
-        if (JS_IsException(found.get())) throw exec_exception();
-    }
-    return found;
-}
-
 hvalue find_function(const xcontext& c, const tool::string& name) {
     try {
-        hvalue found = is_path(name.view()) ? find_by_path(c, name) : c.eval(name, file_name);
-        return found;
+        return xcontext::is_path(name) ? c.global(name) : c.eval(name, file_name);
     } catch (const exec_exception&) {
         JS_FreeValue(c, JS_GetException(c));
         return {};

@@ -6,6 +6,8 @@
 #include "script/script_runtime.h"
 #include "script/script_view.h"
 
+#include <algorithm>
+
 namespace qjs {
 
 script_call_scope::script_call_scope(html::view* v) : view_(tool::as<xview>(v)) {
@@ -67,7 +69,26 @@ hvalue xcontext::get(JSValueConst object, JSAtom key) const {
 }
 
 hvalue xcontext::get(JSValueConst object, name key) const { return get(object, runtime()[key]); }
+hvalue xcontext::get(JSValueConst object, const char* key) const {
+    return get(object, hatom(JS_NewAtom(engine_, key)));
+}
 hvalue xcontext::global(name key) const { return get(hvalue(JS_GetGlobalObject(engine_)).get(), key); }
+
+bool xcontext::is_path(tool::chars text) {
+    auto is_of_name = [](char c) { return c == '.' || c == '_' || c == '$' || std::isalnum(uint8_t(c)); };
+    return !text.is_empty() && std::all_of(text.begin(), text.end(), is_of_name);
+}
+
+hvalue xcontext::global(tool::chars path) const {
+    hvalue found;
+    while (!path.is_empty()) {
+        const tool::chars part = path.chop('.');
+        const hatom key(JS_NewAtomLen(engine_, part.data(), part.length()));
+        found = found.is_empty() ? hvalue(script_find_global(engine_, key)) : get(found.get(), key);
+        if (JS_IsException(found.get())) throw exec_exception();
+    }
+    return found;
+}
 
 void xcontext::request_pending_jobs() const {
     if (!runtime().has_jobs()) return;

@@ -59,7 +59,11 @@ public:
     // ---- Properties; a getter may be a script and throw as above
     hvalue get(JSValueConst object, JSAtom) const;
     hvalue get(JSValueConst object, name) const;
+    hvalue get(JSValueConst object, const char* key) const;
     hvalue global(name) const;
+    // By a path as "app.Clock", also for what let, const and class declare at the top of a script. Nothing is compiled.
+    hvalue global(tool::chars path) const;
+    static bool is_path(tool::chars);
 
     // ---- Reports, for those who call scripts on the engine's own account. They never throw.
     void report_exception() const;  // the pending one, which is none any more

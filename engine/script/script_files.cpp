@@ -2,9 +2,9 @@
 
 #include "foundation/dispatch.h"
 #include "foundation/encodings.h"
-#include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
+#include "net/resource_loader.h"
 #include "script/context_parts.h"
 #include "script/module_loading.h"
 #include "script/script_startup.h"
@@ -14,14 +14,8 @@ namespace qjs {
 
 namespace {
 
-// For programs without a page, from which files are read as they are.
-void read_file(html::request& load) {
-    if (!tool::url(load.url).is_local_file()) return load.failed(404);
-    tool::mm_file file;
-    if (!file.open(tool::utf8::to_wide_string(load.url))) return load.failed(404);
-    load.data = tool::array<tool::byte>(file.content());
-    load.succeeded();
-}
+// For programs without a page, which have nobody to wait for the network.
+void read_file(html::request& load) { tool::url(load.url).is_remote() ? load.failed(404) : html::load_resource(load); }
 
 }  // namespace
 

@@ -84,7 +84,7 @@ runtime::~runtime() {
     clean_up();
     rejections_.clear();
     variables.clear();
-    shared_object.clear();
+    shared_objects.clear();
     module_url_resolver.clear();
     translation.clear();
     // The engine takes its names along. What is held beyond the end of the thread can't be freed any more.
@@ -142,7 +142,7 @@ void runtime::leave_scripts() {
 // Once its last user has gone. An object that somebody still holds keeps it for the next window.
 bool runtime::is_needed() {
     variables.clear();
-    shared_object.clear();
+    shared_objects.clear();
     module_url_resolver.clear();
     translation.clear();
     rejections_.clear();

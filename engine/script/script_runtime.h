@@ -6,7 +6,9 @@
 #include "script/language/script_translation.h"
 #include "script/script_value.h"
 
+#include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 namespace qjs {
@@ -64,7 +66,7 @@ public:
 
     // ---- What the scripts of all windows of the thread have in common
     tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals
-    hvalue shared_object;
+    std::map<std::string, hvalue> shared_objects;            // Window.share, by the origin of pages from the network
     hvalue module_url_resolver;
     script_translation translation;
 

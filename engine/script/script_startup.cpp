@@ -105,7 +105,9 @@ void run_page_scripts(html::view& v, html::document& page) {
         if (v.is_closing() || page.load_state == html::document::progress::unloaded) return;
         run_script_element(v, page, *e);
     }
-    if (context* c = context::existing(page)) call_ready(*c);
+    const tool::handle<context> c = context::existing(page);
+    if (c) style_bound_scripts::apply_to_page(*c);
+    if (c && !c->is_closed()) call_ready(*c);
 }
 
 void set_init_script(tool::string text) {

@@ -1,8 +1,11 @@
 #include "script/script_view.h"
 
-#include "script/document_context.h"
+#include "dom/event_demand.h"
+#include "script/context_parts.h"
+#include "script/dom/element_hooks.h"
 #include "script/events/event_delivery.h"
 #include "script/script_startup.h"
+#include "script/value_conversion.h"
 
 namespace qjs {
 
@@ -15,13 +18,16 @@ void xview::finalize() {
     html::view::finalize();  // closes the page
     deferred_.clear();
     window_listeners_ = {};
+    for (hvalue* held : {&window_object, &parameters, &close_result}) held->clear();
     runtime_.reset();
 }
 
 bool xview::handle_behavior_event(html::view&, html::element& target, html::event_behavior& e) {
     if (e.code() == html::behavior_code::document_parsed && !e.is_sinking())
         run_page_scripts(*this, *target.get_document());
-    return offer_to_window(e);
+    const bool is_handled = offer_to_window(e);
+    if (e.code() == html::behavior_code::document_close && !e.is_sinking()) page_closes(*target.get_document());
+    return is_handled;
 }
 
 // ---- Events
@@ -34,11 +40,23 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     return deliver_to_element(*scripts, e, what);
 }
 
-bool xview::offer_to_window(html::event& what) {
-    if (window_listeners_.is_empty() || !root()) return false;
-    context* scripts = context::existing(*root());
-    if (!scripts || scripts->is_closed()) return false;
-    return deliver_to_listeners(*scripts, window_listeners_, scripts->document_object().get(), what);
+void xview::style_changed(html::element& e, const html::style& before) {
+    if (!style_bound_scripts::concern(e.used_style(), before) || !e.get_document()) return;
+    if (context* page = context::existing(*e.get_document())) return page->parts().style_bound.style_changed(*page, e);
+    // The first script of its page. Not now, when boxes are made.
+    post([keep = tool::handle<html::element>(&e)] {
+        context* page = keep->get_document() ? context::of(*keep->get_document()) : nullptr;
+        if (page) page->parts().style_bound.style_changed(*page, *keep);
+    });
+}
+
+void xview::on_element_layout(html::element& e, bool is_width, int size) {
+    html::view::on_element_layout(e, is_width, size);
+    context* page =
+        e.has_flag(html::wants_size_changing) && e.get_document() ? context::existing(*e.get_document()) : nullptr;
+    if (!page || page->is_closed()) return;
+    const gool::pointf dips = pixels_to_dips(float(size), float(size));
+    call_size_changing(*page, e, is_width, is_width ? dips.x : dips.y);
 }
 
 bool xview::handle_mouse(html::view&, html::element&, html::event_mouse& e) { return offer_to_window(e); }

@@ -27,12 +27,23 @@ public:
     // Soon, and from the view's own update: what promises have left to do.
     void post_script_jobs();
 
+    // ---- The window as scripts know it: script/window/
+    hvalue window_object;  // its Window; none until somebody asks for it
+    hvalue parameters;     // with which a script has opened it
+    hvalue close_result;   // with which a script has closed it
+    tool::value close_value() override;
+    static constexpr int inherited_backdrop = -1;
+    std::optional<int> backdrop_wish;  // what scripts want to see behind it
+    void announce(tool::wchars event, int reason, bool at_once) override;
+
     // Of the window itself; its elements may have some here, too.
     listener_list& window_listeners() { return window_listeners_; }
     // Counts events that scripts send from within handlers of others; throws om::range_error for the 34th.
     class dispatch_scope;
 
     bool offer_to_script(html::element&, html::event&) override;
+    void style_changed(html::element&, const html::style& before) override;
+    void on_element_layout(html::element&, bool is_width, int size) override;
     // The view hears of each event before its elements do and after them.
     bool handle_mouse(html::view&, html::element&, html::event_mouse&) override;
     bool handle_key(html::view&, html::element&, html::event_key&) override;
@@ -45,12 +56,16 @@ public:
 
 protected:
     void finalize() override;
+    void show_window_state() override;
 
 private:
     void run_script_jobs();
+    bool hears_events() const { return !window_listeners_.is_empty() || window_object.is_defined(); }
     bool offer_to_window(html::event&);
+    void page_closes(html::document&);
 
     std::optional<runtime_use> runtime_;
+    state told_state_ = state::none;
     int script_depth_ = 0, dispatch_depth_ = 0;
     listener_list window_listeners_;
     tool::array<tool::handle<tool::functor>> deferred_;

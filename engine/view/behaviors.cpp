@@ -1,4 +1,6 @@
 // Who makes the behaviors that style sheets and scripts name.
+#include "dom/element_extras.h"
+#include "dom/event_demand.h"
 #include "layout/layout_record.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
@@ -99,11 +101,10 @@ void view::on_element_layout(element& e, bool is_width, int size) {
 
 void view::post_size_notification(element& e) {
     const gool::size size{e.layout().width, e.layout().height};
-    for (const ctl* behavior = e.behaviors(); behavior; behavior = behavior->next.get()) {
-        if (!(behavior->subscription & ctl::size) || behavior->reported_size == size) continue;
-        post_function(tool::delegate(this, &view::on_element_size, tool::handle<element>(&e)), true);
-        return;
-    }
+    bool is_wanted = e.has_flag(wants_size_change) && e.extras().told_size != size;
+    for (const ctl* behavior = e.behaviors(); behavior && !is_wanted; behavior = behavior->next.get())
+        is_wanted = behavior->subscription & ctl::size && behavior->reported_size != size;
+    if (is_wanted) post_function(tool::delegate(this, &view::on_element_size, tool::handle<element>(&e)), true);
 }
 
 void view::on_element_size(tool::handle<element> e) {
@@ -113,6 +114,10 @@ void view::on_element_size(tool::handle<element> e) {
         if (c.subscription & ctl::size && std::exchange(c.reported_size, size) != size) c.on_size(*this, *e);
         return false;
     });
+    if (!e->has_flag(wants_size_change) || !e->has_box()) return;
+    const gool::size size{e->layout().width, e->layout().height};
+    event_behavior changed(e, e, behavior_code::size_change);
+    if (std::exchange(e->extras().told_size, size) != size) offer_to_script(*e, changed);
 }
 
 }  // namespace html

@@ -10,6 +10,8 @@
 namespace html {
 
 bool view::load_url(tool::chars url, document* on_behalf_of) {
+    // It would be as trusted as a page of this machine.
+    if (on_behalf_of && on_behalf_of->is_remote() && url.sub_range(0, 5).equals_ignore_case("data:")) return false;
     tool::handle<request> r = new request(url, request::data_type::html);
     r->initiator = on_behalf_of;
     if (!issue_request(r)) return false;  // from the network: the document comes with an update

@@ -51,6 +51,7 @@ void view::on_resolution_changed(gool::size ppi) {
     const gool::size size = std::exchange(parts_->client_size, {});
     fonts_changed();
     on_size(size);
+    announce(u"resolutionchange");
 }
 
 bool view::setup(const window_params& params) {
@@ -64,7 +65,7 @@ bool view::setup(const window_params& params) {
 
 bool view::load_initial_content(const window_params& params) {
     if (!params.markup.is_empty()) return load_markup(params.markup, params.url);
-    return !params.url.is_empty() && load_url(params.url);
+    return !params.url.is_empty() && load_url(params.url, params.asked_by.get());
 }
 
 // ---- As a window

@@ -103,6 +103,9 @@ public:
     // groups that somebody listens to.
     virtual bool offer_to_script(element&, event&) { return false; }
     unsigned script_groups = 0;  // bits of event_group
+    // What becomes of the window itself, as its listeners call it: "statechange". They hear of it now, or with the next
+    // update.
+    virtual void announce(tool::wchars /*event*/, int /*reason*/ = 0, bool /*at_once*/ = false) {}
 
     // ---- view/input/, view/focus/. What windows, hosts and popups report; each answers whether somebody has handled
     // it.
@@ -232,7 +235,7 @@ public:
     void detach_window_behavior(ctl&);
     ctl* window_behaviors() const;
     bool on_element_timer(element&, int id);  // whether it goes on
-    void on_element_layout(element&, bool is_width, int size);
+    virtual void on_element_layout(element&, bool is_width, int size);
     void post_size_notification(element&);  // when somebody wants it, and the size is another one
     void on_element_size(tool::handle<element>);
     bool call_window_behaviors(method_call&);

@@ -10,7 +10,8 @@ struct window_params {
     tool::handle<view> parent;
     std::optional<bool> debug;  // a parent's counts first
     tool::string url;
-    tool::bytes markup;  // in the place of what the address has
+    tool::bytes markup;               // in the place of what the address has
+    tool::handle<document> asked_by;  // which may not see every address
     tool::ustring caption;
     bool is_main = false;  // the program's loop ends with it
     bool outlives_parent = false;

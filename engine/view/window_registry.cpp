@@ -1,11 +1,12 @@
 #include "view/window_registry.h"
 
-#include "net/request.h"
 #include "foundation/dispatch.h"
+#include "net/request.h"
 #include "view/posted_work.h"
 
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace html::window_registry {
 
@@ -14,6 +15,7 @@ namespace {
 struct registry {
     std::mutex lock;
     std::unordered_map<void*, tool::handle<view>> views;
+    std::vector<void*> order;  // as they were registered
 };
 
 // Never destroyed: its views could need what is gone by then.
@@ -28,6 +30,7 @@ void register_window(view& v, void* handle) {
     tool::handle<view> entry(&v);  // with the one before in it, it dies after the lock
     std::lock_guard guard(all().lock);
     std::swap(all().views[handle], entry);
+    if (!entry) all().order.push_back(handle);
 }
 
 void unregister_window(void* handle) {
@@ -37,6 +40,7 @@ void unregister_window(void* handle) {
     if (found == all().views.end()) return;
     std::swap(removed, found->second);
     all().views.erase(found);
+    std::erase(all().order, handle);
 }
 
 tool::handle<view> find_window(void* handle) {
@@ -53,10 +57,13 @@ window_place locate_window(void* handle) {
     return v.dispatch().is_own_thread() ? window_place{&v, nullptr} : window_place{nullptr, &v.posted()};
 }
 
-tool::array<tool::handle<view>> view_list() {
-    tool::array<tool::handle<view>> list;
+std::vector<tool::handle<view>> views_of_this_thread() {
+    std::vector<tool::handle<view>> list;
     std::lock_guard guard(all().lock);
-    for (const auto& entry : all().views) list.push(entry.second);
+    for (void* handle : all().order) {
+        view& v = *all().views[handle];
+        if (v.dispatch().is_own_thread()) list.emplace_back(&v);
+    }
     return list;
 }
 

@@ -1,8 +1,9 @@
 // The views of the process that have a native handle. From any thread.
 #pragma once
 
-#include "foundation/array.h"
 #include "view/view.h"
+
+#include <vector>
 
 namespace html::window_registry {
 
@@ -16,6 +17,6 @@ struct window_place {
     tool::handle<posted_work> elsewhere;
 };
 window_place locate_window(void* handle);
-tool::array<tool::handle<view>> view_list();
+std::vector<tool::handle<view>> views_of_this_thread();  // as they were opened
 
 }  // namespace html::window_registry

@@ -5,6 +5,7 @@
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
 
+#include "dom/document.h"
 namespace xwing {
 
 void window_host::request_close(bool with_value) {

@@ -204,9 +204,9 @@ struct argument<tool::array<T>> {
     const tool::array<T>& get() const { return items; }
 };
 
-// A property of an object with options; the fallback stands for undefined only.
-template <class T>
-T option(call& c, JSValueConst options, name key, T fallback) {
+// A property of an object with options, by its text or one of the fixed names; the fallback stands for undefined only.
+template <class T, class Key>
+T option(call& c, JSValueConst options, Key key, T fallback) {
     if (!JS_IsObject(options)) return fallback;
     const hvalue given = c.context.get(options, key);
     return given.is_defined() ? T(from_script<T>(c, given.get())) : fallback;

@@ -1,6 +1,7 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
 #include "script/collections/node_iterator.h"
 #include "script/document_context.h"
+#include "script/dom/element_upgrade.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
@@ -79,7 +80,7 @@ constinit const auto document_members =
 
 constinit const script_class document_class{.name = "Document",
                                             .holds = holds<html::node>,
-                                            .constructor = unbound,
+                                            .constructor = element_constructor,
                                             .parent = &element_class,
                                             .members = document_members,
                                             .to_value = node_to_value,

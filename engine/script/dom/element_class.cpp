@@ -1,11 +1,12 @@
 // The class of elements: how they are made, and the properties that an element has by its behaviors and animations.
 #include "dom/element_extras.h"
-#include "dom/event_demand.h"
 #include "foundation/text_convert.h"
 #include "script/collections/attribute_list.h"
 #include "script/collections/class_list.h"
 #include "script/dom/control_object.h"
+#include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
+#include "script/dom/element_upgrade.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
@@ -87,24 +88,9 @@ int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst
     return 1;
 }
 
-// Some events are only made for elements that have a handler for them.
 int define_own_property(JSContext* context, JSValueConst object, JSAtom name, JSValueConst, JSValueConst, JSValueConst,
                         int) {
-    const runtime& names = xcontext(context).runtime();
-    constexpr struct {
-        qjs::name property;
-        element::flag wanted;
-    } rows[] = {
-        {name::onsizechange, html::wants_size_change},
-        {name::onSizeChange, html::wants_size_change},
-        {name::onsizechanging, html::wants_size_changing},
-        {name::onvisibilitychange, element::wants_visibility_change},
-        {name::onVisibilityChange, element::wants_visibility_change},
-    };
-    element* e = element_of(object);
-    for (const auto& row : rows) {
-        if (e && names[row.property] == name) e->set_flag(row.wanted, true);
-    }
+    if (element* e = element_of(object)) note_hook(context, *e, name);
     return ordinary;
 }
 
@@ -128,7 +114,7 @@ constinit const JSClassExoticMethods element_hooks{
 
 constinit const script_class element_class{.name = "Element",
                                            .holds = holds<html::node>,
-                                           .constructor = unbound,
+                                           .constructor = element_constructor,
                                            .parent = &node_class,
                                            .members = element_members,
                                            .statics = element_statics,
@@ -143,8 +129,11 @@ void declare_element_class(JSContext* context) {
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,
-          &content_members, &listener_members, &command_members, &style_members, &state_members})
+          &content_members, &context_members, &listener_members, &command_members, &style_members, &state_members})
         install(context, prototype.get(), *group);
+    // Scripts put functions in their place.
+    for (const char* painter : {"paintBackground", "paintContent", "paintForeground", "paintOutline"})
+        JS_DefinePropertyValueStr(context, prototype.get(), painter, JS_NULL, hidden);
     declare(context, class_list_class);
     declare(context, attribute_list_class);
     declare(context, element_style_class);

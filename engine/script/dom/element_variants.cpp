@@ -1,4 +1,5 @@
 // Elements of a kind of their own: those of drawings, templates, and fragments.
+#include "script/dom/element_upgrade.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
@@ -31,7 +32,7 @@ constinit const auto fragment_members =
 
 constinit const script_class svg_element_class{.name = "SVGElement",
                                                .holds = holds<html::node>,
-                                               .constructor = unbound,
+                                               .constructor = element_constructor,
                                                .parent = &element_class,
                                                .members = svg_members,
                                                .to_value = node_to_value,
@@ -39,7 +40,7 @@ constinit const script_class svg_element_class{.name = "SVGElement",
                                                .finalizer = finalize_node};
 constinit const script_class template_class{.name = "HTMLTemplateElement",
                                             .holds = holds<html::node>,
-                                            .constructor = unbound,
+                                            .constructor = element_constructor,
                                             .parent = &element_class,
                                             .members = template_members,
                                             .to_value = node_to_value,
@@ -47,7 +48,7 @@ constinit const script_class template_class{.name = "HTMLTemplateElement",
                                             .finalizer = finalize_node};
 constinit const script_class fragment_class{.name = "DocumentFragment",
                                             .holds = holds<html::node>,
-                                            .constructor = unbound,
+                                            .constructor = element_constructor,
                                             .parent = &element_class,
                                             .members = fragment_members,
                                             .to_value = node_to_value,

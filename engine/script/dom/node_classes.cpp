@@ -1,6 +1,8 @@
 #include "script/dom/node_classes.h"
 
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/window/script_window.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -20,6 +22,9 @@ node* previous_sibling(node& n) { return n.prev_sibling(); }
 int node_index(node& n) { return n.index(); }
 bool has_child_nodes(node& n) { return !n.children().is_empty(); }
 html::element* parent_node(node& n) { return n.is_attached() ? n.parent() : nullptr; }
+xview* parent_window(const xcontext& c, node& n) {
+    return c.page().is_sandboxed() ? nullptr : tool::as<xview>(n.view());
+}
 html::document* owner_document(node& n) { return n.is_document() ? nullptr : n.get_document(); }
 bool is_connected(node& n) { return n.is_connected(); }
 bool contains(node& n, node_or_none other) { return n.contains(other.value_or(nullptr)) || other == &n; }
@@ -101,22 +106,22 @@ void attach(node& n, html::element* owner) {
 
 constexpr int type_flags = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
-constinit const auto node_members =
-    members(getter<description>(symbol_tag, type_flags), getter<first_child>("firstChild"),
-            getter<last_child>("lastChild"), getter<child_nodes>("childNodes"), getter<next_sibling>("nextSibling"),
-            getter<previous_sibling>("previousSibling"), getter<is_connected>("isConnected"),
-            getter<node_name>("nodeName", type_flags), getter<node_type>("nodeType", type_flags),
-            getter<node_index>("nodeIndex", type_flags), accessor<characters, set_characters>("nodeValue", type_flags),
-            getter<owner_document>("ownerDocument", type_flags), getter<parent_node>("parentNode", type_flags),
-            getter<parent_node>("parentElement", type_flags), accessor<text_content, set_text_content>("textContent"),
-            method<remove>("remove", 1), method<detach>("detach", 0), method<attach>("attach", 1),
-            method<clone>("cloneNode", 1), method<contains>("contains", 1), method<root_node>("getRootNode", 0),
-            method<has_child_nodes>("hasChildNodes", 0), method<is_equal>("isEqualNode", 1),
-            method<is_same>("isSameNode", 1), getter<is_text>("nodeIsText"), getter<is_comment>("nodeIsComment"),
-            getter<is_element>("nodeIsElement"), getter<is_document>("nodeIsDocument"), method<to_text>("toString", 0),
-            constant("ELEMENT_NODE", 1), constant("ATTRIBUTE_NODE", 2), constant("TEXT_NODE", 3),
-            constant("CDATA_SECTION_NODE", 4), constant("PROCESSING_INSTRUCTION_NODE", 7), constant("COMMENT_NODE", 8),
-            constant("DOCUMENT_NODE", 9), constant("DOCUMENT_TYPE_NODE", 10), constant("DOCUMENT_FRAGMENT_NODE", 11));
+constinit const auto node_members = members(
+    getter<description>(symbol_tag, type_flags), getter<first_child>("firstChild"), getter<last_child>("lastChild"),
+    getter<child_nodes>("childNodes"), getter<next_sibling>("nextSibling"), getter<previous_sibling>("previousSibling"),
+    getter<is_connected>("isConnected"), getter<node_name>("nodeName", type_flags),
+    getter<node_type>("nodeType", type_flags), getter<node_index>("nodeIndex", type_flags),
+    accessor<characters, set_characters>("nodeValue", type_flags), getter<owner_document>("ownerDocument", type_flags),
+    getter<parent_node>("parentNode", type_flags), getter<parent_node>("parentElement", type_flags),
+    getter<parent_window>("parentWindow", type_flags), accessor<text_content, set_text_content>("textContent"),
+    method<remove>("remove", 1), method<detach>("detach", 0), method<attach>("attach", 1),
+    method<clone>("cloneNode", 1), method<contains>("contains", 1), method<root_node>("getRootNode", 0),
+    method<has_child_nodes>("hasChildNodes", 0), method<is_equal>("isEqualNode", 1), method<is_same>("isSameNode", 1),
+    getter<is_text>("nodeIsText"), getter<is_comment>("nodeIsComment"), getter<is_element>("nodeIsElement"),
+    getter<is_document>("nodeIsDocument"), method<to_text>("toString", 0), constant("ELEMENT_NODE", 1),
+    constant("ATTRIBUTE_NODE", 2), constant("TEXT_NODE", 3), constant("CDATA_SECTION_NODE", 4),
+    constant("PROCESSING_INSTRUCTION_NODE", 7), constant("COMMENT_NODE", 8), constant("DOCUMENT_NODE", 9),
+    constant("DOCUMENT_TYPE_NODE", 10), constant("DOCUMENT_FRAGMENT_NODE", 11));
 
 constinit const auto node_statics =
     functions(method<common_parent>("commonParent", 2), constant("ELEMENT_NODE", 1, type_flags),

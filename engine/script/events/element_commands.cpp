@@ -7,6 +7,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/script_view.h"
+#include "script/window/window_members.h"
 #include "view/events/script_answers.h"
 
 namespace qjs {
@@ -18,6 +19,16 @@ using html::element, html::event_behavior, html::behavior_code;
 bool request_paint(const xcontext& c, element& e) {
     if (c.view()) c.view()->refresh_element(e);
     return true;
+}
+
+// At once, instead of with the next frame.
+bool flush_paint(const xcontext& c, element& e) {
+    html::view* v = c.view() ? e.view() : nullptr;
+    if (!v) return false;
+    v->flush_updates();
+    wing::window* shows_it = native_window(*v);
+    if (shows_it) shows_it->update_now();
+    return shows_it;
 }
 
 // Controls press themselves; others only say that they have been clicked.
@@ -49,7 +60,7 @@ tool::value call_behavior(const xcontext& c, element& e, tool::ustring name, res
 // A function is called with the next update, an event is sent then.
 bool post(call& c, element& e, JSValueConst what, bool once) {
     context& page = c.context.page();
-    if (JS_IsFunction(c.context, what)) return page.parts().posted.post(page, e, what, once), true;
+    if (JS_IsFunction(c.context, what)) return page.parts().posted.post(page, &e, what, once), true;
     auto* notice = tool::as<event_behavior>(&from_script<html::event_proxy&>(c, what).current());
     if (!notice) return false;
     notice->target = notice->from = &e;
@@ -100,11 +111,11 @@ bool set_timer(const xcontext& c, element& e, int milliseconds, JSValueConst fun
     return false;
 }
 
-constinit const auto rows =
-    members(method<request_paint>("requestPaint", 0), method<drawing_context>("getContext", 1),
-            method<update_canvas>("canvasUpdate", 1), method<click>("click", 0), method<focus>("focus", 0),
-            method<call_behavior>("xcall", 2), method<post>("post", 2), method<query>("queryCommand", 2),
-            method<execute_command>("execCommand", 3), method<set_timer>("timer", 2));
+constinit const auto rows = members(
+    method<request_paint>("requestPaint", 0), method<flush_paint>("flushPaint", 0),
+    method<drawing_context>("getContext", 1), method<update_canvas>("canvasUpdate", 1), method<click>("click", 0),
+    method<focus>("focus", 0), method<call_behavior>("xcall", 2), method<post>("post", 2),
+    method<query>("queryCommand", 2), method<execute_command>("execCommand", 3), method<set_timer>("timer", 2));
 
 }  // namespace
 

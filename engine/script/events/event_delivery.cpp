@@ -7,6 +7,7 @@
 #include "script/events/event_class.h"
 #include "script/events/handler_names.h"
 #include "script/script_runtime.h"
+#include "script/window/script_window.h"
 
 #include <algorithm>
 
@@ -49,8 +50,8 @@ bool takes_properties(const html::element& e, const html::event& what) {
 }
 
 // Methods of the classes between the object and the class that the engine has made for it. An overridden one is called
-// once.
-void call_named_handlers(context& page, html::element& e, html::event& what, JSValueConst self, delivery& way) {
+// once. Without an element, the object is that of a window.
+void call_named_handlers(context& page, html::element* e, html::event& what, JSValueConst self, delivery& way) {
     const hvalue first(JS_GetPrototype(page, self));
     const hvalue last(JS_GetClassProto(page, script_class_of(self)));
     std::vector<int> called;
@@ -60,12 +61,12 @@ void call_named_handlers(context& page, html::element& e, html::event& what, JSV
         const std::vector<named_handler> handlers = named_handlers(page, at.get());  // scripts may change the class
         for (const named_handler& h : handlers) {
             tool::handle<html::element> which;
-            if (std::ranges::count(called, h.method) || !h.events.matches(what, &e, which)) continue;
+            if (std::ranges::count(called, h.method) || !h.events.matches(what, e, which)) continue;
             called.push_back(h.method);
             hvalue method;
             if (!reported(page, [&] { method = page.get(first.get(), page.runtime().atom_of(page, h.method)); }))
                 continue;
-            way.call(method.get(), self, which.get(), true);
+            way.call(method.get(), self, which.get(), e != nullptr);
             if (page.is_closed()) return;
         }
     }
@@ -109,23 +110,28 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
         if (page->is_closed()) return false;
         if (way.is_handled()) return true;
     }
-    call_named_handlers(c, e, what, self.get(), way);
+    call_named_handlers(c, &e, what, self.get(), way);
     return !page->is_closed() && way.is_handled();
 }
 
-bool deliver_to_listeners(const xcontext& c, listener_list& listeners, JSValueConst self, html::event& what) {
-    const tool::handle<context> page = &c.page();
+bool deliver_to_window(context& c, xview& v, html::event& what) {
+    const tool::handle<context> page = &c;
+    const tool::handle<xview> keep = &v;
     const bool was_handled = what.is_handled();
     delivery way(c, what);
-    listeners.ask_newest_first([&](listener& l) {
+    v.window_listeners().ask_newest_first([&](listener& l) {
         tool::handle<html::element> which;
-        if (!l.events.matches(what, nullptr, which)) return true;
-        if (l.once) listeners.remove(l);
         const tool::handle<html::element> owner = l.owner.lock();
-        const hvalue of_owner(owner ? wrap_node(c, owner.get()) : JS_UNDEFINED);
-        way.call(l.handler.get(), owner ? of_owner.get() : self, nullptr, false);
+        const bool is_left_behind = l.owner.is_assigned() && !owner;
+        if (!is_left_behind && !l.events.matches(what, nullptr, which)) return true;
+        if (l.once || is_left_behind) v.window_listeners().remove(l);
+        if (is_left_behind) return true;
+        const hvalue self(owner ? wrap_node(c, owner.get()) : wrap_window(c, &v));
+        way.call(l.handler.get(), self.get(), nullptr, false);
         return !page->is_closed();
     });
+    if (!page->is_closed() && !way.is_handled() && v.window_object.is_defined())
+        call_named_handlers(c, nullptr, what, hvalue(v.window_object).get(), way);
     return !was_handled && what.is_handled();
 }
 

@@ -9,7 +9,7 @@ namespace qjs {
 // events. Answers whether one of them has handled it: only the answer `true` does.
 bool deliver_to_element(context& page, html::element&, html::event&);
 
-// To the listeners of another object; `self` is what their functions are called on. They get the event alone.
-bool deliver_to_listeners(const xcontext&, listener_list&, JSValueConst self, html::event&);
+// To the listeners of a window, then to the methods of its class. They get the event alone.
+bool deliver_to_window(context& page, xview&, html::event&);
 
 }  // namespace qjs

@@ -15,12 +15,7 @@ struct options {
     call& c;
     JSValueConst given;
 
-    hvalue get(const char* key) const {
-        if (!JS_IsObject(given)) return {};
-        JSValue found = JS_GetPropertyStr(c.context, given, key);
-        if (JS_IsException(found)) throw exec_exception();
-        return hvalue(found);
-    }
+    hvalue get(const char* key) const { return JS_IsObject(given) ? c.context.get(given, key) : hvalue(); }
     template <class T>
     std::optional<T> read(const char* key) const {
         const hvalue found = get(key);

@@ -16,31 +16,18 @@ using html::element;
 
 listener_list& listeners_of(JSContext* c, element& e) { return keeper_of(c).make_listeners(c, e); }
 
-[[noreturn]] void refuse_handler(JSContext* c, JSValueConst handler, tool::chars more = {}) {
-    throw om::type_error(to_string(c, handler) + " is not an event handler" + tool::string(more));
-}
-
-// A flag alone is "capture".
-listener_options read_options(call& c, JSValueConst given) {
-    if (JS_IsBool(given)) return {.capture = bool(JS_VALUE_GET_BOOL(given))};
-    return {.capture = option(c, given, name::capture, false),
-            .once = option(c, given, name::once, false),
-            .passive = option(c, given, name::passive, false)};
-}
-
 same_object remove_listener(call& c, element& e, tool::wchars names, JSValueConst handler, JSValueConst options) {
     listener_list* listeners = keeper_of(c.context).listeners_of(e);
     if (listeners)
         listeners->remove(names, is_event_handler(c.context, handler) ? handler : JS_UNDEFINED,
-                          read_options(c, options).capture);
+                          read_listener_options(c, options).capture);
     return {};
 }
 
 same_object add_listener(call& c, element& e, tool::ustring names, JSValueConst handler, JSValueConst options) {
     if (JS_IsNull(handler)) return remove_listener(c, e, names, handler, options);
-    if (!is_event_handler(c.context, handler))
-        refuse_handler(c.context, handler, (tool::string(" for ") + tool::utf8::from_wchars(names)).to_slice());
-    listeners_of(c.context, e).add(names, {}, handler, read_options(c, options));
+    check_event_handler(c.context, handler, (tool::string(" for ") + tool::utf8::from_wchars(names)).to_slice());
+    listeners_of(c.context, e).add(names, {}, handler, read_listener_options(c, options));
     return {};
 }
 
@@ -49,7 +36,7 @@ same_object listen(call& c, element& e, bool once) {
     const tool::ustring names = to_wstring(c.context, c.argument(0));
     const JSValueConst handler = c.argument(c.count < 3 ? 1 : 2);
     const tool::ustring selector = c.count < 3 ? tool::ustring() : to_wstring(c.context, c.argument(1));
-    if (!is_event_handler(c.context, handler)) refuse_handler(c.context, handler);
+    check_event_handler(c.context, handler);
     listeners_of(c.context, e).add(names, selector, handler, {.once = once});
     return {};
 }
@@ -71,7 +58,7 @@ same_object off(call& c, element& e, JSValueConst what) {
 xview* window_of(const xcontext& c) { return c.page().is_sandboxed() ? nullptr : tool::as<xview>(c.view()); }
 
 same_object on_global(call& c, element& e, tool::ustring names, JSValueConst handler) {
-    if (!is_event_handler(c.context, handler)) refuse_handler(c.context, handler);
+    check_event_handler(c.context, handler);
     xview* window = window_of(c.context);
     if (!window) throw om::type_error("element is not in DOM");
     window->window_listeners().add(names, {}, handler, {}, &e);
@@ -138,5 +125,17 @@ constinit const auto rows =
 }  // namespace
 
 constinit const member_rows listener_members = rows;
+
+void check_event_handler(const xcontext& c, JSValueConst handler, tool::chars more) {
+    if (!is_event_handler(c, handler))
+        throw om::type_error(to_string(c, handler) + " is not an event handler" + tool::string(more));
+}
+
+listener_options read_listener_options(call& c, JSValueConst given) {
+    if (JS_IsBool(given)) return {.capture = bool(JS_VALUE_GET_BOOL(given))};
+    return {.capture = option(c, given, name::capture, false),
+            .once = option(c, given, name::once, false),
+            .passive = option(c, given, name::passive, false)};
+}
 
 }  // namespace qjs

@@ -72,8 +72,16 @@ bool listener_list::remove_owned_by(const html::element& owner) {
     return remove_if([&](const listener& l) { return l.owner.lock().get() == &owner; });
 }
 
-bool listener_list::remove_made_in(JSContext* page) {
-    return remove_if([&](const listener& l) { return script_realm_of(page, l.handler.get()) == page; });
+bool listener_list::remove_made_in(const xcontext& page) {
+    // By then, none of its scripts is to run any more.
+    auto made_by = [&](JSValueConst handler) {
+        const hvalue method(JS_IsFunction(page, handler)
+                                ? hvalue::hold(handler).release()
+                                : JS_GetProperty(page, handler, page.runtime()[name::handleEvent]));
+        if (JS_IsException(method.get())) JS_FreeValue(page, JS_GetException(page));
+        return script_realm_of(page, method.get());
+    };
+    return remove_if([&](const listener& l) { return made_by(l.handler.get()) == page.engine(); });
 }
 
 void listener_list::remove(listener& one) {

@@ -9,9 +9,13 @@
 
 namespace qjs {
 
+struct call;
+
 struct listener_options {
     bool capture = false, once = false, passive = false;
 };
+// As scripts pass them; a flag alone is "capture".
+listener_options read_listener_options(call&, JSValueConst);
 
 class listener final : public tool::resource_x<listener> {
 public:
@@ -27,6 +31,8 @@ public:
 
 // A function, or an object with a "handleEvent".
 bool is_event_handler(const xcontext&, JSValueConst);
+// Throws om::type_error for anything else.
+void check_event_handler(const xcontext&, JSValueConst, tool::chars more = {});
 
 // Its handlers are script values: whoever keeps a list tells the garbage collector of them.
 class listener_list {
@@ -40,7 +46,7 @@ public:
     bool remove_handler(JSValueConst handler, const html::element* owner = nullptr);
     bool remove_name(tool::wchars pattern, const html::element* owner = nullptr);
     bool remove_owned_by(const html::element&);
-    bool remove_made_in(JSContext* page);
+    bool remove_made_in(const xcontext& page);
 
     bool is_empty() const { return listeners_.empty(); }
     void mark(JSRuntime*, JS_MarkFunc*) const;

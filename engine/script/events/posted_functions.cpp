@@ -2,26 +2,31 @@
 
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/window/script_window.h"
 #include "view/view.h"
 
 #include <algorithm>
 
 namespace qjs {
 
-void posted_functions::post(context& page, html::element& e, JSValueConst function, bool once) {
+void posted_functions::post(context& page, html::element* e, JSValueConst function, bool once) {
     auto is_same = [&](const entry& w) {
-        return w.target == &e && JS_VALUE_GET_PTR(w.function.get()) == JS_VALUE_GET_PTR(function);
+        return w.target == e && JS_VALUE_GET_PTR(w.function.get()) == JS_VALUE_GET_PTR(function);
     };
     if (!page.view() || (once && std::ranges::any_of(waiting_, is_same))) return;
-    waiting_.push_back({&e, hvalue::hold(function)});
+    waiting_.push_back({e, hvalue::hold(function)});
     if (waiting_.size() == 1) page.view()->post([keep = tool::handle<context>(&page)] { run(*keep); });
 }
 
 void posted_functions::run(context& page) {
     for (const entry& e : std::exchange(page.parts().posted.waiting_, {})) {
         if (page.is_closed()) return;
-        if (!e.target->get_document()) continue;
-        reported(page, [&] { page.call(e.function.get(), hvalue(wrap_node(page, e.target.get())).get()); });
+        if (e.target && !e.target->get_document()) continue;
+        reported(page, [&] {
+            const hvalue self(e.target ? wrap_node(page, e.target.get())
+                                       : wrap_window(page, tool::as<xview>(page.view())));
+            page.call(e.function.get(), self.get());
+        });
     }
 }
 

@@ -10,8 +10,9 @@ namespace qjs {
 
 class posted_functions {
 public:
-    // Called on the element, unless that has left its page by then. `once`: not again while the same one waits for it.
-    void post(context& page, html::element&, JSValueConst function, bool once);
+    // Called on the element, unless that has left its page by then; without one, on the window. `once`: not again while
+    // the same one waits for it.
+    void post(context& page, html::element*, JSValueConst function, bool once);
 
 private:
     struct entry {

@@ -55,6 +55,10 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     event_key e(target ? target : focus.get(), command, key, modifiers);
     e.platform_key_code = platform_key;
     if (first_listener && first_listener(e)) return true;
+    if (command == event_key::down && hot_keys.press(key, modifiers)) {
+        is_alt_key_handled_ = is_alt;
+        return true;
+    }
 
     bool is_handled = view_.dispatch_event(e) || e.is_default_prevented();
     if (!is_handled && command == event_key::down) is_handled = press_accelerator(key, modifiers);

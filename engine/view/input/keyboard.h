@@ -2,6 +2,7 @@
 #pragma once
 
 #include "view/events/event_records.h"
+#include "view/input/hot_keys.h"
 
 #include <functional>
 #include <optional>
@@ -19,6 +20,7 @@ public:
 
     // Offered every key before the page hears of it; takes it by true.
     std::function<bool(const event_key&)> first_listener;
+    html::hot_keys hot_keys;
 
     // ---- composition.cpp. The text so far with its cursor (unset: none), or the text that has come of it.
     bool compose(int event_code, const tool::ustring& text = {}, int cursor = gool::unset_int);

@@ -147,16 +147,40 @@ bool find_frame_area(view& v, window_event& e) {
     return false;
 }
 
+tool::wchars name_of(wing::session_notice notice) {
+    using wing::session_notice;
+    switch (notice) {
+        case session_notice::suspend: return u"system-suspend";
+        case session_notice::resume: return u"system-resume";
+        case session_notice::ending: return u"system-shutdown";
+        case session_notice::locked: return u"system-lock";
+        case session_notice::unlocked: return u"system-unlock";
+        case session_notice::log_off: return u"system-logout";
+        case session_notice::monitors_changed: break;
+    }
+    return {};
+}
+
 }  // namespace
 
 bool on_window_event(view& v, window_event& e, gool::point window) {
     const tool::handle<view> keep(&v);
     const current_view_scope scope(v);
     switch (e.kind) {
-        case event_kind::size: v.on_size({e.size.width, e.size.height}); return true;
-        case event_kind::move: v.popups().window_moved(); return true;
+        case event_kind::size:
+            v.on_size({e.size.width, e.size.height});
+            v.announce(u"size", 0, true);
+            return true;
+        case event_kind::move:
+            v.popups().window_moved();
+            v.announce(u"move", 0, true);
+            return true;
         case event_kind::move_size_loop:
             if (e.move_size.entering && v.root()) v.popups().close_in(*v.root());
+            v.announce(e.move_size.entering ? u"replacementstart" : u"replacementend");
+            return true;
+        case event_kind::system:
+            if (const tool::wchars name = name_of(e.system.notice); !name.is_empty()) v.announce(name, 0, true);
             return true;
         case event_kind::content_scale: {
             constexpr float standard = 96;
@@ -167,6 +191,7 @@ bool on_window_event(view& v, window_event& e, gool::point window) {
         case event_kind::activation:
             if (!e.activation.active && v.root()) v.popups().close_in(*v.root());
             v.invalidate();
+            v.announce(u"activate", e.activation.active != 0);
             return true;
         case event_kind::mouse_button:
         case event_kind::scroll:

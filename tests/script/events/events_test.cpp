@@ -139,4 +139,37 @@ TEST(ScriptEvents, HandlersMayEmptyThePage) {
     }
 }
 
+// Libraries of the web, and a user with a mouse.
+TEST(ScriptEvents, ClicksReachTheHandlersOfLibraries) {
+    const struct {
+        const char *markup, *target, *answer, *once, *twice;
+    } rows[] = {
+        {"<ul><li class=item><b>x</b></li></ul><script type=module>import delegate from 'delegate-it'; "
+         "globalThis.heard = "
+         "[]; delegate('li.item', 'click', e => heard.push(e.delegateTarget.tag));"
+         "delegate('li.item', 'click', e => heard.push('once'), {once: true})</script>",
+         "b", "heard.sort().join()", "li,once", "li,li,once"},
+        {"<main></main><script type=module>import {app, h, text} from 'hyperapp'; app({node: document.$('main'), init: "
+         "0,"
+         "view: n => h('main', {}, h('button', {onclick: n => n + 1}, text(n)))})</script>",
+         "button", "document.$('button').textContent", "1", "2"},
+    };
+    for (const auto& row : rows) {
+        tests::script_page p(std::string("<body>") + row.markup, "file://" WEB_MODULES "/page.html");
+        p.settle();
+        auto click = [&] {
+            html::element& e = *p.view->root()->select_first(tool::utf8::to_wide_string(row.target));
+            const gool::point at = e.get_border_box(*p.view, html::origin::view).origin() + gool::point{2, 2};
+            p.view->on_mouse(html::mouse_code::move, 0, 0, at);
+            p.view->on_mouse(html::mouse_code::down, 1, 0, at);
+            p.view->on_mouse(html::mouse_code::up, 1, 0, at);
+            p.settle(30);  // the view waits for a second click
+            return p.eval(row.answer);
+        };
+        EXPECT_EQ(click(), row.once) << row.target;
+        EXPECT_EQ(click(), row.twice) << row.target;
+        EXPECT_EQ(p.take_messages(), "");
+    }
+}
+
 }  // namespace

@@ -1,0 +1,51 @@
+// Members of elements that lead to what is around them: the window, and who owns a popup.
+#include "platform/desktop/window_host.h"
+#include "script/document_context.h"
+#include "script/dom/element_members.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/window/script_window.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+
+// A sandboxed page knows nothing of the window that shows it.
+xview* window_of(const xcontext& c, element& e) {
+    return c.page().is_sandboxed() ? nullptr : tool::as<xview>(e.view());
+}
+
+element* owner(element& e) {
+    element* own = e.view() ? e.view()->get_popup_owner(e) : nullptr;
+    if (!own) own = e.owner();
+    return own ? own : e.parent();
+}
+
+void set_owner(element& e, element& owner) {
+    if (&owner == &e || owner.is_descendant_of(e) || e.is_descendant_of(owner))
+        throw om::type_error("is already owned");
+    if (!owner.is_connected()) throw om::type_error("failure to set owner");
+    e.set_owner(&owner);
+}
+
+// The mouse stays where it is, unseen, and all its moves go to the element.
+bool lock_pointer(call& c, element& e, JSValueConst options) {
+    const bool is_raw =
+        JS_IsBool(options) ? bool(JS_VALUE_GET_BOOL(options)) : option(c, options, "unadjustedMovement", false);
+    xwing::window_host* host = e.view() ? xwing::window_host::of(*e.view()) : nullptr;
+    if (host) host->lock_pointer(e, is_raw);
+    return true;
+}
+
+constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
+
+constinit const auto rows =
+    members(getter<window_of>("window", shown), accessor<owner, set_owner>("ownerElement", shown),
+            method<lock_pointer>("requestPointerLock", 1));
+
+}  // namespace
+
+constinit const member_rows context_members = rows;
+
+}  // namespace qjs

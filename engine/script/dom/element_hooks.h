@@ -1,0 +1,23 @@
+// What the class of an element can say about its life in the page: componentDidMount, onsizechanging, paintContent and
+// their kin.
+#pragma once
+
+#include "dom/element.h"
+#include "script/script_calls.h"
+
+namespace qjs {
+
+// A script has given the element's object a member of this name.
+void note_hook(JSContext*, const html::element&, JSAtom name);
+
+// The element has got a class, or what a component shows: its new members count, and it hears of it.
+void mount_element(const xcontext&, html::element&, bool by_class);
+// It loses that, or its page goes.
+void unmount_element(const xcontext&, html::element&);
+// The same for one that has left its page already, by the object that it had.
+void unmount_object(const xcontext&, const hvalue&);
+
+// While the element is laid out. Its handler isn't called from within itself, nor again once it has thrown.
+void call_size_changing(const xcontext&, html::element&, bool is_width, float dips);
+
+}  // namespace qjs

@@ -1,0 +1,53 @@
+#include "script/program.h"
+
+#include "graphics/skia/window_context.h"
+#include "platform/desktop/desktop_application.h"
+#include "platform/engine_options.h"
+#include "script/binding/class_table.h"
+#include "script/document_context.h"
+#include "script/script_files.h"
+
+namespace qjs {
+
+namespace {
+
+thread_local int last_exit_code;
+
+bool start(tool::string back_end) {
+    const xskia::backend_kind kind = xskia::backend_by_name(back_end.view());
+    if (kind == xskia::backend_kind::unknown) return false;
+    platform::options().graphics_back_end = int(kind);
+    return true;
+}
+
+int run_loop(JSContext* c) {
+    xcontext(c).request_pending_jobs();  // of the script that waits here
+    return last_exit_code = xwing::application::instance().run();
+}
+
+bool quit_loop(int code) {
+    xwing::application::instance().quit(code);
+    return true;
+}
+
+constinit const auto application_members =
+    functions(method<start>("start", 1), method<run_loop>("run", 0), method<quit_loop>("quit", 1));
+
+}  // namespace
+
+void declare_application(JSContext* c) {
+    const hvalue global(JS_GetGlobalObject(c));
+    hvalue application(JS_NewObject(c));
+    install(c, application.get(), application_members);
+    JS_SetPropertyStr(c, global.get(), "application", application.release());
+}
+
+int run_program(const tool::string& address) {
+    const tool::handle<context> program = context::make_bootstrap();
+    last_exit_code = 0;
+    reported(*program, [&] { load_script(*program, address); });
+    program->close();
+    return last_exit_code;
+}
+
+}  // namespace qjs

@@ -1,0 +1,35 @@
+#include "script/window/script_window.h"
+
+#include "script/document_context.h"
+#include "view/window_registry.h"
+
+namespace qjs {
+
+xview* native<xview>::find(native_link link) {
+    auto* v = tool::as<xview>(static_cast<window_link*>(link.stored)->view.get());
+    return v && (v->root() || !v->is_closing()) ? v : nullptr;
+}
+
+JSValue wrap_window(JSContext* c, xview* v) {
+    if (!v) return JS_NULL;
+    if (!v->window_object.is_defined())
+        v->window_object = hvalue(new_object(c, window_class, stored_form(window_link{v})));
+    return hvalue(v->window_object).release();
+}
+
+bool may_reach(const xcontext& c, html::view& v) {
+    const html::document* page = c.document();
+    if (!page || !page->is_remote() || &v == c.view()) return true;
+    return v.root() && v.root()->url().compose_origin() == page->url().compose_origin();
+}
+
+std::vector<tool::handle<xview>> windows_in_reach(const xcontext& c) {
+    std::vector<tool::handle<xview>> found;
+    for (const tool::handle<html::view>& v : html::window_registry::views_of_this_thread()) {
+        auto* window = tool::as<xview>(v.get());
+        if (window && !window->is_closing() && may_reach(c, *window)) found.emplace_back(window);
+    }
+    return found;
+}
+
+}  // namespace qjs

@@ -1,0 +1,122 @@
+// The class Window: how windows are found, closed, and given another page.
+#include "dom/document.h"
+#include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/script_runtime.h"
+#include "script/window/window_members.h"
+#include "view/events/script_answers.h"
+
+namespace qjs {
+
+namespace {
+
+xview* window_of(const xcontext& c) { return tool::as<xview>(c.view()); }
+
+// ---- Windows of the program
+
+// One for all pages of this machine, and one for each origin of the network.
+hvalue shared_object(const xcontext& c) {
+    const html::document* page = c.document();
+    const bool is_remote = page && page->is_remote();
+    hvalue& shared = c.runtime().shared_objects[is_remote ? page->url().compose_origin().c_str() : ""];
+    if (!shared.is_defined()) shared = hvalue(JS_NewObject(c));
+    return shared;
+}
+
+std::vector<tool::handle<xview>> all_windows(const xcontext& c) { return windows_in_reach(c); }
+
+xview* parent_window(const xcontext& c, xview& v) {
+    html::view* above = v.parent_view();
+    return above && may_reach(c, *above) ? tool::as<xview>(above) : nullptr;
+}
+
+// ---- One of them
+
+bool is_alive(xview* v) { return v; }
+
+// It closes when the script has ended, unless its page refuses.
+bool close(xview* v, JSValueConst value) {
+    xwing::window_host* host = v ? xwing::window_host::of(*v) : nullptr;
+    if (!host) return false;
+    v->close_result = hvalue::hold(is_missing(value) ? JS_UNDEFINED : value);
+    host->request_close(true);
+    return true;
+}
+
+bool load(const xcontext& c, xview& v, tool::string url) {
+    const tool::handle<xview> keep = &v;
+    return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
+}
+
+bool update(xview& v) {
+    if (wing::window* w = native_window(v)) w->update_now();
+    return true;
+}
+
+bool activate(xview& v) {
+    xwing::window_host* host = xwing::window_host::of(v);
+    if (host) host->activate();
+    return host;
+}
+
+hvalue parameters(xview& v) { return v.parameters.is_defined() ? v.parameters : hvalue(JS_NULL); }
+html::document* document_of(xview& v) { return v.root(); }
+
+constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
+
+constinit const auto life_rows =
+    members(method<close>("close", 1), getter<parameters>("parameters", shown), method<activate>("activate", 1),
+            method<load>("load", 1), getter<is_alive>("isAlive", shown), getter<document_of>("document", shown),
+            getter<parent_window>("parent", shown), method<update>("update", 0));
+
+constinit const auto life_statics =
+    functions(constant("WINDOW_STATE_NA", 0, JS_PROP_ENUMERABLE), constant("WINDOW_SHOWN_NA", 0, JS_PROP_ENUMERABLE),
+              constant("WINDOW_SHOWN", 2, JS_PROP_ENUMERABLE), constant("WINDOW_MINIMIZED", 3, JS_PROP_ENUMERABLE),
+              constant("WINDOW_MAXIMIZED", 4, JS_PROP_ENUMERABLE), constant("WINDOW_HIDDEN", 1, JS_PROP_ENUMERABLE),
+              constant("WINDOW_FULL_SCREEN", 5, JS_PROP_ENUMERABLE), constant("FRAME_WINDOW", 5, JS_PROP_ENUMERABLE),
+              constant("DIALOG_WINDOW", 6, JS_PROP_ENUMERABLE), constant("POPUP_WINDOW", 2, JS_PROP_ENUMERABLE),
+              constant("TOOL_WINDOW", 3, JS_PROP_ENUMERABLE), getter<window_of>("this", shown),
+              getter<shared_object>("share", shown), getter<all_windows>("all", shown));
+
+// ---- Behaviors of the window itself are properties of its object, by their own names.
+
+int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    const tool::handle<xview> v = find_native<xview>(native_in(object));
+    if (!v || !v->window_behaviors()) return 0;
+    const char* wanted = JS_AtomToCString(c, name);
+    html::script_asset* found = nullptr;
+    html::any_behavior(v->window_behaviors(), [&](html::ctl& b) {
+        html::script_asset* asset = html::script_asset::of(b);
+        return asset && wanted && asset->asset_name() == wanted && (found = asset);
+    });
+    JS_FreeCString(c, wanted);
+    if (!found) return 0;
+    fom_asset_t* asset = found->asset();
+    if (out)
+        *out = {listed, asset ? value_to_js(c, tool::value::make_asset(asset)) : JS_NULL, JS_UNDEFINED, JS_UNDEFINED};
+    return 1;
+}
+
+constinit const JSClassExoticMethods window_hooks{.get_own_property = get_own_property};
+
+}  // namespace
+
+constinit const script_class window_class{.name = "Window",
+                                          .holds = holds<window_link>,
+                                          .constructor = {construct_window},
+                                          .members = life_rows,
+                                          .statics = life_statics,
+                                          .exotic = &window_hooks};
+
+void declare_window_class(JSContext* context) {
+    declare(context, window_class);
+    const hvalue prototype(JS_GetClassProto(context, window_class.id));
+    for (const member_rows* group : {&window_geometry_members, &window_appearance_members, &window_dialog_members,
+                                     &window_input_members, &window_media_members})
+        install(context, prototype.get(), *group);
+    const hvalue constructor = xcontext(context).get(prototype.get(), name::constructor);
+    for (const member_rows* group : {&window_geometry_statics, &window_input_statics, &window_media_statics})
+        install(context, constructor.get(), *group);
+}
+
+}  // namespace qjs

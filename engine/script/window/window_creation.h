@@ -1,0 +1,26 @@
+// Windows that scripts open.
+#pragma once
+
+#include "platform/desktop/engine_window.h"
+#include "script/window/script_window.h"
+#include "view/window_params.h"
+
+namespace qjs {
+
+// Where a window lies, by html::window_params.
+inline constexpr int middle_of_screen = 5, middle_of_parent = -5;
+
+// What a script says of a new window, and what the page in it finds as `parameters`.
+struct wanted_window {
+    html::window_params window;
+    tool::string markup;
+    hvalue parameters;
+};
+
+// Sizes and places are CSS lengths; their percentages count from the work area of the parent's screen.
+wanted_window read_window(call&, JSValueConst options, html::window_kind, xview* parent);
+
+// Hidden, with its page in it. Throws when there can't be a window.
+void open_window(xwing::view<xview>&, wanted_window&);
+
+}  // namespace qjs

@@ -1,0 +1,126 @@
+// Members of Window that wait: for another window, for an answer, or for the next events.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "platform/services/file_dialogs.h"
+#include "script/document_context.h"
+#include "script/window/window_creation.h"
+#include "script/window/window_members.h"
+
+namespace qjs {
+
+namespace {
+
+using html::window_kind;
+using window_view = xwing::view<xview>;
+
+// What it was closed with; undefined when its user has closed it.
+hvalue run_modal(const xcontext& c, xview& v) {
+    const tool::handle<xview> keep = &v;
+    xwing::window_host* host = xwing::window_host::of(v);
+    c.request_pending_jobs();  // promises of the script that waits here go on meanwhile
+    const bool has_answer = host && host->run_modal();
+    const hvalue answer = std::exchange(v.close_result, {});
+    return has_answer ? answer : hvalue();
+}
+
+// A question, by "fenlow:msgbox.htm", which finds the options as its parameters.
+wanted_window message_box(call& c, JSValueConst options, xview& parent) {
+    wanted_window wanted;
+    wanted.window.kind = window_kind::dialog;
+    wanted.window.parent = &parent;
+    wanted.window.url = "fenlow:msgbox.htm";
+    wanted.window.caption = option(c, options, "caption", tool::ustring());
+    wanted.window.alignment = option(c, options, "alignment", middle_of_parent);
+    wanted.parameters = hvalue::hold(options);
+    return wanted;
+}
+
+hvalue modal(call& c, xview& parent, JSValueConst what) {
+    const xcontext& context = c.context;
+    if (!context.document()) return {};
+    if (parent.is_closing()) throw om::type_error("parent window is closing");
+    if (xview* other = find_native<xview>(native_in(what))) return run_modal(context, *other);
+    if (native_in(what).type == holds<window_link>) refuse<xview>(native_in(what));
+
+    const tool::handle<xview> keep = &parent;
+    const bool is_page = option(c, what, "url", false) || option(c, what, "html", false);
+    wanted_window wanted = is_page ? read_window(c, what, window_kind::dialog, &parent) : message_box(c, what, parent);
+    const tool::handle<window_view> v = new window_view;
+    open_window(*v, wanted);
+    if (!v->root()) {
+        v->host().close(true);
+        throw om::type_error("file not found: " + wanted.window.url);
+    }
+    return run_modal(context, *v);
+}
+
+// ---- Files and folders, which are given and answered as addresses
+
+tool::ustring path_in(const tool::ustring& text) {
+    const tool::string address = tool::utf8::from_wchars(text);
+    return address.to_slice().starts_with("file:") ? tool::url::file_url_to_path(address) : text;
+}
+
+// Null for none.
+hvalue choose(call& c, xview& v, const xwing::file_dialog& dialog, bool is_always_list) {
+    xwing::window_host* host = xwing::window_host::of(v);
+    std::vector<tool::string> chosen;
+    c.context.request_pending_jobs();
+    for (const tool::ustring& path : host ? xwing::choose_files(*host, dialog) : tool::array<tool::ustring>())
+        chosen.push_back(tool::url::path_to_file_url(path));
+    if (chosen.empty()) return hvalue(JS_NULL);
+    const bool is_one = chosen.size() == 1 && !is_always_list;
+    return hvalue(is_one ? to_script(c, chosen.front()) : to_script(c, chosen));
+}
+
+hvalue select_file(call& c, xview& v, JSValueConst options) {
+    using purpose = xwing::file_dialog::purpose;
+    const tool::string mode = option(c, options, "mode", tool::string("open"));
+    const bool takes_several = option(c, options, "multiple", false) || mode == "open-multiple";
+    xwing::file_dialog dialog{.wanted = takes_several    ? purpose::open_several
+                                        : mode == "save" ? purpose::save
+                                                         : purpose::open,
+                              .caption = option(c, options, "caption", tool::ustring(u"Select file:")),
+                              .path = path_in(option(c, options, "path", tool::ustring())),
+                              .extension = option(c, options, "extension", tool::ustring(u"html")),
+                              .filter = option(c, options, "filter", tool::ustring(u"All Files (*.*)|*.*"))};
+    return dialog.filter.is_empty() ? hvalue(JS_NULL) : choose(c, v, dialog, false);
+}
+
+hvalue select_folder(call& c, xview& v, JSValueConst options) {
+    using purpose = xwing::file_dialog::purpose;
+    const bool takes_several = option(c, options, "multiple", false);
+    const xwing::file_dialog dialog{.wanted = takes_several ? purpose::folders : purpose::folder,
+                                    .caption = option(c, options, "caption", tool::ustring(u"Select folder:")),
+                                    .path = path_in(option(c, options, "path", tool::ustring()))};
+    return choose(c, v, dialog, takes_several);
+}
+
+// ---- One step of the loop, by its name
+
+bool do_event(const xcontext& c, xview& v, tool::string name) {
+    using loop = xwing::window_host::loop;
+    constexpr struct {
+        std::string_view name;
+        loop how;
+    } rows[] = {
+        {"noWait", loop::without_waiting}, {"untilQuit", loop::until_closed}, {"untilMouseUp", loop::until_mouse_up}};
+    xwing::window_host* host = xwing::window_host::of(v);
+    if (!host || v.is_closing() || name == "I/O") return true;
+    loop how = loop::one_round;
+    for (const auto& row : rows) {
+        if (name.view() == row.name) how = row.how;
+    }
+    c.request_pending_jobs();
+    host->do_events(how);
+    return true;
+}
+
+constinit const auto rows = members(method<select_file>("selectFile", 1), method<select_folder>("selectFolder", 1),
+                                    method<modal>("modal", 1), method<do_event>("doEvent", 1));
+
+}  // namespace
+
+constinit const member_rows window_dialog_members = rows;
+
+}  // namespace qjs

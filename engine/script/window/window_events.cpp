@@ -1,0 +1,46 @@
+// What a view tells the scripts that listen to its window.
+#include "script/context_parts.h"
+#include "script/events/event_delivery.h"
+#include "script/script_view.h"
+#include "script/value_conversion.h"
+
+namespace qjs {
+
+bool xview::offer_to_window(html::event& what) {
+    if (!hears_events() || !root()) return false;
+    context* scripts = context::of(*root());
+    return scripts && !scripts->is_closed() && deliver_to_window(*scripts, *this, what);
+}
+
+// What its scripts have set up in the window goes with a page. The next one gets a Window of its own class.
+void xview::page_closes(html::document& page) {
+    if (const tool::handle<context> scripts = context::existing(page)) {
+        style_bound_scripts::page_closes(*scripts);
+        window_listeners_.remove_made_in(*scripts);
+    }
+    if (&page == root()) window_object.clear();
+}
+
+void xview::announce(tool::wchars name, int reason, bool at_once) {
+    if (!hears_events()) return;
+    const html::subscription type(name);
+    html::event_behavior e(nullptr, nullptr, type.code, reason);
+    e.custom_name = type.name;
+    if (at_once)
+        send_event(e);
+    else
+        post_event(e, true);
+}
+
+// Also shown to each new page.
+void xview::show_window_state() {
+    html::view::show_window_state();
+    if (std::exchange(told_state_, get_window_state()) != get_window_state()) announce(u"statechange", 0, false);
+}
+
+tool::value xview::close_value() {
+    context* scripts = root() && close_result.is_defined() ? context::existing(*root()) : nullptr;
+    return scripts ? js_to_value(*scripts, close_result.get()) : tool::value();
+}
+
+}  // namespace qjs

@@ -1,0 +1,56 @@
+// Classes and functions that style sheets give to elements, and what these hear of their element.
+#include "tests/script/script_page.h"
+
+namespace {
+
+constexpr const char* page =
+    "<style>.clock { prototype: Clock; } .chart { aspect: draw; }</style><body><p class=clock>a</p><p>b</p>"
+    "<script>const said = []; function say(...all) { said.push(all.join(' ')) } function log() { return "
+    "said.splice(0).join(', ') } const p = document.querySelector('p'), q = document.querySelectorAll('p')[1];"
+    "p.mine = 7; class Clock extends Element { constructor() { super(); this.made = this.tag }"
+    "componentDidMount(byClass) { say('mounted', this.textContent, byClass) } componentWillUnmount() { say('left', "
+    "this.textContent) } tick() { return 'tick' } } function draw() { say('drawn', this.tag) }"
+    "draw.detached = function() { say('cleared') }; document.ready = () => say('ready')</script>";
+
+TEST(StyleBoundScripts, GiveElementsAClass) {
+    tests::script_page p(page);
+    p.settle();
+    p.expect({
+        {"log()", "mounted a true, ready"},
+        {"[p === document.querySelector('p'), p instanceof Clock, p.mine, p.made, p.tick()].join()",
+         "true,true,7,p,tick"},
+        {"q.className = 'clock chart'; 1", "1"},
+    });
+    p.settle();
+    p.expect({{"log()", "mounted b true, drawn p"}, {"q.className = ''; p.remove(); 1", "1"}});
+    p.settle();
+    p.expect({{"log() + (q instanceof Clock)", "left a, left b, clearedfalse"}});
+}
+
+TEST(StyleBoundScripts, TellWhatGoesWrong) {
+    tests::script_page p(
+        "<style>.a { prototype: Plain; } .b { prototype: Missing url(module.js); } .c { prototype: "
+        "\"alert(1)\"; }</style><body><p class=a></p><p class=b></p><p class=c></p><script>class Plain {}</script>");
+    p.settle();
+    const std::string said = p.take_messages();
+    EXPECT_NE(said.find("the class of an element stands on Element"), std::string::npos) << said;
+    EXPECT_NE(said.find("Cannot find export 'Missing' class/function in module 'module.js'"), std::string::npos)
+        << said;
+    EXPECT_EQ(said.find("alert"), std::string::npos) << said;
+}
+
+TEST(ElementHooks, TellOfSizes) {
+    tests::script_page p(
+        "<body><div id=d style='width: 100px; height: 10px'></div><script>const said = [], d = "
+        "document.querySelector('#d'); function log() { return said.splice(0).join() }"
+        "d.onsizechange = () => said.push('changed');"
+        "d.onsizechanging = (across, to) => { said.push(across + ':' + to); d.style.height = '20px' }"
+        "</script>");
+    p.settle();
+    p.eval("log()");
+    p.eval("d.style.width = '50px'");
+    p.settle();
+    EXPECT_EQ(p.eval("log()"), "true:50,changed");
+}
+
+}  // namespace

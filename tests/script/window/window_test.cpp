@@ -1,0 +1,179 @@
+// Windows in the hands of scripts. No display is needed: the null platform grants what they ask for.
+#include "foundation/text_convert.h"
+#include "platform/desktop/engine_window.h"
+#include "platform/wing/keys.h"
+#include "platform/wing/wing.h"
+#include "script/host_calls.h"
+#include "script/script_view.h"
+#include "source_folder.h"
+#include "view/window_params.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using window_view = xwing::view<qjs::xview>;
+
+class ScriptWindow : public testing::Test, html::debug_output {
+protected:
+    ScriptWindow() {
+        wing::terminate();
+        wing::init(wing::platform_id::null);
+        html::set_process_debug_output(this);
+        const std::string_view markup =
+            "<body><p id=p tabindex=0>x</p><p id=q tabindex=0>y</p><script>const said = []; "
+            "function say(...all) { said.push(all.join(' ')) } function log() { return "
+            "said.splice(0).join(', ') }</script>";
+        html::window_params params{.url = "file://" SOURCE_FOLDER "/tests/script/site/page.html"};
+        params.markup = {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()};
+        params.width = 400, params.height = 300;
+        EXPECT_TRUE(view->host().open(params));
+        view->host().show();
+    }
+    ~ScriptWindow() override {
+        view->host().close(true);
+        wing::terminate();
+        html::set_process_debug_output(nullptr);
+        EXPECT_EQ(said, "");
+    }
+
+    std::string eval(const char* text, html::view* in = nullptr) {
+        tool::value answer;
+        qjs::eval_text(*(in ? in : view.get())->root(), text, &answer);
+        return answer.to_string_utf8().c_str();
+    }
+    struct row {
+        const char *text, *gives;
+    };
+    void expect(std::initializer_list<row> rows) {
+        for (const row& r : rows) {
+            const std::string text = std::string("try { ") + r.text + " } catch (e) { String(e) }";
+            EXPECT_EQ(eval(text.c_str()), r.gives) << r.text;
+        }
+    }
+    void settle() {
+        for (int i = 0; i < 5; ++i) xwing::application::instance().run_once(0);
+    }
+
+    const tool::handle<window_view> view = new window_view;
+    std::string said;
+
+private:
+    void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override {
+        said += tool::utf8::from_wchars(text).view();
+    }
+};
+
+TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
+    expect({
+        {"new Window({})", "TypeError: either url or html are required"},
+        {"new Window()", "TypeError: invalid window creation parameters"},
+        {"var w = new Window({html: '<body id=notes><script>var n = Window.this.parameters.n; Window.share.seen = n' + "
+         "'</' + 'script>', client: true, width: 300, height: 200, parameters: {n: 1}}); w.box('dimension', "
+         "'client').join()",
+         "300,200"},
+        {"Window.share.seen + w.document.body.id", "1notes"},
+        {"[w.parent === Window.this, w !== Window.this, w instanceof Window, w.state == Window.WINDOW_SHOWN, "
+         "Window.all.length, Window.all[1] === w].join()",
+         "true,true,true,true,2,true"},
+        {"w.on('close', () => say('bye')); [w.close(), w.isAlive].join()", "true,true"},
+    });
+    settle();
+    expect({
+        {"log()", "bye"},
+        {"[w.isAlive, w.close(), Window.all.length].join()", "false,false,1"},
+        {"w.state", "TypeError: Window was deleted"},
+        {"new Window({url: 'x', parent: w})", "TypeError: Window was deleted"},
+        {"class Notes extends Window { 'on renamed'(e) { say(e.type, this === notes) } }"
+         "var notes = new Notes({html: '<p>'}); notes.dispatchEvent(new Event('renamed')); log()",
+         "renamed true"},
+    });
+}
+
+TEST_F(ScriptWindow, WaitsForAnswers) {
+    expect({
+        {"var ticks = 0, tick = setInterval(() => ++ticks, 1);"
+         "var w = new Window({html: '<p>'}); setTimeout(() => w.close(42), 30); [Window.this.modal(w), ticks > "
+         "0].join()",
+         "42,true"},
+        {"w = new Window({html: '<p>'}); setTimeout(() => w.close(0), 1); Window.this.modal(w)", "0"},
+        {"setTimeout(() => { const box = Window.all[1]; say(Window.this.isEnabled, "
+         "box.document.querySelector('body').textContent.split(/\\s+/).join(' '));"
+         "box.document.querySelector('button:nth-child(2)').click() }, 20);"
+         "Window.this.modal({content: 'Delete?', buttons: [{id: 'yes', text: 'Yes'}, {id: 'no'}]})",
+         "no"},
+        {"clearInterval(tick); log()", "false  Delete? Yesno "},
+        {"try { Window.this.modal({url: 'missing.html'}) } catch (e) { e.message.slice(0, 14) }", "file not found"},
+    });
+    EXPECT_NE(std::exchange(said, {}).find("failed to load"), std::string::npos);
+    expect({{"w = new Window({html: '<p>'}); 1", "1"}});
+    view->post([] { xwing::application::instance().open_windows().back()->window()->request_close(); });
+    expect({{"String(Window.this.modal(w))", "undefined"}});
+}
+
+TEST_F(ScriptWindow, HearsAndSendsEvents) {
+    expect({
+        {"var w = Window.this; w.on('a', () => { say(1) }); w.on('a', () => { say(2); return 1 });"
+         "w.dispatchEvent(new Event('a')) + log()",
+         "true2, 1"},
+        {"w.addEventListener('a', {handleEvent() { say(3); return true }}, {once: true});"
+         "w.dispatchEvent(new Event('a')) + log()",
+         "false3"},
+        {"w.off('a'); w.on('a', () => { try { w.dispatchEvent(new Event('a')) } catch (e) { say(e) } say(1) });"
+         "w.dispatchEvent(new Event('a')); const all = log(); all.slice(0, 24) + all.split('1').length",
+         "RangeError: cyclic event34"},
+        {"w.off('a'); w.on('a', e => say('later')); w.postEvent(new Event('a')); Window.post(() => say('posted')); "
+         "log()",
+         ""},
+    });
+    settle();
+    expect({
+        {"log()", "later, posted"},
+        {"w.on('size statechange', e => say(e.type)); w.move(10, 10, 500, 400); w.state = Window.WINDOW_MAXIMIZED; 1",
+         "1"},
+    });
+    settle();
+    EXPECT_NE(eval("log()").find("size"), std::string::npos);
+    expect({{"w.xcall('f')", "TypeError: unknown name 'f'"}, {"w.on('a', 5)", "TypeError: 5 is not a function"}});
+}
+
+TEST_F(ScriptWindow, TakesHotKeys) {
+    using namespace wing::keys;
+    expect({
+        {"var w = Window.this; w.addHotKeyHandler('ctrl+A', () => {})", "TypeError: modifier name not recognized"},
+        {"w.addHotKeyHandler('Ctrl+nokey', () => {})", "TypeError: key name not recognized"},
+        {"var n = w.addHotKeyHandler('Ctrl+Shift+A', () => say('hot')); document.on('keydown', e => say(e.code)); n",
+         "1"},
+    });
+    auto press = [&](int modifiers) { return view->on_key(html::event_key::down, 'A', unsigned(modifiers)); };
+    EXPECT_TRUE(press(wing::left_control | wing::right_shift));
+    EXPECT_FALSE(press(wing::left_control));
+    expect({{"log()", "hot, KeyA"}, {"w.removeHotKeyHandler(n) + ' ' + w.removeHotKeyHandler(n)", "true false"}});
+    EXPECT_FALSE(press(wing::left_control | wing::left_shift));
+    EXPECT_EQ(eval("log()"), "KeyA");
+}
+
+TEST_F(ScriptWindow, PlacesAndDescribesItself) {
+    expect({
+        {"var w = Window.this; w.moveTo(99, -5, 0, 200, 100, true) + ' ' + w.box('xywh', 'client', 'monitor')",
+         "false 0,0,200,100"},
+        {"w.move(50, 60, 300); w.box('dimension', 'border').join() == w.box('dimension', 'border', '', true).join()",
+         "true"},
+        {"Window.screenBox(0, 'devicePixelRatio') + ' ' + Window.screenBox() + w.screenBox('frame', 'dimension')",
+         "1 undefined1920,1070"},
+        {"w.screenBox('x')", "TypeError: unknown option"},
+        {"w.minSize = [100]; w.minSize = [100, 80]; w.maxSize + ' ' + w.minSize", "null 100,80"},
+        {"w.minSize = 'x'", "TypeError: Array expected"},
+        {"w.aspectRatio = 2; w.aspectRatio + (w.aspectRatio = 'x', String(w.aspectRatio))", "2null"},
+        {"w.frameType = 'solid-with-shadow'; w.frameType = 'x'; w.frameType", "solid-with-shadow"},
+        {"w.blurBehind + (w.blurBehind = 'dark ultra', w.blurBehind)", "dark auto ultra"},
+        {"w.blurBehind = ''", "TypeError: invalid blurbehind value"},
+        {"w.caption = 'Notes'; w.isTopmost = true; w.caption + w.isTopmost", "Notestrue"},
+        {"w.mediaVar('dark-mode', 5); w.mediaVars({other: 1}); w.mediaVar('dark-mode') + w.mediaVars().other", "6"},
+        {"w.focus = document.querySelector('#q'); w.focus.id + w.focusable('first', null).id", "qp"},
+        {"w.focusable('down')", "TypeError: unknown command"},
+        {"document.querySelector('#p').window === w && document.querySelector('#p').parentWindow === w", "true"},
+    });
+}
+
+}  // namespace
