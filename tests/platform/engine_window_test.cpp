@@ -3,6 +3,8 @@
 #include "tests/platform/page_windows.h"
 #include "view/scrolling/scroll_context.h"
 
+#include <X11/Xlib.h>
+
 namespace {
 
 using tests::page_view;

@@ -4,6 +4,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/script_window.h"
+#include "view/popups/popups.h"
 
 namespace qjs {
 
@@ -17,7 +18,7 @@ xview* window_of(const xcontext& c, element& e) {
 }
 
 element* owner(element& e) {
-    element* own = e.view() ? e.view()->get_popup_owner(e) : nullptr;
+    element* own = e.view() ? e.view()->popups().owner_of(e) : nullptr;
     if (!own) own = e.owner();
     return own ? own : e.parent();
 }
