@@ -1,7 +1,9 @@
 // What an element holds: its value, its text, its markup, and what it is to people. Behaviors are asked first.
 #include "dom/element_extras.h"
 #include "dom/element_values.h"
+#include "dom/event_demand.h"
 #include "dom/markup.h"
+#include "dom/script_links.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "view/popups/popups.h"
@@ -55,6 +57,8 @@ int element::role() const {
 
 bool element::get_value(html::view* v, tool::value& out, bool no_text) {
     tool::handle<element> keep(this);
+    if (has_flag(has_script_value) && script_links::current && script_links::current->get_value(*this, out))
+        return true;
     if (v) {
         used_style(*v);  // brings the behaviors
         if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
@@ -70,6 +74,8 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
 
 bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
     tool::handle<element> keep(this);
+    if (has_flag(has_script_value) && script_links::current && script_links::current->set_value(*this, value))
+        return true;
     if (v) {
         used_style(*v);
         if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;

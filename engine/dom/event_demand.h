@@ -12,5 +12,8 @@ inline constexpr element::flag paints_background{0x2000000};
 inline constexpr element::flag paints_content{0x4000000};
 inline constexpr element::flag paints_foreground{0x8000000};
 inline constexpr element::flag paints_outline{0x20000000};
+// Its class has a `value`, or an `isPointInside`, of its own: script_links asks it.
+inline constexpr element::flag has_script_value{0x40000000};
+inline constexpr element::flag has_script_shape{0x80000000};
 
 }  // namespace html

@@ -1,8 +1,15 @@
-// The tree tells scripts of nodes that come and go, without knowing any.
+// The tree tells scripts of nodes that come and go, and asks what their classes know better, without knowing any.
 #pragma once
+
+#include "graphics/geometry.h"
+
+namespace tool {
+class value;
+}
 
 namespace html {
 
+class element;
 class node;
 
 // One for each thread that runs scripts for pages; null on the others.
@@ -14,6 +21,12 @@ public:
     virtual void place_changed(node&) = 0;
     // A popup: it has no place, but lasts until it is unbound.
     virtual void kept_by_page(node&) = 0;
+
+    // Of elements with the flags of dom/event_demand.h. False: the class has nothing to say.
+    virtual bool get_value(element&, tool::value&) = 0;
+    virtual bool set_value(element&, const tool::value&) = 0;
+    // In pixels of the page, from the corner of the element's content.
+    virtual bool holds_point(element&, gool::pointf) = 0;
 
 protected:
     ~script_links() = default;

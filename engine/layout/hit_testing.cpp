@@ -1,5 +1,7 @@
 #include "layout/hit_testing.h"
 
+#include "dom/event_demand.h"
+#include "dom/script_links.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
@@ -62,6 +64,11 @@ bool is_on_scrollbar(const element& e, gool::point p) {
         return !bar->is_overlay() || (bar->can_scroll() && (bar->unfolded || e.has_state(element_state::hover)));
     };
     return holds(scroll->vertical) || holds(scroll->horizontal);
+}
+
+bool is_outside_own_shape(view& v, element& e, gool::point p) {
+    return e.has_flag(has_script_shape) && script_links::current &&
+           !script_links::current->holds_point(e, v.pixels_to_dips(float(p.x), float(p.y)));
 }
 
 // What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
@@ -187,6 +194,7 @@ element* element::element_at_point(html::view& v, gool::point p, int mode) {
     if (!has_box()) return nullptr;
     const bool is_inside = covers(v, *this, p) || (is_view_root() && get_view_area(v, *this).contains(p));
     if (!is_inside && used_style().clips_overflow()) return nullptr;
+    if (is_outside_own_shape(v, *this, p)) return nullptr;
     element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
     if (!found && is_inside) found = this;
     // Anonymous blocks and generated elements aren't in the tree: they are a part of whom they were made for.

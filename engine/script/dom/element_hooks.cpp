@@ -1,9 +1,11 @@
 #include "script/dom/element_hooks.h"
 
 #include "dom/event_demand.h"
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
+#include "script/value_conversion.h"
 
 namespace qjs {
 
@@ -24,7 +26,19 @@ constexpr struct {
     {name::paintContent, html::paints_content},
     {name::paintForeground, html::paints_foreground},
     {name::paintOutline, html::paints_outline},
+    {name::isPointInside, html::has_script_shape},
 };
+
+// Between its object and what all elements have.
+bool has_own_value(const xcontext& c, JSValueConst object) {
+    const hvalue last(JS_GetClassProto(c, script_class_of(object)));
+    for (hvalue at = hvalue::hold(object);
+         JS_IsObject(at.get()) && JS_VALUE_GET_PTR(at.get()) != JS_VALUE_GET_PTR(last.get());
+         at = hvalue(JS_GetPrototype(c, at.get()))) {
+        if (JS_GetOwnProperty(c, nullptr, at.get(), c.runtime()[name::value]) > 0) return true;
+    }
+    return false;
+}
 
 void call_member(const xcontext& c, JSValueConst object, name member, std::initializer_list<hvalue> arguments) {
     reported(c, [&] {
@@ -38,6 +52,7 @@ void find_hooks(const xcontext& c, element& e, JSValueConst object) {
     for (const auto& hook : hooks) {
         if (to_bool(c, c.get(object, hook.member).get())) e.set_flag(hook.wanted, true);
     }
+    if (has_own_value(c, object)) e.set_flag(html::has_script_value, true);
 }
 
 }  // namespace
@@ -70,6 +85,56 @@ void call_size_changing(const xcontext& c, element& e, bool is_width, float dips
             c.call(handler.get(), object.get(), {hvalue(JS_NewBool(c, is_width)), hvalue(JS_NewFloat64(c, dips))});
     });
     if (has_run) e.set_flag(html::wants_size_changing, true);
+}
+
+// ---- What a class knows better than the behaviors of its element
+
+native_value_scope::native_value_scope(const element& e) : element_(e), had_own_(e.has_flag(html::has_script_value)) {
+    e.set_flag(html::has_script_value, false);
+}
+native_value_scope::~native_value_scope() { element_.set_flag(html::has_script_value, had_own_); }
+
+namespace {
+
+// With the element's own object, if its page has scripts.
+template <class Ask>
+bool ask_object(node_keeper& keeper, element& e, Ask&& ask) {
+    context* page = e.get_document() ? context::existing(*e.get_document()) : nullptr;
+    void* object = keeper.object_of(e);
+    if (!page || page->is_closed() || !object) return false;
+    const tool::handle<context> keep = page;
+    const hvalue self = hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, object));
+    bool answer = false;
+    reported(*page, [&] { answer = ask(*page, self.get()); });
+    return answer;
+}
+
+}  // namespace
+
+bool node_keeper::get_value(element& e, tool::value& out) {
+    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+        const hvalue found = c.get(self, name::value);
+        if (found.is_defined()) out = js_to_value(c, found.get());
+        return found.is_defined();
+    });
+}
+
+bool node_keeper::set_value(element& e, const tool::value& value) {
+    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+        if (JS_SetProperty(c, self, c.runtime()[name::value], value_to_js(c, value)) < 0) throw exec_exception();
+        return true;
+    });
+}
+
+// Without an answer, the element has the shape of its box.
+bool node_keeper::holds_point(element& e, gool::pointf p) {
+    return !ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+        const hvalue function = c.get(self, name::isPointInside);
+        if (!JS_IsFunction(c, function.get())) return false;
+        const hvalue answer =
+            c.call(function.get(), self, {hvalue(JS_NewFloat64(c, p.x)), hvalue(JS_NewFloat64(c, p.y))});
+        return !to_bool(c, answer.get());
+    });
 }
 
 }  // namespace qjs

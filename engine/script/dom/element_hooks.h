@@ -17,6 +17,18 @@ void unmount_element(const xcontext&, html::element&);
 // The same for one that has left its page already, by the object that it had.
 void unmount_object(const xcontext&, const hvalue&);
 
+// While it lives, the element's value is what its behaviors have, whatever its class makes of it.
+class native_value_scope {
+public:
+    explicit native_value_scope(const html::element&);
+    ~native_value_scope();
+    native_value_scope(const native_value_scope&) = delete;
+
+private:
+    const html::element& element_;
+    const bool had_own_;
+};
+
 // While the element is laid out. Its handler isn't called from within itself, nor again once it has thrown.
 void call_size_changing(const xcontext&, html::element&, bool is_width, float dips);
 

@@ -2,6 +2,7 @@
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "script/dom/content_element.h"
+#include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
 #include "script/dom/markup_insertion.h"
 #include "script/dom/wrapper_cache.h"
@@ -45,13 +46,17 @@ void set_inner_text(const xcontext& c, element& e, tool::ustring text) {
     changeable_content_of(e).set_text(text, c.view());
 }
 
-// Undefined where nothing has a value.
+// Undefined where nothing has a value. The classes of scripts find it as super.value.
 hvalue value(const xcontext& c, element& e) {
+    const native_value_scope native(e);
     tool::value found;
     e.get_value(c.view(), found);
     return hvalue(value_to_js(c, found));
 }
-void set_value(const xcontext& c, element& e, JSValueConst given) { e.set_value(c.view(), js_to_value(c, given)); }
+void set_value(const xcontext& c, element& e, JSValueConst given) {
+    const native_value_scope native(e);
+    e.set_value(c.view(), js_to_value(c, given));
+}
 
 constinit const auto rows =
     members(getter<tag_name>("tag", listed), getter<upper_tag_name>("tagName", listed),

@@ -65,6 +65,10 @@ public:
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
     }
     void kept_by_page(html::node&) override;
+    // element_hooks.cpp
+    bool get_value(html::element&, tool::value&) override;
+    bool set_value(html::element&, const tool::value&) override;
+    bool holds_point(html::element&, gool::pointf) override;
 
 private:
     struct link {

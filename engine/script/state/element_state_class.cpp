@@ -1,6 +1,7 @@
 #include "script/state/element_state_class.h"
 
 #include "layout/layout_flow.h"
+#include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "style/animation/animation.h"
@@ -69,11 +70,15 @@ tool::string animation_type(element& e) {
 
 // As the behaviors have it, whatever a class of scripts makes of `value`.
 value element_value(const xcontext& c, element& e) {
+    const native_value_scope native(e);
     value out;
     e.get_value(c.view(), out);
     return out;
 }
-void set_element_value(const xcontext& c, element& e, value given) { e.set_value(c.view(), given); }
+void set_element_value(const xcontext& c, element& e, value given) {
+    const native_value_scope native(e);
+    e.set_value(c.view(), given);
+}
 
 // ---- Requests
 

@@ -53,4 +53,21 @@ TEST(ElementHooks, TellOfSizes) {
     EXPECT_EQ(p.eval("log()"), "true:50,changed");
 }
 
+TEST(ElementHooks, ClassesHaveValuesAndShapesOfTheirOwn) {
+    tests::script_page p(
+        "<style>#d { prototype: Disc; width: 100px; height: 100px }</style><body style='margin: 0'><div "
+        "id=d>text</div><script>class Disc extends Element { get value() { return 'my ' + super.value }"
+        "set value(v) { super.value = v + '!' }"
+        "isPointInside(x, y) { return Math.hypot(x - 50, y - 50) < 50 } }</script>");
+    p.settle();
+    html::element& e = *p.view->root()->select_first(u"#d");
+    tool::value found;
+    EXPECT_TRUE(e.get_value(p.view.get(), found));
+    EXPECT_EQ(found.to_string(), u"my text");
+    EXPECT_TRUE(e.set_value(p.view.get(), tool::value(u"new")));
+    p.expect({{"const d = document.querySelector('#d'); d.value + d.state.value", "my new!new!"}});
+    EXPECT_EQ(p.view->hit_test({50, 50}), &e);
+    EXPECT_NE(p.view->hit_test({3, 3}), &e);
+}
+
 }  // namespace

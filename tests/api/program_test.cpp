@@ -1,0 +1,38 @@
+// A program of scripts alone, whose files a host keeps in memory.
+#include "api/fenlow.h"
+#include "net/resource_loader.h"
+#include "platform/wing/wing.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+
+namespace {
+
+void load(const char16_t* url, const uint8_t** bytes, uint32_t* size) {
+    const std::u16string_view wanted = url;
+    const char* found =
+        wanted == u"app:main.js"
+            ? "const w = new Window({url: 'app:page.htm', parameters: 7});"
+              "w.on('ready-to-go', () => { application.quit(w.parameters) }); application.start('raster');"
+              "application.run()"
+        : wanted == u"app:page.htm" ? "<body><script>Window.this.postEvent(new Event('ready-to-go'))</script>"
+                                    : nullptr;
+    *bytes = reinterpret_cast<const uint8_t*>(found);
+    *size = found ? uint32_t(std::strlen(found)) : 0;
+}
+
+TEST(Program, OfScriptsAloneRunsUntilItQuits) {
+    wing::terminate();
+    ASSERT_TRUE(wing::init(wing::platform_id::null));
+    auto run = [](const char16_t* address) {
+        return FenlowExecImp(FENLOW_RUN_SCRIPT, uintptr_t(address), reinterpret_cast<uintptr_t>(load));
+    };
+    EXPECT_EQ(run(u"app:main.js"), 7);
+    EXPECT_EQ(run(u"app:none.js"), 0);
+    html::set_resource_source(nullptr);
+    wing::terminate();
+}
+
+}  // namespace
