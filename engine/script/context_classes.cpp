@@ -14,6 +14,7 @@
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
 #include "script/style/computed_style.h"
+#include "script/window/gamepad_class.h"
 #include "script/window/script_window.h"
 
 namespace qjs {
@@ -39,6 +40,7 @@ constexpr entry entries[] = {
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},
     {declare_window_class, pages | programs},
+    {declare_gamepad_classes, pages | programs},
     {[](JSContext* c) { declare(c, iterator_class); }},
     {declare_node_iterator, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},

@@ -76,6 +76,9 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
     JS_SetMaxStackSize(engine_, stack_for_scripts());
     JS_SetHostPromiseRejectionTracker(engine_, rejection_changed, nullptr);
     ScriptRuntime::find_entity = context::find_entity;
+    ScriptRuntime::handler_named = [](ScriptRuntime* r, const char* name, int length) {
+        static_cast<runtime*>(r)->interest.add_handler({name, size_t(length)});
+    };
     install_module_loader(engine_);
     make_names();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/value.h"
+#include "script/events/event_interest.h"
 #include "script/fixed_names.h"
 #include "script/language/script_translation.h"
 #include "script/script_value.h"
@@ -63,6 +64,8 @@ public:
     static void enter_scripts();
     static void leave_scripts();
     static bool runs_scripts();
+
+    event_interest interest;
 
     // ---- What the scripts of all windows of the thread have in common
     tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals

@@ -2,6 +2,7 @@
 
 #include "foundation/date_time.h"
 #include "foundation/native_function.h"
+#include "platform/gamepad/joystick.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/native_functor.h"
@@ -62,6 +63,7 @@ JSValue resource_to_js(JSContext* c, const value& v) {
     JSValue object = JS_UNDEFINED;
     tool::resource* resource = v.get_resource();
     if (auto* n = tool::as<html::node>(resource)) return wrap_node(c, n);
+    if (auto* pad = tool::as<wing::joystick>(resource)) return wrap(c, tool::handle<wing::joystick>(pad));
     if (resource && resource->query_interface(tool::script_expando_interface::interface_name, &found))
         static_cast<tool::script_expando_interface*>(found)->get_script_object(c, &object);
     return object;

@@ -179,6 +179,7 @@ void watch_joysticks(std::function<void(joystick&, bool)> callback) {
     watch = std::make_unique<device_watch>(std::move(callback));
 }
 
+bool watches_joysticks() { return bool(watch); }
 void stop_joysticks() { watch = nullptr; }
 
 void read_joysticks() {

@@ -57,6 +57,7 @@ private:
 
 // Looks for controllers from now on, 16 at most, and tells when one comes or goes.
 void watch_joysticks(std::function<void(joystick&, bool connected)>);
+bool watches_joysticks();
 void stop_joysticks();
 void read_joysticks();              // what they have to tell: each pump does
 joystick* get_joystick(int index);  // null when there is none

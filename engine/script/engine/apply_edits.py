@@ -115,6 +115,10 @@ EDITS = {
              '                                                  prop, val, getter, setter, flags);\n'
              '                    if (ret != SCRIPT_ORDINARY)\n                        return ret;\n'),
 
+        # ---- The runtime hears of names that may be those of handlers
+        edit('    rt->atom_count++;\n\n    if (atom_type != JS_ATOM_TYPE_SYMBOL) {\n', BEFORE,
+             '    if (str)\n        script_name_made(rt, p);\n'),
+
         # ---- A ninth kind of error, and the end of a context
         edit('    JS_NATIVE_ERROR_COUNT, /* number', BEFORE, '    JS_ASSERTION_ERROR,\n'),
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),

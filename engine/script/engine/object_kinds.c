@@ -85,3 +85,9 @@ ScriptShape script_shape_of(JSValueConst object) {
     const JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
     return (ScriptShape){shape, shape->is_hashed ? shape->hash : 0, shape->prop_count, shape->deleted_prop_count};
 }
+
+static void script_name_made(JSRuntime *rt, const JSString *name) {
+    if (name->is_wide_char || name->len < 3 || name->u.str8[0] != 'o' || name->u.str8[1] != 'n') return;
+    ScriptRuntime *r = JS_GetRuntimeOpaque(rt);
+    if (r && r->handler_named) r->handler_named(r, (const char *)name->u.str8, (int)name->len);
+}

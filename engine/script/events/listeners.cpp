@@ -29,6 +29,7 @@ void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst 
     for_each_word(names, [&](tool::wchars word) {
         html::subscription events(word, selector);
         events.is_sinking |= options.capture;
+        if (runtime* r = runtime::existing()) r->interest.add(events);
         listeners_.emplace_back(new listener(std::move(events), handler, owner));
         listeners_.back()->once = options.once;
     });

@@ -1,12 +1,22 @@
 // What a view tells the scripts that listen to its window.
 #include "script/context_parts.h"
 #include "script/events/event_delivery.h"
+#include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
+#include "view/events/delivery.h"
+#include "view/input/frame_areas.h"
 
 namespace qjs {
 
 bool xview::offer_to_window(html::event& what) {
+    if (what.is_sinking()) {
+        const runtime* scripts = runtime::existing();
+        script_groups = scripts && scripts->interest.covers_frames() ? ~0u : ~html::scripts_know_frames;
+        what.code_word &= ~html::no_script_waits;
+        if (!scripts || !scripts->interest.covers(what)) what.code_word |= html::no_script_waits;
+    }
+    if (what.code_word & html::no_script_waits) return false;
     if (!hears_events() || !root()) return false;
     context* scripts = context::of(*root());
     return scripts && !scripts->is_closed() && deliver_to_window(*scripts, *this, what);

@@ -3,6 +3,7 @@
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
+#include "script/window/gamepad_class.h"
 #include "script/window/window_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
@@ -25,6 +26,7 @@ same_object add_listener(call& c, xview& v, tool::ustring names, JSValueConst ha
 same_object on(call& c, xview& v, tool::ustring names, JSValueConst handler) {
     if (!JS_IsFunction(c.context, handler)) throw om::type_error(to_string(c.context, handler) + " is not a function");
     v.window_listeners().add(names, {}, handler);
+    if (names.to_slice().index_of(u"gamepad") >= 0) watch_gamepads();
     return {};
 }
 
@@ -161,7 +163,8 @@ constinit const auto rows =
             method<add_hot_key>("addHotKeyHandler", 2), method<remove_hot_key>("removeHotKeyHandler", 1));
 
 constinit const auto statics =
-    functions(method<post>("post", 2), method<send_to_all>("send", 2), method<element_at>("elementAt", 2));
+    functions(method<post>("post", 2), method<send_to_all>("send", 2), method<element_at>("elementAt", 2),
+              method<connected_gamepads>("getGamepads", 0));
 
 }  // namespace
 

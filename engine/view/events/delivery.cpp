@@ -101,10 +101,14 @@ bool view::send_event(event& e) {
 
 // ---- Behaviors
 
+bool is_for_scripts(const view& v, const event& e) {
+    return v.script_groups & e.group() && !(e.code_word & no_script_waits);
+}
+
 bool offer_to_behaviors(view& v, element& e, event& what) {
     constexpr unsigned not_for_disabled =
         event_group::command | event_group::scroll | event_group::focus | event_group::key | event_group::mouse;
-    const bool has_listener = v.script_groups & what.group();
+    const bool has_listener = is_for_scripts(v, what);
     if (!has_listener && !e.behaviors()) return what.is_handled();
     if (what.group() & not_for_disabled && (what.has_enabled_way ? e.is_control_in_edited_text() : e.is_disabled()))
         return false;

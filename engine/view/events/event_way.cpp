@@ -4,6 +4,7 @@
 #include "layout/layout_record.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "view/events/delivery.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -80,7 +81,7 @@ bool has_bars(const element& e) {
 // Few elements ask where they are hit: those with behaviors, scroll bars or listeners.
 void event_way::give(event& e, element& to, step* known) {
     const bool has_place = e.group() & (event_group::mouse | event_group::gesture | event_group::exchange);
-    const bool listens = to.behaviors() || view_.script_groups & e.group() || (has_place && has_bars(to));
+    const bool listens = to.behaviors() || is_for_scripts(view_, e) || (has_place && has_bars(to));
     // A move alone changes nothing of an element that it only passes.
     if (!listens && &to != e.target && e.group() == event_group::mouse && e.code() == mouse_code::move) return;
     e.current_target = &to;

@@ -42,7 +42,7 @@ int read_area(const tool::value& answer) {
 
 std::optional<int> ask_frame_area(view& v, element* hit, gool::point at) {
     const tool::handle<document> page = v.root();
-    const bool is_heard = page && (v.window_behaviors() || page->behaviors() || v.script_groups & event_group::mouse);
+    const bool is_heard = page && (v.window_behaviors() || page->behaviors() || v.script_groups & scripts_know_frames);
     if (!is_heard) return {};
     event_mouse e(hit ? hit : page.get(), mouse_code::frame_hit_test, at, 0, event::last_modifiers);
     if (!v.dispatch_event(e)) return {};

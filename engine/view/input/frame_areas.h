@@ -33,6 +33,9 @@ struct frame_area {
     };
 };
 
+// In view::script_groups: a script waits for the question.
+inline constexpr unsigned scripts_know_frames = 0x10000;
+
 // None when nobody answers.
 std::optional<int> ask_frame_area(view&, element* hit, gool::point);
 

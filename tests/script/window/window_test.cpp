@@ -1,6 +1,7 @@
 // Windows in the hands of scripts. No display is needed: the null platform grants what they ask for.
 #include "foundation/text_convert.h"
 #include "platform/desktop/engine_window.h"
+#include "platform/gamepad/joystick.h"
 #include "platform/wing/keys.h"
 #include "platform/wing/wing.h"
 #include "script/host_calls.h"
@@ -9,6 +10,8 @@
 #include "view/window_params.h"
 
 #include <gtest/gtest.h>
+
+#include <linux/input-event-codes.h>
 
 namespace {
 
@@ -174,6 +177,46 @@ TEST_F(ScriptWindow, PlacesAndDescribesItself) {
         {"w.focusable('down')", "TypeError: unknown command"},
         {"document.querySelector('#p').window === w && document.querySelector('#p').parentWindow === w", "true"},
     });
+}
+
+TEST_F(ScriptWindow, KnowsGamepads) {
+    expect({{"Window.this.on('gamepadconnected', e => { pad = e.data }); var pad; Window.getGamepads().length", "0"}});
+    const tool::handle<wing::joystick> pad =
+        new wing::joystick(2, {.name = "Pad",
+                               .id = "030000005e0400008e02000014010000",
+                               .button_codes = std::vector<int>(11, BTN_A),
+                               .axes = std::vector<wing::joystick_description::axis>(6, {ABS_RZ, 0, 255, 255}),
+                               .hat_count = 1});
+    html::event_behavior notice(nullptr, nullptr, html::behavior_code::named);
+    notice.custom_name = u"gamepadconnected";
+    notice.data = tool::value::make_resource(pad.get());
+    view->post_event(notice);
+    settle();
+    pad->on_event(EV_KEY, BTN_A, 1);
+    expect(
+        {{"[pad.id, pad.index, pad.axes.length, pad.buttons.length, pad.buttons[0].pressed, "
+          "pad.buttons[1].pressed].join()",
+          "Pad,2,6,17,true,false"}});
+    pad->disconnected();
+    expect({{"pad.connected + pad.id", "false"}});
+}
+
+// From within their own events, and with what is left of the script behind it.
+TEST_F(ScriptWindow, HandlersMayLeaveTheirPageOrCloseTheWindow) {
+    for (const char* leave : {"w.load('page.html?' + w.document.querySelector('b').id)", "w.load('empty.js')",
+                              "w.close(1)", "w.document.body.innerHTML = ''", "w.document.body.remove()"}) {
+        const std::string script =
+            std::string(
+                "var w = new Window({html: '<body><p><b id=b>x</b></p>'}), b = w.document.querySelector('b');"
+                "w.document.on('click', () => say('document')); b.on('click', () => { ") +
+            leave + "; say(b.tag) }); w.on('click', () => say('window')); b.click(); log()";
+        EXPECT_EQ(eval(script.c_str()).substr(0, 1), "b") << leave;
+        settle();
+        eval("w.isAlive && w.close()");
+        settle();
+        said.clear();  // there is no such page
+    }
+    EXPECT_EQ(eval("Window.all.length"), "1");
 }
 
 }  // namespace
