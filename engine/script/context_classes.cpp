@@ -14,6 +14,7 @@
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
 #include "script/style/computed_style.h"
+#include "script/web/clipboard_object.h"
 #include "script/window/gamepad_class.h"
 #include "script/window/script_window.h"
 
@@ -50,6 +51,7 @@ constexpr entry entries[] = {
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
     {declare_computed_style, pages | sandboxed_pages},
+    {declare_clipboard, pages | sandboxed_pages},
     {declare_page_globals, pages | sandboxed_pages},
     {declare_program_globals, programs},
 };
