@@ -6,6 +6,7 @@
 #include "script/script_view.h"
 #include "tests/platform/x11_desktop.h"
 #include "view/input/mouse.h"
+#include "view/window_params.h"
 
 #include <gtest/gtest.h>
 
@@ -25,8 +26,11 @@ protected:
     ~page_windows() override { wing::terminate(); }
     tool::handle<page_view> open(std::string_view markup, gool::point at = {100, 100}) {
         const tool::handle<page_view> view = new page_view;
-        EXPECT_TRUE(view->host().open({.state = wing::window_state::hidden, .position = at, .size = {300, 200}}));
-        view->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "file:///page.html");
+        html::window_params params{.url = "file:///page.html"};
+        params.markup = {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()};
+        params.x = at.x, params.y = at.y, params.width = 300, params.height = 200;
+        params.is_client_area = true;
+        EXPECT_TRUE(view->host().open(params));
         view->host().show();
         return view;
     }

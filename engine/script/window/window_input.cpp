@@ -3,11 +3,14 @@
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
+#include "script/web/clipboard_object.h"
 #include "script/window/gamepad_class.h"
 #include "script/window/window_members.h"
+#include "view/drag_and_drop.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
+#include "view/input/mouse.h"
 
 namespace qjs {
 
@@ -151,16 +154,33 @@ bool remove_hot_key(xview& v, int64_t number) { return v.keyboard().hot_keys.rem
 element* events_root(xview& v) { return v.modal_root(); }
 void set_events_root(xview& v, std::optional<element*> e) { v.set_modal_root(e.value_or(nullptr)); }
 
+// With a picture of the element, or with an image that the mouse holds at that point. Answers what was done with the
+// data; null when nobody has taken it.
+std::optional<std::string_view> drag(call& c, xview& v, JSValueConst data, tool::string mode, JSValueConst picture,
+                                     std::optional<int> x, std::optional<int> y) {
+    using html::drag_effect;
+    const tool::handle<html::clipboard::data> dragged = exchange_data_in(c, data);
+    int effects = mode == "any" ? drag_effect::either : mode == "move" ? drag_effect::move : drag_effect::copy;
+    c.context.request_pending_jobs();
+    bool is_taken = false;
+    if (element* e = find_native<element>(native_in(picture)))
+        is_taken = v.mouse().drags.start(*e, *dragged, effects);
+    else if (auto* image = find_native<gool::image>(native_in(picture)))
+        is_taken = v.mouse().drags.start(*image, *dragged, effects, {x.value_or(0), y.value_or(0)});
+    if (!is_taken || !(effects & drag_effect::either)) return {};
+    return effects == drag_effect::move ? "move" : "copy";
+}
+
 element* element_at(const xcontext& c, int x, int y) { return c.view() ? c.view()->hit_test({x, y}) : nullptr; }
 
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
-constinit const auto rows =
-    members(method<add_listener>("addEventListener", 3), method<dispatch_event>("dispatchEvent", 2),
-            method<post_event>("postEvent", 1), method<on>("on", 2), method<off>("off", 1),
-            method<call_behavior>("xcall", 2), accessor<events_root, set_events_root>("eventsRoot", shown),
-            accessor<focus, set_focus>("focus", shown), method<focusable>("focusable", 2),
-            method<add_hot_key>("addHotKeyHandler", 2), method<remove_hot_key>("removeHotKeyHandler", 1));
+constinit const auto rows = members(
+    method<add_listener>("addEventListener", 3), method<dispatch_event>("dispatchEvent", 2),
+    method<post_event>("postEvent", 1), method<on>("on", 2), method<off>("off", 1), method<call_behavior>("xcall", 2),
+    method<drag>("performDrag", 5), accessor<events_root, set_events_root>("eventsRoot", shown),
+    accessor<focus, set_focus>("focus", shown), method<focusable>("focusable", 2),
+    method<add_hot_key>("addHotKeyHandler", 2), method<remove_hot_key>("removeHotKeyHandler", 1));
 
 constinit const auto statics =
     functions(method<post>("post", 2), method<send_to_all>("send", 2), method<element_at>("elementAt", 2),
