@@ -33,7 +33,7 @@ public:
     tool::handle<animation> animations;  // the newest first
     bool is_listed_as_animated = false;  // by the view
     tool::handle<ctl> behaviors;
-    tool::handle<tool::resource> placement;  // of an element shown as a popup
+    tool::handle<tool::resource> placement;  // of an element that flies above its page
     tool::handle<css_content> generated;
     tool::handle<style_set_holder> style_set;
     named_value_list variables;

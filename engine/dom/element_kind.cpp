@@ -83,7 +83,9 @@ bool element::is_atomic() const {
     return used_style().is_inline_block() || any_behavior(behaviors(), [](ctl& c) { return c.is_atomic(); });
 }
 
-bool element::is_shown_as_popup() const { return state_.has(element_state::popup) && layout_parent(); }
+bool element::is_shown_as_popup() const {
+    return (state_.has(element_state::popup) || (extras_ && extras_->placement)) && layout_parent();
+}
 
 bool element::is_visible_up_to(html::view& v, const element* stop) const {
     for (const element* e = this; e && e != stop; e = e->layout_parent()) {

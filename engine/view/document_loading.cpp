@@ -67,7 +67,8 @@ bool view::read_document(document& page, request& r, bool is_next) {
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();
     if (page.load_state == document::progress::unloaded) return false;  // a handler has loaded another one
-    if (&page == root()) show_window_state();
+    // Else it says itself how its window is to show.
+    if (&page == root() && !page.has_attribute(attr::window_state)) show_window_state();
     page.reset_subtree_style(this);
     flush_updates();
 

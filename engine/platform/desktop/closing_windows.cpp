@@ -39,7 +39,8 @@ void window_host::detach_window() {
     application::instance().window_closed(*this);
     close_children();
     view_.set_native_handle(nullptr);
-    device_ = nullptr;
+    frames_.reset();
+    cursor_ = {};
     tray_icon_ = nullptr;
     window_ = nullptr;
     is_pointer_locked_ = false;

@@ -3,6 +3,8 @@
 
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/desktop_application.h"
+#include "platform/desktop/popup_host.h"
+#include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
 
 namespace xwing {
@@ -29,6 +31,9 @@ public:
     }
     void set_cursor(tool::handle<gool::cursor> cursor) override {
         host_->show_cursor(cursor.get());
+        for (const tool::handle<html::popup>& p : this->popups().shown()) {
+            if (p->window) p->window->show_cursor(cursor.get());
+        }
         Base::set_cursor(std::move(cursor));
     }
     // The keyboard comes with the focus, wherever it was.
@@ -41,8 +46,15 @@ public:
         if (!host_->is_pointer_locked()) Base::set_capture(e, strict);
     }
     bool handle_behavior_event(html::view& v, html::element& target, html::event_behavior& e) override {
-        if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) host_->take_title();
+        if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) {
+            host_->take_title();
+            host_->follow_page();
+        }
         return Base::handle_behavior_event(v, target, e);
+    }
+    bool open_popup_window(html::popup& p) override { return popup_host::open(*this, p, host_->window()); }
+    bool adjust_sizing_rectangle(gool::anchor edge, gool::rect& window) override {
+        return adjust_sizing(*this, edge, host_->window() ? host_->window()->frame_insets() : gool::insets(), window);
     }
     void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
 

@@ -3,6 +3,7 @@
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/window_host.h"
 #include "platform/wing/wing.h"
+#include "view/window/root_attributes.h"
 #include "view/window_params.h"
 
 namespace xwing {
@@ -29,15 +30,6 @@ wing::window_hints hints_for(const html::window_params& params, bool has_owner) 
     return hints;
 }
 
-// What nobody has given is 800 by 600, in the middle of the work area.
-gool::rect first_place(const html::window_params& params, const wing::window& above) {
-    const gool::size size{params.width.value_or(800), params.height.value_or(600)};
-    const gool::rect area = above.nearest_monitor().work_area;
-    const gool::point middle =
-        area.origin() + gool::point{(area.width() - size.width) / 2, (area.height() - size.height) / 2};
-    return gool::rect::at({params.x.value_or(middle.x), params.y.value_or(middle.y)}, size);
-}
-
 }  // namespace
 
 bool window_host::open(const html::window_params& params) {
@@ -53,11 +45,18 @@ bool window_host::open(const html::window_params& params) {
     const bool is_popup = params.kind <= window_kind::popup;
     view_.set_frame_type(is_popup ? html::iwindow::no_frame : html::iwindow::standard);
     apply_attributes();
-    move(first_place(params, above ? *above->window() : *window_), params.is_client_area);
+    place_first(params);
+    first_params_ = std::make_unique<html::window_params>(params);
+    first_params_->markup = {};  // isn't ours to keep
     view_.setup(params);
+    follow_page();
     return bool(window_);
 }
 
-void window_host::show() { set_state(first_state_ == state::none ? state::shown : first_state_); }
+void window_host::show() {
+    if (first_state_ == state::none && view_.root())
+        first_state_ = html::root_attributes(*view_.root()).state.value_or(state::shown);
+    set_state(first_state_ == state::none ? state::shown : first_state_);
+}
 
 }  // namespace xwing

@@ -4,12 +4,12 @@
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/hosted_window.h"
-#include "platform/desktop/raster_presenter.h"
 #include "platform/desktop/window_drags.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
 #include "view/input/mouse.h"
 #include "view/input/window_events.h"
+#include "view/window_params.h"
 
 #include <algorithm>
 
@@ -28,7 +28,7 @@ window_host* window_host::of(const html::view& v) {
 void window_host::attach_window(wing::window& w) {
     window_ = &w;
     kept_ = &view_;
-    device_ = new xskia::drawing_device(*this, create_presenter(w));
+    frames_.emplace(w);
     application::instance().window_opened(*this);
     view_.set_native_handle(reinterpret_cast<void*>(w.native()));
     const gool::size ppi = application::instance().pixels_per_inch(view_);
@@ -43,28 +43,18 @@ void window_host::attach_window(wing::window& w) {
 
 // ---- Painting
 
-gool::color window_host::background_color() const {
-    if (const std::optional<gool::color> tint = backdrop_tint(view_.get_backdrop())) return *tint;
-    return view_.is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
-}
-
 void window_host::invalidate(gool::rect area) {
-    if (area.is_empty()) area = gool::rect::at({}, client_size());
-    stale_.add(area);
-    if (window_ && !is_painting_) window_->invalidate(area);
+    if (frames_) frames_->invalidate(area);
 }
 
 // Laid out first: that may change more of the picture.
 bool window_host::paint(gool::rect area) {
-    if (is_painting_ || !view_.can_render()) return false;
+    if (!view_.can_render()) return false;
     view_.flush_updates();
     place_hosted_windows();
-    // What the page hasn't changed was only covered by another window.
-    const bool is_uncovered = stale_.bounds().unite(area) != stale_.bounds();
-    if (is_uncovered && !device_->show_again(area)) stale_.add(gool::rect::at({}, client_size()));
-    if (stale_.is_empty()) return true;
-    const tool::auto_state painting(is_painting_, true);
-    return device_->render(std::exchange(stale_, {}), [&](gool::graphics& g) { view_.render(g, g.clip_box); });
+    const gool::color without_backdrop = view_.is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
+    frames_->background = backdrop_tint(view_.get_backdrop()).value_or(without_backdrop);
+    return frames_->paint(area, [&](gool::graphics& g) { view_.render(g, g.clip_box); });
 }
 
 void window_host::place_hosted_windows() {

@@ -1,8 +1,8 @@
 // What lies between a view and its native window.
 #pragma once
 
-#include "graphics/skia/drawing_device.h"
-#include "platform/wing/window.h"
+#include "platform/desktop/cursors.h"
+#include "platform/desktop/window_frames.h"
 #include "view/view.h"
 
 namespace html {
@@ -15,7 +15,7 @@ class hosted_window;
 class tray_icon;
 
 // Belongs to its view. While the window is open, it keeps the view as well.
-class window_host final : public tool::resource_x<window_host>, public wing::window_controller, xskia::device_view {
+class window_host final : public tool::resource_x<window_host>, public tool::weakable, public wing::window_controller {
 public:
     explicit window_host(html::view& v);
     ~window_host() override;
@@ -26,13 +26,14 @@ public:
 
     html::view& view() const { return view_; }
     wing::window* window() const { return window_.get(); }
-    xskia::backend_kind back_end() const { return device_ ? device_->actual_backend() : xskia::backend_kind::unknown; }
+    xskia::backend_kind back_end() const { return frames_ ? frames_->back_end() : xskia::backend_kind::unknown; }
 
     // ---- window_creation.cpp
     // Hidden, until it is shown; with the page that it is to have. False when there can be no window.
     bool open(const html::window_params&);
     // In the state that its creator wanted.
     void show();
+    void follow_page();  // page_wishes.cpp
 
     // ---- window_operations.cpp. Without a window, they do nothing.
     using state = html::iwindow::state;
@@ -88,23 +89,25 @@ public:
     tool::resource& controller_object() override { return *this; }
 
 private:
-    gool::size client_size() const override { return window_ ? window_->size() : gool::size(); }
-    gool::color background_color() const override;
     bool paint(gool::rect area);
     void close_children();
     void place_hosted_windows();
+    void place_first(const html::window_params&);
+    void load_icon(html::document&);
 
     html::view& view_;
     tool::handle<html::view> kept_;  // while the window is open
     tool::handle<wing::window> window_;
-    tool::handle<xskia::drawing_device> device_;
-    gool::damage stale_;                   // what the page has changed since the last frame
+    std::optional<window_frames> frames_;
+    window_cursor cursor_;
     std::optional<int64_t> wanted_frame_;  // when it begins, by async::clock_ms
     state first_state_ = state::none;
-    int backdrop_ = 0;  // that is shown
+    std::unique_ptr<html::window_params> first_params_;  // until the first page is there
+    tool::weak_handle<html::element> followed_;          // the root whose wishes count already
+    int backdrop_ = 0;                                   // that is shown
     std::unique_ptr<tray_icon> tray_icon_;
     gool::rect normal_place_;  // to which a full-screen window returns
-    bool is_painting_ = false, is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
+    bool is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
 };
 
 }  // namespace xwing

@@ -3,19 +3,13 @@
 #include "foundation/text_convert.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/icon_picture.h"
+#include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
 #include "platform/engine_options.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
 
 namespace xwing {
-
-using shape = wing::cursor_shape;
-
-// By the kinds of gool::cursor; all others look like the first one.
-static constexpr shape cursor_shapes[] = {
-    shape::arrow,   shape::text,    shape::arrow,    shape::cross, shape::arrow, shape::size_nwse, shape::size_nesw,
-    shape::size_we, shape::size_ns, shape::size_all, shape::no,    shape::arrow, shape::arrow,     shape::hand};
 
 bool window_host::set_state(state wanted) {
     if (!window_) return false;
@@ -65,6 +59,8 @@ void window_host::apply_attributes() {
     wanted.maximizable = view_.is_maximizable();
     wanted.closable = view_.is_closable();
     window_->set_attributes(wanted);
+    window_frame::attach_to(view_, wanted.custom_frame);
+    apply_limits();
     if (std::exchange(backdrop_, view_.get_backdrop()) == view_.get_backdrop()) return;
     view_.invalidate();
     settings_changed();
@@ -81,12 +77,7 @@ void window_host::apply_limits() {
 }
 
 void window_host::show_cursor(const gool::cursor* cursor) {
-    if (!window_ || is_pointer_locked_) return;
-    const int kind = cursor ? cursor->kind : 0;
-    const bool is_hidden = kind == gool::cursor::hidden_kind;
-    window_->set_cursor_mode(is_hidden ? wing::cursor_mode::hidden : wing::cursor_mode::normal);
-    const bool is_known = size_t(kind) < std::size(cursor_shapes);
-    if (!is_hidden) window_->set_cursor(wing::create_standard_cursor(cursor_shapes[is_known ? kind : 0]));
+    if (window_ && !is_pointer_locked_) cursor_.show(*window_, cursor, view_);
 }
 
 void window_host::take_title() {
@@ -131,6 +122,7 @@ void window_host::unlock_pointer() {
     view_.set_capture(nullptr);
     if (!window_) return;
     window_->set_raw_mouse_motion(false);
+    cursor_ = {};
     show_cursor(view_.cursor().get());
 }
 

@@ -15,7 +15,7 @@ struct picture {
     tool::array<uint8_t> pixels;
 };
 
-enum class cursor_shape { arrow, text, cross, hand, size_we, size_ns, size_nwse, size_nesw, size_all, no, link };
+enum class cursor_shape { arrow, text, cross, hand, size_we, size_ns, size_nwse, size_nesw, size_all, no, link, wait, help };
 
 // Made by the platform, which knows what it holds. Windows that show it keep it alive.
 class cursor : public tool::resource_x<cursor> {};

@@ -180,6 +180,11 @@ public:
         return {true};
     }
 
+    native_answer operator()(native::pressed_elsewhere&) {
+        send({.kind = event_kind::pressed_elsewhere});
+        return {true};
+    }
+
     native_answer operator()(native::wheel& e) {
         if (!w_.open_dialogs_) send({.kind = event_kind::scroll, .scroll = {e.x, e.y}});
         return {true};

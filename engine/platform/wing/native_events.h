@@ -67,6 +67,7 @@ struct button {
     mouse_button button;
     bool down;
 };
+struct pressed_elsewhere {};  // than in our windows
 struct wheel {
     double x, y;
 };
@@ -100,8 +101,8 @@ using native_event =
                  native::activated, native::exposed, native::close_requested, native::scale_changed,
                  native::settings_changed, native::session_changed, native::key, native::character, native::composition,
                  native::context_menu, native::pointer_moved, native::pointer_pushed, native::pointer_left,
-                 native::button, native::wheel, native::gesture, native::exchange, native::hit_test, native::sizing,
-                 native::move_size_loop>;
+                 native::button, native::pressed_elsewhere, native::wheel, native::gesture, native::exchange,
+                 native::hit_test, native::sizing, native::move_size_loop>;
 
 struct native_answer {
     bool handled = false;  // else the system goes on as it would without us

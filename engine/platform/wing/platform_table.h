@@ -4,6 +4,7 @@
 #include "platform/exchange/drag.h"
 #include "platform/wing/window.h"
 
+#include <map>
 #include <poll.h>
 #include <memory>
 #include <vector>
@@ -36,6 +37,8 @@ public:
 
     virtual tool::handle<cursor> create_cursor(const picture&, gool::point /*hot_spot*/) { return new cursor; }
     virtual tool::handle<cursor> create_standard_cursor(cursor_shape) { return new cursor; }
+    // Kept until the platform ends: by the number of the picture and its width; 0 for the standard ones.
+    std::map<std::pair<int, int>, tool::handle<cursor>> cursors;
 
     // The list as it is now; empty when there are none.
     virtual tool::array<tool::handle<monitor>> find_monitors() { return {}; }

@@ -92,6 +92,7 @@ enum class event_kind {
     gesture = 26,
     exchange,
     system,
+    pressed_elsewhere,  // for popups: a mouse button went down outside all of our windows
 };
 
 // Lives on the sender's stack while the owner handles it. Coordinates are pixels of the client area, unless it says

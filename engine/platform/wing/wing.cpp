@@ -126,7 +126,11 @@ tool::handle<cursor> create_cursor(const picture& p, gool::point hot_spot) {
 }
 
 tool::handle<cursor> create_standard_cursor(cursor_shape shape) {
-    return init() ? get_platform_table()->create_standard_cursor(shape) : nullptr;
+    if (!init()) return nullptr;
+    // A theme reads them from files.
+    tool::handle<cursor>& kept = get_platform_table()->cursors[{int(shape), 0}];
+    if (!kept) kept = get_platform_table()->create_standard_cursor(shape);
+    return kept;
 }
 
 }  // namespace wing

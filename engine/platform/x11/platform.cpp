@@ -55,6 +55,27 @@ window* platform::find_window(Window id) const {
 void platform::forget_window(window& w) {
     drops.remove(w);
     std::erase(windows, &w);
+    if (w.kind() == wing::window_kind::popup) watch_presses();
+}
+
+// A press on the desktop or on a panel may move no focus, and goes to them alone.
+void platform::watch_presses() {
+    const bool has_popup =
+        std::any_of(windows.begin(), windows.end(), [](window* w) { return w->kind() == wing::window_kind::popup; });
+    if (std::exchange(watches_presses_, has_popup) == has_popup) return;
+    unsigned char bits[XIMaskLen(XI_LASTEVENT)] = {};
+    if (has_popup) XISetMask(bits, XI_RawButtonPress);
+    XIEventMask mask{XIAllMasterDevices, sizeof bits, bits};
+    x().XISelectEvents(server->display, server->root, &mask, 1);
+}
+
+void platform::on_raw_press() {
+    pointer.flush();
+    if (std::any_of(windows.begin(), windows.end(), [](window* w) { return w->is_hovered(); })) return;
+    for (window* w : std::vector(windows)) {
+        const tool::handle<window> keep(w);
+        if (w->kind() == wing::window_kind::popup) wing::handle_native_event(*w, wing::native::pressed_elsewhere{});
+    }
 }
 
 // ---- Cursors
@@ -86,7 +107,9 @@ tool::handle<wing::cursor> platform::create_standard_cursor(wing::cursor_shape s
                                                {"nesw-resize", "fd_double_arrow"},
                                                {"all-scroll", "fleur"},
                                                {"not-allowed", "crossed_circle"},
-                                               {"pointer", "hand2"}};
+                                               {"pointer", "hand2"},
+                                               {"wait", "watch"},
+                                               {"help", "question_arrow"}};
     if (size_t(shape) >= std::size(names)) {
         wing::report_error(wing::error_code::cursor_unavailable);
         return nullptr;
@@ -282,6 +305,7 @@ bool platform::handle(window& w, XEvent& e) {
 void platform::handle_input(XGenericEventCookie& cookie) {
     switch (cookie.evtype) {
         case XI_HierarchyChanged: return pointer.read_devices();
+        case XI_RawButtonPress: return on_raw_press();
         case XI_RawMotion:
             if (tool::handle<wing::window> w = wing::library_state::instance().focused.lock())
                 pointer.on_raw_motion(*w, *static_cast<XIRawEvent*>(cookie.data));

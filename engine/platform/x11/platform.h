@@ -44,6 +44,7 @@ public:
     Cursor blank_cursor();
     window* find_window(Window) const;  // by its own id
     void forget_window(window&);
+    void watch_presses();  // anywhere on the screen, while there are popups
     bool manager_supports(Atom) const;
     x11::selections& selections();
 
@@ -62,6 +63,7 @@ private:
     void handle(XEvent&);
     bool handle(window&, XEvent&);
     void handle_input(XGenericEventCookie&);
+    void on_raw_press();
     void handle_root_property(Atom);
     void look_for_manager();
     void desktop_changed();
@@ -69,6 +71,7 @@ private:
 
     std::vector<unsigned long> supported_;  // by the window manager
     monitor_list monitors_;
+    bool watches_presses_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
     std::optional<x11::session> session_;
     std::optional<x11::selections> selections_;  // once somebody copies or pastes

@@ -80,6 +80,7 @@ void window::create(Window parent, const gool::rect& place) {
                             &wanted);
     select_input();
     platform_.windows.push_back(this);
+    if (kind() == wing::window_kind::popup) platform_.watch_presses();
 }
 
 void window::select_input() {
@@ -108,7 +109,7 @@ void window::apply_place(const gool::rect& client) {
     has_position_ = has_position_ || client.origin() != client_.origin();
     // The window manager knows where maximised windows lie.
     asked_place_.reset();
-    if (is_managed() && (maximized_ || monitor_) && visible_) return;
+    if (is_managed() && (maximized_ || monitor_)) return;
     if (answer_due_) asked_place_ = client;
     ask_for_place(client);
 }

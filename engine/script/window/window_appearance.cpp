@@ -1,7 +1,7 @@
 // Members of Window that say how it looks on the desktop, and what its user may do with it.
-#include "foundation/keyword_table.h"
 #include "foundation/text_convert.h"
 #include "script/window/window_members.h"
+#include "view/window/window_words.h"
 
 namespace qjs {
 
@@ -11,12 +11,7 @@ using html::iwindow;
 
 // ---- The frame
 
-constexpr tool::keyword frame_words[] = {{iwindow::standard, u"standard"},
-                                         {iwindow::transparent_frame, u"transparent"},
-                                         {iwindow::solid, u"solid"},
-                                         {iwindow::solid_with_shadow, u"solid-with-shadow"},
-                                         {iwindow::extended, u"extended"}};
-constexpr tool::keyword_table frames{u"window-frame", frame_words};
+constexpr const tool::keyword_table& frames = html::window_words::frame;
 
 keyword_in<frames> frame_type(xview& v) {
     const int type = v.get_frame_type();
@@ -28,22 +23,14 @@ void set_frame_type(xview& v, keyword_in<frames> type) {
 
 // ---- What lies behind it. A value shares its bits with several words.
 
-constexpr tool::keyword backdrop_words[] = {{0, u"none"},
-                                            {0x2, u"dark"},
-                                            {0x1, u"light"},
-                                            {0x3, u"auto"},
-                                            {0x10, u"ultra"},
-                                            {0, u"source-auto"},
-                                            {0x100, u"source-windows"},
-                                            {0x200, u"source-desktop"}};
-constexpr tool::keyword_table backdrops{u"blur-behind", backdrop_words};
+constexpr const tool::keyword_table& backdrops = html::window_words::backdrop;
 
 tool::ustring backdrop_text(xview& v) {
     if (!v.backdrop_wish) return {};
     if (*v.backdrop_wish == xview::inherited_backdrop) return u"inherit";
     if (!*v.backdrop_wish) return u"none";
     tool::ustring words;
-    for (const tool::keyword& word : backdrop_words) {
+    for (const tool::keyword& word : backdrops.pairs) {
         if (!(word.code & *v.backdrop_wish)) continue;
         if (!words.is_empty()) words += u' ';
         words += tool::ustring(word.name);

@@ -48,6 +48,13 @@ gool::rect cover(view& v, const element& e, element& owner) {
     return gool::rect::at(text.origin(), size).inflated(l.outer_insets());
 }
 
+gool::rect find_flight(const flight& f, const element& e) {
+    const gool::rect box = gool::rect::at(f.at, e.layout().border_box().size());
+    if (f.alignment) return box.origin_for_anchor(gool::anchor(f.alignment), f.at);
+    const gool::insets outer = e.layout().outer_insets();
+    return box.translated(-outer.left, -outer.top);
+}
+
 // What the popup's own style says counts before what it was opened with, and that before what its owner's style says.
 struct wanted_points {
     int of_owner, of_popup;  // the first may be a side instead, when the second is 0
@@ -109,7 +116,9 @@ void view_popups::lay_out(popup& p) {
     if (is_resized) measure(view_, e, space);
     space.popup = e.layout().border_box().size();
     placed_popup placed;
-    if (owner && shows_rest_of_owner(e))
+    if (p.flight)
+        placed.box = find_flight(*p.flight, e);
+    else if (owner && shows_rest_of_owner(e))
         placed.box = cover(view_, e, *owner).move_inside(space.room);
     else
         placed = place(p, space);

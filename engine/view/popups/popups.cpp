@@ -78,7 +78,10 @@ void view_popups::take_back(popup& p) {
     view_.refresh_element(e);
     shown_.remove_if([&](const tool::handle<popup>& one) { return one == &p; });
     if (p.window) std::exchange(p.window, nullptr)->close();
-    e.extras().popup_owner.reset();
+    element_extras& extras = e.extras();
+    extras.popup_owner.reset();
+    extras.placement = nullptr;
+    if (p.flight) extras.forced_width = extras.forced_height = gool::unset_int;
     e.set_stored_state(element_state::popup, false);
     restyle_scope::states_changed(view_, e, element_state::popup);
     e.drop_layout(&view_);
@@ -119,7 +122,7 @@ template <class Test>
 void view_popups::close_if(Test&& test) {
     const tool::array<tool::handle<popup>> all(shown_);
     for (int i = all.size(); i-- > 0;) {
-        if (find(*all[i]->root) == all[i] && test(*all[i])) close(*all[i]->root);
+        if (find(*all[i]->root) == all[i] && !all[i]->flight && test(*all[i])) close(*all[i]->root);
     }
 }
 
@@ -141,7 +144,11 @@ void view_popups::close_tooltips() {
 void view_popups::close_beside(element& pressed) {
     if (shown_.is_empty()) return;
     tool::handle<element> top(&pressed);
-    while (!top->is_shown_as_popup() && top->layout_parent()) top = top->layout_parent();
+    auto is_popup = [&](const element& e) {
+        const popup* p = e.is_shown_as_popup() ? find(e) : nullptr;
+        return p && !p->flight;
+    };
+    while (!is_popup(*top) && top->layout_parent()) top = top->layout_parent();
     event_behavior notice(top, top, behavior_code::pressed_beside_popups);
     view_.send_event(notice);
 }

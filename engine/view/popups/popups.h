@@ -5,6 +5,10 @@
 #include "graphics/geometry.h"
 #include "view/window_base.h"
 
+namespace gool {
+class cursor;
+}
+
 namespace html {
 
 // Where a popup opens. The low half of the number is a point of the owner's box, by gool::anchor, the high half the
@@ -33,12 +37,27 @@ struct popup_params {
     gool::point at;  // in the view
 };
 
+// An element leaves its place in the page, and lies above it until it lands.
+struct flight {
+    // By the numbers that scripts and hosts give.
+    enum mode { in_page = 1, attached = 2, attached_in_place = 3, detached = 4 };
+
+    gool::point at;     // in the view
+    int alignment = 0;  // which point of the element's box lies there, by gool::anchor; 0: where its content begins
+    gool::size size;    // none: its own
+    // In a window of its own: only when it doesn't fit into that of the page, or moving with that, or staying where it
+    // is on the screen.
+    mode where = in_page;
+    bool is_topmost = false, lets_mouse_through = false, is_resizable = false;
+};
+
 // What a platform shows a popup in.
 class popup_window : public tool::resource {
 public:
     virtual void invalidate(gool::rect in_view) = 0;
     virtual void follow() = 0;  // its element has another size or place
     virtual void close() = 0;
+    virtual void show_cursor(const gool::cursor*) = 0;
 };
 
 class popup final : public tool::resource_x<popup> {
@@ -53,6 +72,7 @@ public:
     bool is_placed = false;             // there, and not only about to be
     tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
     tool::weak_handle<element> focus_before;
+    std::optional<html::flight> flight;  // then it stays until it lands
 };
 
 // A part of its view: what it shows at the moment. Handlers may open and close popups while others are opened or
@@ -70,6 +90,10 @@ public:
     void close_beside(element& press);   // unless somebody knows better
     void close_outside(const element&);  // but for the one that the element is in
     void close_tooltips();
+    // ---- flights.cpp. An element that flies already goes on to the new place.
+    void take_off(element&, const flight&);
+    void land(element&);
+
     void clear();  // without telling anybody, as the page is going
     void element_leaving(element&);
 
@@ -87,6 +111,9 @@ private:
     template <class Test>
     void close_if(Test&&);  // the latest first
     void take_back(popup&);
+    bool needs_window(const popup&) const;
+    bool give_window(popup&);
+    void take_window(popup&);
     void lay_out(popup&);
 
     view& view_;

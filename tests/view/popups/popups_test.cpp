@@ -122,5 +122,27 @@ TEST(Popups, LeaveNothingBehindWhenTheyCantOpen) {
     EXPECT_FALSE(v.popups().find(menu) || menu.has_state(element_state::popup));
 }
 
+TEST(Popups, LetElementsFlyAboveTheirPage) {
+    tests::input_page page(
+        "<div id=a style='width:100px;height:40px' title=x><p id=p style='height:20px;width:50px;margin:0'>x</p>y</div>"
+        "<div id=b style='width:200px;height:100px'></div>");
+    view& v = *page.view;
+    element& p = *page.find(u"#p");
+    p.set_attribute(attr::style, u"height:20px;width:50px;margin:0;padding:5px", &v);
+    const std::string before = page.boxes(u"#p");
+    v.popups().take_off(p, {.at = {120, 60}, .alignment = int(gool::anchor::center)});
+    EXPECT_EQ(page.boxes(u"#p"), "90,45 60x30");
+    EXPECT_EQ(v.hit_test({120, 60}), &p);
+    EXPECT_FALSE(p.has_state(element_state::popup)) << "there is room for it in the view";
+    page.click({300, 200});
+    EXPECT_EQ(page.boxes(u"#p"), "90,45 60x30");
+    v.popups().take_off(p, {.at = {380, 60}, .size = {30, 10}});
+    EXPECT_EQ(page.boxes(u"#p"), "375,55 40x20");
+    EXPECT_TRUE(p.has_state(element_state::popup));
+    v.popups().land(p);
+    EXPECT_EQ(page.boxes(u"#p"), before);
+    EXPECT_FALSE(p.has_state(element_state::popup));
+}
+
 }  // namespace
 }  // namespace html

@@ -1,0 +1,138 @@
+#include "platform/desktop/popup_host.h"
+
+#include "layout/paint/box_shape.h"
+#include "layout/paint/paint_box.h"
+#include "platform/application.h"
+#include "platform/wing/wing.h"
+#include "style/computed_style.h"
+#include "view/input/window_events.h"
+#include "view/view.h"
+
+namespace xwing {
+
+namespace {
+
+// What lies behind shows beside it, or through it.
+bool is_see_through(const html::style& s) {
+    return !s.is_background_opaque() || s.box_shadow || s.filter || s.transform;
+}
+
+wing::window_hints hints_for(const html::popup_params& params) {
+    wing::window_hints hints{.kind = wing::window_kind::popup, .state = wing::window_state::hidden};
+    hints.attributes = {.resizable = false,
+                        .decorated = false,
+                        .floating = true,
+                        .focus_on_show = false,
+                        .mouse_passthrough = params.kind == html::window_kind::element_popup,
+                        .no_activate = true};
+    return hints;
+}
+
+}  // namespace
+
+bool popup_host::open(html::view& v, html::popup& p, wing::window* of_view) {
+    if (!of_view) return true;
+    const tool::handle<popup_host> host = new popup_host(v, p);
+    if (!host->open_window(*of_view)) return false;
+    p.window = host;
+    return true;
+}
+
+bool popup_host::open_window(wing::window& of_view) {
+    has_shape_ = is_see_through(popup_->root->used_style());
+    place_ = find_place();
+    wing::window_hints hints = hints_for(popup_->params);
+    hints.position = place_.origin() + of_view.position();
+    hints.size = place_.size();
+    hints.transparent = has_shape_;
+    if (!wing::open_window(hints, *this, &of_view)) return false;
+    if (has_shape_) frames_->background = gool::color(0, 0, 0, 0);
+    cut_out();
+    window_->show(false);
+    return true;
+}
+
+void popup_host::attach_window(wing::window& w) {
+    window_ = &w;
+    frames_.emplace(w);
+}
+
+void popup_host::detach_window() {
+    frames_.reset();
+    window_ = nullptr;
+    popup_ = nullptr;
+}
+
+void popup_host::close() {
+    if (window_) wing::destroy_window(*window_);
+}
+
+void popup_host::show_cursor(const gool::cursor* cursor) {
+    if (window_) cursor_.show(*window_, cursor, view_);
+}
+
+// ---- Place
+
+gool::rect popup_host::find_place() const {
+    html::element& e = *popup_->root;
+    const gool::rect box = has_shape_ ? html::get_placed_paint_box(view_, e) : html::border_box(e);
+    return box.translated(popup_->position);
+}
+
+// Where nothing can shine through, only the box is left.
+void popup_host::cut_out() {
+    if (!has_shape_ || window_->is_transparent()) return;
+    html::element& e = *popup_->root;
+    const gool::rect box = html::border_box(e).translated(popup_->position - place_.origin());
+    tool::handle<gool::path> shape = html::box_shape(view_, e, box);
+    if (!shape) shape = html::rounded_path(box.to_rectf(), {});
+    window_->set_shape(*shape);
+}
+
+void popup_host::follow() {
+    if (!window_) return;
+    const gool::rect now = find_place(), on_screen = now.translated(window_->owner()->position());
+    if (now.size() != place_.size()) frames_->invalidate();
+    place_ = now;
+    if (on_screen == gool::rect::at(window_->position(), window_->size())) return;
+    window_->set_rectangle(on_screen);
+    cut_out();
+}
+
+// ---- Painting
+
+void popup_host::invalidate(gool::rect in_view) {
+    if (!window_) return;
+    if (!in_view.is_empty()) in_view = in_view.translated(gool::point() - place_.origin());
+    frames_->invalidate(in_view);
+}
+
+bool popup_host::paint(gool::rect uncovered) {
+    if (!view_.can_render()) return false;
+    view_.flush_updates();
+    const tool::handle<html::popup> shown = popup_;
+    if (!shown) return false;
+    return frames_->paint(uncovered,
+                          [&](gool::graphics& g) { view_.render(g, *shown->root, shown->position - place_.origin()); });
+}
+
+// ---- Input: the view takes it as if it were its own
+
+bool popup_host::on_window_event(wing::window_event& e) {
+    const tool::handle<popup_host> keep = this;
+    if (!popup_) return false;
+    switch (e.kind) {
+        case wing::event_kind::refresh:
+        case wing::event_kind::refresh_without_answer:
+            return paint(gool::rect::at({e.refresh.x, e.refresh.y}, {e.refresh.width, e.refresh.height}));
+        case wing::event_kind::pressed_elsewhere:
+            if (view_.root()) view_.popups().close_in(*view_.root());
+            return true;
+        case wing::event_kind::close: view_.popups().close(*tool::handle(popup_->root)); return true;
+        case wing::event_kind::size:
+        case wing::event_kind::content_scale: return false;
+        default: return html::on_window_event(view_, e, place_.origin());
+    }
+}
+
+}  // namespace xwing

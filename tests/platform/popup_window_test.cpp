@@ -1,0 +1,81 @@
+// Popups have windows of their own, which may reach beyond that of their page.
+#include "dom/document.h"
+#include "tests/platform/page_windows.h"
+#include "view/popups/popups.h"
+
+namespace {
+
+using tests::page_view;
+
+constexpr unsigned white = 0xFFFFFF, blue = 0x0000FF, yellow = 0xFFFF00;
+
+class PopupWindow : public tests::page_windows {
+protected:
+    bool turns(int x, int y, unsigned color) {
+        return run_until([&] { return color_at(x, y) == color; });
+    }
+};
+
+// The page lies at 100, 100 and is 300 by 200 pixels large.
+TEST_F(PopupWindow, ShowsTitlesWhereTheMouseRests) {
+    const tool::handle<page_view> view = open(
+        "<style>popup { background: yellow; border: none; width: 60px; height: 150px }</style><body style='margin: 0'>"
+        "<div title=x style='height: 100px'><b>inside</b></div>");
+    ASSERT_TRUE(turns(110, 190, white));
+    desktop.move_mouse(110, 105);
+    ASSERT_TRUE(turns(112, 131, yellow));
+    EXPECT_EQ(color_at(112, 128), white) << "24 pixels below the mouse";
+    EXPECT_EQ(color_at(112, 270), yellow);
+    desktop.move_mouse(150, 120);
+    tests::pump_for(100);
+    EXPECT_EQ(color_at(112, 270), yellow) << "it is still the same element";
+    desktop.move_mouse(150, 250);
+    EXPECT_TRUE(turns(112, 270, white));
+    view->host().close(true);
+}
+
+constexpr const char* menu_page =
+    "<style>menu { display: none; margin: 0; padding: 0; width: 80px; height: 120px; background: blue }"
+    "#round { border-radius: 20px } #styled { context-menu: selector(#m) }</style><body style='margin: 0'>"
+    "<div id=styled style='height: 180px'></div><div id=owner style='height: 20px'></div><menu id=m></menu>"
+    "<menu id=round style='popup-attachment: bottom-left'></menu>";
+
+TEST_F(PopupWindow, OpensAMenuThatAnyPressCloses) {
+    const tool::handle<page_view> view = open(menu_page);
+    ASSERT_TRUE(turns(110, 190, white));
+    const html::element& menu = *view->root()->select_first(u"#m");
+    const unsigned behind = color_at(450, 350);
+    auto opens = [&](int x, int y) {
+        desktop.click(x, y, 3);
+        return turns(x + 70, y + 110, blue) && view->popups().find(menu);
+    };
+    ASSERT_TRUE(opens(380, 270));
+    EXPECT_EQ(color_at(381, 271), blue);
+    EXPECT_EQ(color_at(450, 395), behind);
+    // The mouse is the page's there, too.
+    desktop.move_mouse(440, 380);
+    EXPECT_TRUE(run_until([&] { return view->hover_element() == &menu; }));
+    desktop.click(700, 600);  // on the desktop
+    EXPECT_TRUE(turns(450, 350, behind));
+    EXPECT_FALSE(view->popups().find(menu));
+    ASSERT_TRUE(opens(200, 200));
+    desktop.click(150, 150);
+    EXPECT_TRUE(turns(250, 280, white));
+    view->host().close(true);
+}
+
+TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
+    const tool::handle<page_view> view = open(menu_page, {100, 580});
+    ASSERT_TRUE(turns(110, 590, white));
+    html::element &menu = *view->root()->select_first(u"#round"), &owner = *view->root()->select_first(u"#owner");
+    ASSERT_TRUE(view->popups().show(menu, &owner));
+    EXPECT_TRUE(turns(140, 700, blue));
+    EXPECT_EQ(menu.get_attribute(html::attr::id_of_name("popup-attachment")), u"top-left");
+    EXPECT_EQ(color_at(101, 641), white) << "behind the corner";
+    EXPECT_EQ(color_at(101, 670), blue);
+    view->popups().close(menu);
+    EXPECT_TRUE(turns(140, 700, white));
+    view->host().close(true);
+}
+
+}  // namespace
