@@ -13,6 +13,8 @@
 #include "script/language/markup_globals.h"
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
+#include "script/selection/range_class.h"
+#include "script/selection/selection_class.h"
 #include "script/style/computed_style.h"
 #include "script/web/clipboard_object.h"
 #include "script/window/gamepad_class.h"
@@ -34,6 +36,7 @@ constexpr entry entries[] = {
     {declare_console},
     {[](JSContext* c) { declare(c, binary_json_class); }},
     {[](JSContext* c) { declare(c, point_class); }},
+    {[](JSContext* c) { declare(c, rect_class); }},
     {[](JSContext* c) { declare(c, size_class); }},
     {declare_quantity_classes},
     {declare_markup_globals},
@@ -44,6 +47,8 @@ constexpr entry entries[] = {
     {declare_gamepad_classes, pages | programs},
     {[](JSContext* c) { declare(c, iterator_class); }},
     {declare_node_iterator, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, range_class); }, pages | sandboxed_pages},
+    {declare_selection_class, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},
     {JS_AddIntrinsicBigFloat},

@@ -60,4 +60,14 @@ tool::handle<const animated_effect> animated_effect::intern(kind type, const tra
     return pool.intern(candidate);
 }
 
+animated_effect::kind animated_effect::kind_of(tool::wchars name) {
+    static constexpr std::u16string_view names[] = {
+        u"blend",         u"blend-atop",     u"slide-top",         u"slide-bottom",    u"slide-left",
+        u"slide-right",   u"slide-over-top", u"slide-over-bottom", u"slide-over-left", u"slide-over-right",
+        u"remove-top",    u"remove-bottom",  u"remove-left",       u"remove-right",    u"scroll-top",
+        u"scroll-bottom", u"scroll-left",    u"scroll-right"};
+    const auto* known = std::find(std::begin(names), std::end(names), name.view());
+    return known == std::end(names) ? kind::none : kind(known - names + 1);
+}
+
 }  // namespace html

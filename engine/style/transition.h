@@ -62,6 +62,7 @@ public:
         scroll_right
     };
     static tool::handle<const animated_effect> intern(kind, const transition_item&);
+    static kind kind_of(tool::wchars name);  // none for names that it doesn't know
 
     bool equals(const animated_effect& other) const { return type == other.type && item == other.item; }
     uint32_t hash() const { return tool::hash_combine(item.hash(), uint32_t(type)); }

@@ -156,11 +156,6 @@ bool apply_transform_origin(style& s, const declared_value& v) {
 }
 
 // ---- Transitions: a property with times and an easing, or an effect on the element as a whole
-constexpr std::u16string_view effects[] = {
-    u"blend",          u"blend-atop",        u"slide-top",       u"slide-bottom",     u"slide-left",  u"slide-right",
-    u"slide-over-top", u"slide-over-bottom", u"slide-over-left", u"slide-over-right", u"remove-top",  u"remove-bottom",
-    u"remove-left",    u"remove-right",      u"scroll-top",      u"scroll-bottom",    u"scroll-left", u"scroll-right"};
-
 // Counted in single precision, in which 0.57 seconds are 570 ms.
 int milliseconds(double seconds) { return int(std::clamp(float(seconds) * 1000, -2e9f, 2e9f)); }
 
@@ -224,13 +219,13 @@ bool apply_transition(style& s, const declared_value& v) {
         for (value& time : times) {
             if (time.is_undefined()) time = tool::duration{0, tool::time_unit::s};
         }
-        const auto* effect = std::find(std::begin(effects), std::end(effects), name.get_chars().view());
-        if (!is_list && effect != std::end(effects)) {
+        const animated_effect::kind effect = animated_effect::kind_of(name.get_chars());
+        if (!is_list && effect != animated_effect::kind::none) {
             transition_item item;
             item.timing = easing::from_value(timing);
             item.duration = milliseconds(times[0].get_duration());
             item.delay = milliseconds(times[1].get_duration());
-            s.transition_effect = animated_effect::intern(animated_effect::kind(effect - effects + 1), item);
+            s.transition_effect = animated_effect::intern(effect, item);
             return true;
         }
         names.push(name);

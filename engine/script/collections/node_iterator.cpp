@@ -1,5 +1,6 @@
 #include "script/collections/node_iterator.h"
 
+#include "dom/tree_order.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
@@ -17,22 +18,12 @@ node_iterator::~node_iterator() {
     for (const tool::handle<node>& n : {root_, current_, visited_}) release_later(n);
 }
 
-// A node comes before what it holds, also backwards, where the last child is the first.
 node* node_iterator::walk(bool forwards) {
-    auto child_of = [&](const node& n) -> node* {
-        const auto all = n.children();
-        return all.is_empty() ? nullptr : (forwards ? all[0] : all[all.size() - 1]).get();
-    };
     const bool enters = !std::exchange(passes_content_, false);
-    node* at = current_ ? current_.get() : root_.get();
-    node* next = at && (enters || !current_) ? child_of(*at) : nullptr;
-    while (at && at != root_.get() && !next) {
-        next = forwards ? at->next_sibling() : at->prev_sibling();
-        if (!next) at = at->is_attached() ? at->parent() : nullptr;
-    }
-    current_ = next;
-    if (next) visited_ = next;
-    return next;
+    node* const at = current_ ? current_.get() : root_.get();
+    current_ = at ? html::next_node(*at, *root_, forwards, enters || !current_) : nullptr;
+    if (current_) visited_ = current_;
+    return current_.get();
 }
 
 node* node_iterator::step(const xcontext& c, bool forwards) {

@@ -6,6 +6,7 @@
 #include "script/dom/node_classes.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_properties.h"
+#include "script/selection/range_class.h"
 
 namespace qjs {
 
@@ -56,6 +57,17 @@ tool::handle<node_iterator> create_node_iterator(const xcontext& c, document&, s
     return new node_iterator(c, root.value_or(nullptr), shown == -1 ? show_all_nodes : shown, filter);
 }
 
+// Without offsets, around all that the node holds.
+tool::handle<range> create_range(document&, std::optional<html::node*> start, std::optional<int> from,
+                                 std::optional<html::node*> end, std::optional<int> to) {
+    html::node* const first = start.value_or(nullptr);
+    if (!first) return new range;
+    if (!from) return new range(first->start_position(), first->end_position());
+    html::node* const last = end.value_or(nullptr);
+    return last && to ? new range(place_in(first, *from), place_in(last, *to))
+                      : new range(place_in(first, *from), place_in(first, *from));
+}
+
 // Without a view and scripts of its own.
 tool::handle<document> create_html_document(document&) {
     tool::handle<document> page = new document("");
@@ -73,8 +85,8 @@ constinit const auto document_members =
             method<create_element>("createElement", 2), method<create_element_ns>("createElementNS", 2),
             method<create_text>("createTextNode", 1), method<create_comment>("createComment", 1),
             method<create_fragment>("createDocumentFragment", 0), method<create_node_iterator>("createNodeIterator", 3),
-            method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
-            getter<itself>("implementation", listed));
+            method<create_range>("createRange", 4), method<create_html_document>("createHTMLDocument", 1),
+            method<create_document>("createDocument", 0), getter<itself>("implementation", listed));
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/presentation/measured_view.h"
 #include "script/state/element_state_class.h"
 #include "script/style_conversion.h"
 #include "style/computed_style.h"
@@ -18,14 +19,6 @@ namespace {
 
 using gool::rect;
 using html::element;
-
-// For members that make no sense without a view. The layout is brought up to date.
-html::view& measured_view(const xcontext& c, element& e) {
-    html::view* v = c.view();
-    if (!v) throw om::type_error("Element was deleted");
-    e.ensure_geometry(*v);
-    return *v;
-}
 
 // ---- Boxes, from the corner of the element's content
 

@@ -20,6 +20,9 @@ gool::point get_scroll_target(const element&);
 // At once, and without moving what is around the container.
 void show_in_container(view&, element& container, element&);
 
+// Everything around the element moves until it can be seen, or, to its top, as far as it goes.
+void bring_into_view(view&, element&, bool to_top, bool smooth);
+
 // Tells of the axes that have moved since.
 void tell_scrolled(view&, element&, gool::point before);
 

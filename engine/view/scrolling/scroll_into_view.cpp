@@ -39,15 +39,17 @@ int find_way(int from, int to, int room_from, int room_to, bool end_first) {
     return at_start < 0 ? at_start : std::max(0, at_end);
 }
 
-// As little as it takes for the box, in the view's coordinates, to be seen in the container. Answers how far the box
-// has moved.
-gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted, const gool::rect& room, bool smooth) {
+// As little as it takes for the box, in the view's coordinates, to be seen in the container; or until its top is that
+// of the container. Answers how far the box has moved.
+gool::point scroll_to_show(view& v, element& container, const gool::rect& wanted, const gool::rect& room, bool smooth,
+                           bool to_top = false) {
     const style& s = container.used_style();
     const gool::point from = get_scroll_target(container);
     gool::point by;
     if (s.is_scrollable_x())
         by.x = find_way(wanted.left, wanted.right, room.left, room.right, s.direction == direction::rtl);
-    if (s.is_scrollable_y()) by.y = find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
+    if (s.is_scrollable_y())
+        by.y = to_top ? wanted.top - room.top : find_way(wanted.top, wanted.bottom, room.top, room.bottom, false);
     const gool::point to = fit_scroll_position(v, container, from + by, false);
     if (to != from) v.scroll_to(container, to, smooth);
     return from - to;
@@ -57,14 +59,15 @@ gool::rect get_room(view& v, element& container) {
     return layout::get_client_box(v, container).translated(container.position_in_view(v));
 }
 
-// Each container on the way up moves as little as it takes, the innermost first.
-void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, bool at_once) {
+// Each container on the way up moves, the innermost first: if not told, in the way of its style.
+void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, std::optional<bool> smooth,
+                       bool to_top = false) {
     for (; outer; outer = outer->layout_parent()) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(s.is_scrollable_x() || s.is_scrollable_y())) continue;
         const gool::rect room = get_room(v, *outer);
         wanted = wanted.translated(get_scroll_position(*outer) - get_scroll_target(*outer));  // when it is at rest
-        const gool::point by = scroll_to_show(v, *outer, wanted, room, !at_once && s.scroll_animation(1));
+        const gool::point by = scroll_to_show(v, *outer, wanted, room, smooth.value_or(s.scroll_animation(1)), to_top);
         wanted = wanted.translated(by).intersect(room);
         if (wanted.is_empty()) return;
     }
@@ -80,12 +83,17 @@ void show_in_container(view& v, element& container, element& e) {
     scroll_to_show(v, container, e.get_border_box(v, origin::view).translated(rest), get_room(v, container), false);
 }
 
-void view::bring_into_view(element& e) {
-    flush_updates();
-    scroll_until_seen(*this, e.layout_parent(), e.get_border_box(*this, origin::view), false);
+void bring_into_view(view& v, element& e, bool to_top, bool smooth) {
+    v.flush_updates();
+    scroll_until_seen(v, e.layout_parent(), e.get_border_box(v, origin::view), smooth, to_top);
 }
 
-void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, true); }
+void view::bring_into_view(element& e) {
+    flush_updates();
+    scroll_until_seen(*this, e.layout_parent(), e.get_border_box(*this, origin::view), {});
+}
+
+void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, false); }
 
 // The innermost container that scrolls begins with it.
 void view::go_to_anchor(element& e) {

@@ -209,4 +209,18 @@ TEST(ScriptChanges, LibrariesKeepKeyedItems) {
     }
 }
 
+TEST(ScriptCollections, LetALibraryBindData) {
+    script_page page(
+        "<body><ul id=l></ul><script type=module>import { select } from 'd3-selection';"
+        "globalThis.list = select('#l'); globalThis.show = data => {"
+        "  const items = list.selectAll('li').data(data, d => d);"
+        "  items.enter().append('li').attr('class', d => d < 'z' ? 'big' : 'small').text(d => d);"
+        "  items.exit().remove(); return document.$('#l').textContent }</script>",
+        "file://" WEB_MODULES "/page.html");
+    page.settle();
+    page.expect(
+        {{"show(['x', 'y', 'z'])", "xyz"}, {"list.selectChildren('.big').size()", "2"}, {"show(['z', 'x'])", "xz"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
 }  // namespace

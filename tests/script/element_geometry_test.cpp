@@ -1,0 +1,87 @@
+// Scripts measure elements, scroll and move them.
+#include "tests/script/script_page.h"
+
+namespace {
+
+using tests::script_page;
+
+TEST(ScriptGeometry, MeasuresInPixelsOfThePage) {
+    script_page page(
+        "<style>body { margin: 0 } #out { position: relative; height: 40px; width: 80px; overflow: auto; border: 4px "
+        "solid } #in { margin: 10px; width: 100px; height: 200px }</style><body><div id=out><div id=in></div></div>");
+    page.view->on_resolution_changed({144, 144});
+    page.eval("var $ = s => document.$(s), o = $('#out'), i = $('#in')");
+    page.expect({
+        {"var r = i.getBoundingClientRect(); [r.left, r.y, r.width, r.height, r].join()",
+         "14,14,100,200,[object Rect]"},
+        {"[i.offsetWidth, i.offsetLeft, i.offsetTop, i.offsetBox.right, i.offsetParent === o].join()",
+         "100,10,10,110,true"},
+        {"[o.clientLeft, o.clientTop, o.scrollLeft, o.scrollTop].join()", "4,4,0,0"},
+        // The page is as the script has left it, without an update in between.
+        {"i.style.width = '50px'; i.offsetWidth", "50"},
+        {"o.scrollTop = 20; o.scrollTop + ',' + o.scrollPosition.y + ',' + i.getBoundingClientRect().top", "20,20,-6"},
+        {"[o.scrollTo({top: 30}), o.scrollTop, o.scrollBy(0, 10), o.scrollTop, o.scrollTo(0, 1e6)].join()",
+         "false,30,false,40,true"},
+        {"o.scrollPosition = 'x'", "TypeError: Cannot coerce the value to point"},
+        {"var loose = document.createElement('p'); [loose.offsetWidth, loose.getBoundingClientRect().left].join()",
+         "0,0"},
+    });
+}
+
+TEST(ScriptGeometry, ScrollsUntilAnElementIsSeen) {
+    script_page page(
+        "<style>body { margin: 0 } p { margin: 0; height: 100px }</style><body><p><p><p><p id=a><p><p><p><p>");
+    page.eval("var p = document.$('#a'), y = () => document.scrollTop");
+    for (const auto& [how, top] : {std::pair{"", "200"}, {"true", "300"}, {"{behavior: 'smooth'}", "200"}}) {
+        page.eval("document.scrollTo(0, 0)");
+        page.eval((std::string("p.scrollIntoView(") + how + ")").c_str());
+        EXPECT_EQ(page.eval("y()"), "0") << how;  // the script may still change the page
+        page.settle();
+        EXPECT_EQ(page.eval("y()"), top) << how;
+    }
+}
+
+TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
+    script_page page(
+        "<style>body { margin: 0 } button { margin: 20px; width: 100px; height: 30px } popup { width: 50px; height: "
+        "40px; padding: 0; border: none; margin: 0 }</style><body><button id=b>b</button><popup id=m>m</popup>");
+    page.view->set_window_state(html::view::state::shown);
+    page.eval(
+        "var b = document.$('#b'), m = document.$('#m'), at = () => { const r = m.state.box('position', 'border', "
+        "'window'); return r.join('/') }");
+    page.expect({
+        {"m.popupFor(b) + ' ' + at()", "true 20/50"},
+        {"m.popupFor(b, 9, 7) + ' ' + at()", "true 120/20"},
+        {"m.popupAt(5, 6) + ' ' + at()", "true 5/6"},
+        {"b.popup(m, {x: 60, y: 70, popupAt: 3}) + ' ' + at()", "undefined 10/30"},
+        {"b.popup('m')", "TypeError: expecting element to popup"},
+    });
+}
+
+TEST(ScriptAnimation, CallsStepsAndTellsOfTheEnd) {
+    script_page page("<body><p id=a>a</p>");
+    int64_t now = page.view->frame_time();
+    page.view->set_frame_time(now);
+    page.eval("var a = document.$('#a'), said = [], take = () => said.splice(0).join()");
+    page.eval(
+        "a.animate(function (at) { said.push(this === a ? at.toFixed(1) : '?'); return true }, {duration: 100, FPS: "
+        "50})"
+        ".then(moved => said.push(moved))");
+    for (int i = 0; i < 6; ++i) {
+        page.view->set_frame_time(now += 20);
+        page.view->update();
+    }
+    page.settle();
+    EXPECT_EQ(page.eval("take()"), "0.0,0.2,0.4,0.6,0.8,1.0,true");
+    page.expect({
+        {"a.animate(function () { this.textContent = 'b' }, null, moved => said.push(moved)); a.textContent + take()",
+         "bfalse"},
+        {"a.replaceContent(function () { this.textContent = 'c' }) + a.textContent", "truec"},
+        {"a.replaceContent(5)", "TypeError: JSX/VDOM or function expected"},
+        {"a.morphContent()", "TypeError: step function expected"},
+        {"a.animate(function () { this.textContent = 'd' }, {effect: 'slide-left', duration: 50}) + a.textContent",
+         "[object Promise]d"},
+    });
+}
+
+}  // namespace
