@@ -33,6 +33,30 @@ icu::Locale open_locale(const ustring& name) {
     return locale;
 }
 
+// Opening one takes much longer than using it: each thread keeps the last few.
+template <class Format>
+class kept_formats {
+public:
+    template <class Open>
+    Format* get(const ustring& name, int kind, Open&& open) {
+        for (item& one : items_) {
+            if (one.format && one.kind == kind && one.name == name) return one.format.get();
+        }
+        item& oldest = items_[next_++ % std::size(items_)];
+        oldest = {name, kind, open()};
+        return oldest.format.get();
+    }
+
+private:
+    struct item {
+        ustring name;
+        int kind = 0;
+        std::unique_ptr<Format> format;
+    };
+    item items_[4];
+    unsigned next_ = 0;
+};
+
 using date_format = std::unique_ptr<icu::SimpleDateFormat>;
 
 date_format as_simple(icu::DateFormat* format) {
@@ -73,13 +97,18 @@ date_format open_time_format(const ustring& name, locale::length length) {
     return format;
 }
 
-// The fields of the local time, as if they were UTC.
-ustring format_local(const date_format& format, const date_time& when) {
-    if (!format) return {};
+// Writes the fields of the local time, as if they were UTC.
+date_format with_calendar(date_format format) {
+    if (!format) return format;
     UErrorCode status = U_ZERO_ERROR;
     auto calendar = std::make_unique<icu::GregorianCalendar>(*icu::TimeZone::getGMT(), status);
     calendar->setGregorianChange(-8.64e15, status);  // as date_time counts, also before 1582
     format->adoptCalendar(calendar.release());
+    return format;
+}
+
+ustring format_local(const icu::SimpleDateFormat* format, const date_time& when) {
+    if (!format) return {};
     int64_t shown = when.ticks() + (when.local_offset() - when.offset());
     icu::UnicodeString text;
     return from_icu(format->format(double((shown - date_time::ticks_at_1970) / date_time::ticks_per_ms), text));
@@ -109,8 +138,15 @@ bool is_plain_number(wchars text) {
     return !(whole.is_empty() && text.is_empty()) && all_digits(whole) && all_digits(text);
 }
 
-ustring format_decimal(const ustring& name, const ustring& text, bool money) {
-    auto format = is_plain_number(text) ? open_number_format(name, money) : nullptr;
+ustring format_decimal(const ustring& name, const ustring& text, bool money, const ustring& currency = {}) {
+    static thread_local kept_formats<icu::DecimalFormat> kept;
+    if (!is_plain_number(text)) return text;
+    const icu::DecimalFormat* format = kept.get(currency.is_empty() ? name : name + u"/" + currency, money, [&] {
+        auto opened = open_number_format(name, money);
+        UErrorCode status = U_ZERO_ERROR;
+        if (opened && currency.length() == 3) opened->setCurrency(currency.c_str(), status);
+        return opened;
+    });
     if (!format) return text;
     UErrorCode status = U_ZERO_ERROR;
     icu::UnicodeString result;
@@ -135,11 +171,15 @@ ustring first_but(const ustring& pattern, wchars letters) {
 }  // namespace
 
 locale::locale(const ustring& name) : name_(name) {
+    static thread_local ustring last_known;
+    if (!name.is_empty() && name == last_known) return;
     UErrorCode status = U_ZERO_ERROR;
-    std::unique_ptr<icu::DateFormatSymbols> known;
     if (!name.is_empty()) {
         icu::DateFormatSymbols symbols(open_locale(name), status);
-        if (U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING) return;
+        if (U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING) {
+            last_known = name;
+            return;
+        }
     }
     name_ = platform::system().user_language();
 }
@@ -204,14 +244,20 @@ ustring locale::date_separator() const { return first_but(date_pattern(length::b
 ustring locale::time_separator() const { return first_but(time_pattern(length::brief), u"hHmsa "); }
 
 ustring locale::format_date(const date_time& when, length length) const {
-    return format_local(open_date_format(name_, length), when);
+    static thread_local kept_formats<icu::SimpleDateFormat> kept;
+    return format_local(kept.get(name_, int(length), [&] { return with_calendar(open_date_format(name_, length)); }),
+                        when);
 }
 ustring locale::format_time(const date_time& when, length length) const {
-    return format_local(open_time_format(name_, length), when);
+    static thread_local kept_formats<icu::SimpleDateFormat> kept;
+    return format_local(kept.get(name_, int(length), [&] { return with_calendar(open_time_format(name_, length)); }),
+                        when);
 }
 
 ustring locale::format_number(const ustring& text) const { return format_decimal(name_, text, false); }
-ustring locale::format_currency(const ustring& text) const { return format_decimal(name_, text, true); }
+ustring locale::format_currency(const ustring& text, const ustring& currency) const {
+    return format_decimal(name_, text, true, currency);
+}
 
 ustring locale::number_pattern() const {
     icu::UnicodeString pattern;

@@ -37,7 +37,7 @@ public:
 
     // For a text like "-1234.5"; any other comes back as it is.
     ustring format_number(const ustring&) const;
-    ustring format_currency(const ustring&) const;
+    ustring format_currency(const ustring&, const ustring& code = {}) const;  // as "EUR"; by default the country's
     // "#,##0.00", and for money with "¤" in the place of the symbol and the negative form after ";".
     ustring number_pattern() const;
     ustring currency_pattern() const;

@@ -1,7 +1,9 @@
 #include "script/console.h"
 
+#include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
+#include "script/object_properties.h"
 #include "script/text_formatting.h"
 #include "view/view.h"
 
@@ -13,18 +15,71 @@ namespace {
 
 enum : int { log, info, warn, error };
 
-void print(call& c, rest<hvalue> arguments) {
+// All answer true: it has been said.
+bool print(call& c, rest<hvalue> arguments) {
     constexpr html::debug_severity severities[] = {html::debug_severity::info, html::debug_severity::info,
                                                    html::debug_severity::ignored, html::debug_severity::rejected};
     const xcontext context = c.context;
     context.print(severities[c.number], console_text(context, arguments) + u"\n");
+    return true;
 }
 
-constinit const auto console_members =
-    functions(tag("Console"), method<print>("log", 1, hidden, log), method<print>("info", 1, hidden, info),
-              method<print>("warn", 1, hidden, warn), method<print>("error", 1, hidden, error));
+// ---- To the host's own receiver, past a debugger's
 
-constinit const script_class console_class{.name = "Console", .members = console_members};
+void tell_host(const xcontext& c, int subsystem, int severity, const tool::ustring& text) {
+    if (html::view* v = c.view())
+        v->tell_host(html::debug_subsystem(subsystem), html::debug_severity(severity), text + u"\n");
+    else
+        c.print(html::debug_severity(severity), text + u"\n");
+}
+
+bool print_plainly(const xcontext& c, rest<tool::ustring> texts) {
+    tool::ustring all;
+    for (const tool::ustring& one : texts) all += (&one == texts.data() ? u"" : u",") + one;
+    tell_host(c, int(html::debug_subsystem::script), 0, all);
+    return true;
+}
+
+bool out(const xcontext& c, int subsystem, int severity, tool::array<hvalue> values) {
+    if (c.view()) tell_host(c, subsystem, severity, console_text(c, {values.data(), size_t(values.size())}));
+    return true;
+}
+
+// ---- What is wrong
+
+tool::ustring listed_properties(const xcontext& c, JSValueConst object) {
+    tool::ustring all;
+    for_each_property(c, object, [&](JSAtom name, const hvalue& value) {
+        if (!all.is_empty()) all += u", ";
+        all += tool::utf8::to_wide_string(atom_text(c, name)) + u": " + to_wstring(c, value.get());
+    });
+    return u"{" + all + u" }";
+}
+
+JSValue check(const xcontext& c, bool is_true, rest<hvalue> message) {
+    if (is_true || message.empty()) return JS_UNDEFINED;
+    const JSValueConst first = message[0].get();
+    throw om::assertion_error(
+        tool::utf8::from_wchars(JS_IsObject(first) ? listed_properties(c, first) : console_text(c, message)));
+}
+
+// By the console's own "warn" or "error", which a page may have replaced. Nothing is left to say when that answers
+// true.
+tool::ustring report_exception(call& c, JSValueConst thrown, bool is_rejection) {
+    tool::ustring text = c.context.error_text(thrown, is_rejection);
+    while (text.to_slice().ends_with(u"\n")) text = text.to_slice().sub(0, size_t(text.length()) - 1);  // of the stack
+    const hvalue member = c.context.get(c.self, is_rejection ? name::warn : name::error);
+    if (!c.context.view() || !JS_IsFunction(c.context, member.get())) return text;
+    const hvalue answer = c.context.call(member.get(), c.self, {hvalue(make_string(c.context, text))});
+    return to_bool(c.context, answer.get()) ? tool::ustring() : text;
+}
+
+constinit const auto console_members = functions(
+    tag("Console"), method<print>("log", 1, hidden, log), method<print>("info", 1, hidden, info),
+    method<print>("warn", 1, hidden, warn), method<print>("error", 1, hidden, error), method<print_plainly>("print", 1),
+    method<out>("out", 3), method<check>("assert", 2), method<report_exception>("reportException", 2));
+
+constinit const script_class console_class{.name = "Console", .constructor = unbound, .members = console_members};
 
 }  // namespace
 
@@ -39,7 +94,7 @@ void console_listener::set(hvalue function) {
     const bool was_set = function_.is_defined();
     function_ = std::move(function);
     html::view* v = page_.view();
-    if (v && was_set != function_.is_defined()) v->set_debug_output(function_.is_defined() ? this : nullptr);
+    if (v && was_set != function_.is_defined()) v->set_debugger(function_.is_defined() ? this : nullptr);
 }
 
 // The view keeps what comes up meanwhile away from here.

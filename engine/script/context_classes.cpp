@@ -10,6 +10,7 @@
 #include "script/dom/node_classes.h"
 #include "script/events/event_class.h"
 #include "script/graphics/geometry_classes.h"
+#include "script/intl/intl_object.h"
 #include "script/language/markup_globals.h"
 #include "script/language/quantity_classes.h"
 #include "script/native_functor.h"
@@ -17,6 +18,9 @@
 #include "script/selection/selection_class.h"
 #include "script/style/computed_style.h"
 #include "script/web/clipboard_object.h"
+#include "script/web/fetch.h"
+#include "script/web/web_objects.h"
+#include "script/web/websocket_class.h"
 #include "script/window/gamepad_class.h"
 #include "script/window/script_window.h"
 
@@ -33,6 +37,7 @@ struct entry {
 
 // Later ones may use what earlier ones have declared.
 constexpr entry entries[] = {
+    {declare_intl},
     {declare_console},
     {[](JSContext* c) { declare(c, binary_json_class); }},
     {[](JSContext* c) { declare(c, point_class); }},
@@ -41,10 +46,16 @@ constexpr entry entries[] = {
     {declare_quantity_classes},
     {declare_markup_globals},
     {declare_native_functor},
+    {[](JSContext* c) { declare(c, url_class); }},
+    {[](JSContext* c) { declare(c, url_module); }},
+    {[](JSContext* c) { declare(c, path_module); }},
+    {declare_navigator},
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},
     {declare_window_class, pages | programs},
     {declare_gamepad_classes, pages | programs},
+    {declare_fetch, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, websocket_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, iterator_class); }},
     {declare_node_iterator, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, range_class); }, pages | sandboxed_pages},
@@ -57,6 +68,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
     {declare_computed_style, pages | sandboxed_pages},
     {declare_clipboard, pages | sandboxed_pages},
+    {declare_css_object, pages | sandboxed_pages},
     {declare_page_globals, pages | sandboxed_pages},
     {declare_program_globals, programs},
 };

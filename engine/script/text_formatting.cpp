@@ -141,7 +141,8 @@ tool::ustring format_script_text(const xcontext& c, tool::wchars format, std::sp
 
 tool::ustring console_text(const xcontext& c, std::span<const hvalue> arguments) {
     tool::ustring text;
-    if (!arguments.empty() && JS_IsString(arguments[0].get())) {
+    // A text alone is none: it may have a "%" of its own.
+    if (arguments.size() > 1 && JS_IsString(arguments[0].get())) {
         const tool::ustring format = to_wstring(c, arguments[0].get());
         script_formatter formatter(c, format, arguments.subspan(1), true);
         text = formatter.run();

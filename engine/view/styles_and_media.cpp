@@ -101,5 +101,9 @@ void view::mark_viewport_dependent() { parts_->viewport_dependent = true; }
 bool view::is_debug() const { return parts_->debug || platform::options().debug_mode; }
 void view::set_debug(bool on) { parts_->debug = on; }
 void view::set_debug_output(debug_output* listener) { parts_->debug_output.set_listener(listener); }
+void view::set_debugger(debug_output* debugger) { parts_->debug_output.set_debugger(debugger); }
+void view::tell_host(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
+    parts_->debug_output.tell_host(subsystem, severity, text);
+}
 
 }  // namespace html

@@ -4,9 +4,16 @@
 
 namespace html {
 
+// What a listener itself has to say isn't for it.
 void view_debug_output::message(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
+    debug_output* debugger = debugger_;
+    if (!debugger) return tell_host(subsystem, severity, text);
+    tool::auto_state away(debugger_, nullptr);
+    debugger->message(subsystem, severity, text);
+}
+
+void view_debug_output::tell_host(debug_subsystem subsystem, debug_severity severity, const tool::ustring& text) {
     if (debug_output* listener = listener_) {
-        // What the listener itself has to say isn't for it.
         tool::auto_state away(listener_, nullptr);
         return listener->message(subsystem, severity, text);
     }

@@ -9,6 +9,9 @@ namespace html {
 class view_debug_output final : public debug_output {
 public:
     void message(debug_subsystem, debug_severity, const tool::ustring& text) override;
+    void tell_host(debug_subsystem, debug_severity, const tool::ustring& text);  // past the debugger
+    // Hears everything in the place of the host, and may pass it on.
+    void set_debugger(debug_output* debugger) { debugger_ = debugger; }
     // Gets first what has been kept, the oldest first. Null when it goes away.
     void set_listener(debug_output*);
     bool keeps_messages = true;
@@ -19,7 +22,7 @@ private:
         debug_severity severity{};
         tool::ustring text;
     };
-    debug_output* listener_ = nullptr;
+    debug_output *listener_ = nullptr, *debugger_ = nullptr;
     tool::ring_buffer<kept_message> kept_{200};
 };
 

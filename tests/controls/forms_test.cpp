@@ -85,8 +85,7 @@ TEST(Forms, AreSubmittedByEnter) {
         {"<input id=f><input><button type=button>", false},
         {"<textarea id=f></textarea><button role=default-button type=submit>", false},  // a line ends
         {"<input id=f><input><button type=button role=default-button>", false},
-        {"<input id=f><button type=submit disabled>", true},
-        {"<input id=f><input><button type=submit disabled>", false},
+        {"<input id=f><button type=submit disabled>", false},
     };
     for (const auto& row : rows) {
         control_page p(("<form>" + std::string(row.markup) + "</button></form>").c_str());

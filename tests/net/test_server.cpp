@@ -1,5 +1,8 @@
 #include "tests/net/test_server.h"
 
+#include "foundation/base64.h"
+#include "foundation/digests.h"
+
 #include <arpa/inet.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
@@ -9,6 +12,15 @@
 #include <csignal>
 
 namespace tests {
+
+std::string accept_websocket(const std::string& request) {
+    const size_t at = request.find("Sec-WebSocket-Key: ") + 19;
+    const std::string key = request.substr(at, 24) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
+    const tool::string accepted =
+        tool::base64_encode(tool::sha1({reinterpret_cast<const tool::byte*>(key.data()), key.size()}));
+    return "HTTP/1.1 101 Switching Protocols\r\nupgrade: websocket\r\nsec-websocket-accept: " +
+           std::string(accepted.view()) + "\r\n\r\n";
+}
 
 certificate::certificate(bool is_expired) {
     constexpr long day = 24 * 60 * 60;

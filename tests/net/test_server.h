@@ -17,6 +17,9 @@ struct certificate {
     std::string text, key;
 };
 
+// What a server answers that speaks WebSocket; frames follow it.
+std::string accept_websocket(const std::string& request);
+
 class server {
 public:
     // What a request, with all that it sends, is answered. The connection stays open unless the answer says

@@ -1,8 +1,6 @@
 // Messages from a server, in the pieces that it makes of them, and what it hears in between.
 #include "net/websocket_connection.h"
 
-#include "foundation/base64.h"
-#include "foundation/digests.h"
 #include "foundation/dispatch.h"
 #include "foundation/text_convert.h"
 #include "tests/net/test_server.h"
@@ -23,15 +21,6 @@ struct client final : websocket_connection {
     void on_closed() override { log += "closed"; }
     std::string log;
 };
-
-std::string agreement(const std::string& request) {
-    const size_t at = request.find("Sec-WebSocket-Key: ") + 19;
-    const std::string key = request.substr(at, 24) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
-    const tool::string accepted =
-        tool::base64_encode(tool::sha1({reinterpret_cast<const tool::byte*>(key.data()), key.size()}));
-    return "HTTP/1.1 101 Switching Protocols\r\nupgrade: websocket\r\nsec-websocket-accept: " +
-           std::string(accepted.view()) + "\r\n\r\n";
-}
 
 // Talks until the connection is closed; answers what the client has heard.
 std::string talk(const tests::server& s, const std::string& said = {}) {
@@ -64,8 +53,8 @@ TEST(WebSocket, TakesMessagesInPieces) {
     const std::string long_one = std::string("\x82\x7E\x01\x00", 4) + std::string(256, 'x'),
                       longer = std::string("\x82\x7F\0\0\0\0\0\1\0\0", 10) + std::string(65536, 'x');
     tests::server s([&](const std::string& request) {
-        return agreement(request) + "\x01\x02on" + "\x89\x02hi" + std::string("\x00\x02", 2) + "e " + "\x80\x81" +
-               "abcd" + char('a' ^ 'g') + long_one + longer + "\x88\x02\x03\xE8";
+        return tests::accept_websocket(request) + "\x01\x02on" + "\x89\x02hi" + std::string("\x00\x02", 2) + "e " +
+               "\x80\x81" + "abcd" + char('a' ^ 'g') + long_one + longer + "\x88\x02\x03\xE8";
     });
     EXPECT_EQ(talk(s, "first"), "opened text:one g binary:256 binary:65536 closed");
     for (int64_t end = tool::async::clock_ms() + 5000; s.requests().size() < 2 && tool::async::clock_ms() < end;)
@@ -85,8 +74,9 @@ TEST(WebSocket, TellsWhatFailed) {
         {"ok", "\x83\x01x", "opened error:unexpected websocket message, opcode 3 (0x3) closed"},
     };
     for (const auto& row : rows) {
-        tests::server s(
-            [&](const std::string& request) { return (row.path.empty() ? "" : agreement(request)) + row.sent; });
+        tests::server s([&](const std::string& request) {
+            return (row.path.empty() ? "" : tests::accept_websocket(request)) + row.sent;
+        });
         std::string log = row.log;
         if (size_t at = log.find("ADDRESS"); at != log.npos)
             log.replace(at, 7, "ws://localhost:" + std::to_string(s.port) + "/chat");

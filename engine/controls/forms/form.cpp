@@ -97,10 +97,10 @@ bool form_ctl::handle_key(view& v, element& form, event_key& k) {
     tool::handle<element> button =
         find_below(form, [&](const element& e) { return e.get_attribute(attr::role) == role && !e.is_disabled(); });
     if (!button && (cancels || k.target->tag != tag::input)) return false;
-    if (!button) button = find_below(form, [](const element& e) { return submits(e) && !e.is_disabled(); });
+    if (!button) button = find_below(form, submits);
     if (button) {
         method_call click;
-        return button->call_behavior_method(v, click);
+        return !button->is_disabled() && button->call_behavior_method(v, click);
     }
     if (find_below(form, [&](element& e) { return e.tag == tag::input && &e != k.target && e.is_focusable(v); }))
         return false;

@@ -120,6 +120,8 @@ constinit const auto globals = functions(method<get_computed_style>("getComputed
 
 }  // namespace
 
+constinit const member_rows computed_style_functions = globals;
+
 void declare_computed_style(JSContext* c) {
     declare(c, computed_style_class);
     install(c, hvalue(JS_GetGlobalObject(c)).get(), globals);

@@ -1,0 +1,38 @@
+#include "script/intl/locale_arguments.h"
+
+#include "dom/document.h"
+#include "script/scalar_conversion.h"
+
+namespace qjs {
+
+tool::ustring page_language(const xcontext& c) {
+    const html::document* page = c.document();
+    return page ? page->lang() : tool::ustring();
+}
+
+tool::locale::length length_of_name(tool::wchars name) {
+    using enum tool::locale::length;
+    return name == tool::wchars(u"short") ? brief : name == tool::wchars(u"medium") ? medium : full;
+}
+
+locale_arguments::locale_arguments(call& c) : context_(c.context) {
+    hvalue locales = hvalue::hold(c.argument(0));
+    options_ = hvalue::hold(c.argument(1));
+    if (JS_IsArray(context_, locales.get()) > 0) locales = hvalue(JS_GetPropertyUint32(context_, locales.get(), 0));
+    if (JS_IsObject(locales.get()))
+        options_ = std::move(locales);
+    else if (locales.is_defined() && !JS_IsNull(locales.get()))
+        name_ = to_wstring(context_, locales.get());
+    if (name_.is_empty()) name_ = page_language(context_);
+}
+
+tool::ustring locale_arguments::option(const char* key) const {
+    if (!JS_IsObject(options_.get())) return {};
+    const hvalue given(JS_GetPropertyStr(context_, options_.get(), key));
+    if (JS_IsException(given.get())) throw exec_exception();
+    return given.is_defined() ? to_wstring(context_, given.get()) : tool::ustring();
+}
+
+tool::locale::length locale_arguments::length_option(const char* key) const { return length_of_name(option(key)); }
+
+}  // namespace qjs

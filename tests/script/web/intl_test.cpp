@@ -1,0 +1,47 @@
+// Numbers, dates and the order of texts as scripts write them for people.
+#include "tests/script/script_page.h"
+
+#include "platform/system_services.h"
+
+namespace {
+
+TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
+    platform::fixed_services fixed;  // in UTC
+    platform::set_system(&fixed);
+    tests::script_page p("<html lang=de><body>");
+    p.expect({
+        {"(1234.5).toLocaleString('en-US')", "1,234.50"},
+        {"(1234.5).toLocaleString()", "1.234,50"},
+        {"(1234.5).toLocaleString(undefined)", "1.234,50"},
+        {"(5).toLocaleString(undefined, {style: 'currency', currency: 'EUR'})", "5,00 €"},
+        {"new Intl.NumberFormat(undefined, {style: 'currency', currency: 'EUR'}).format(5)", "5,00 €"},
+        {"new Intl.NumberFormat(['en-US']).format(1234.5)", "1,234.50"},
+        {"new Intl.NumberFormat('en-US').format('12.5')", "12.5"},
+        {"new Intl.NumberFormat('en-US').format(NaN)", "NaN"},
+        {"new Intl.NumberFormat('en-US').formatPattern()", "#,##0.00"},
+        {"new Date(2024, 11, 5).toLocaleDateString('de-DE', {dateStyle: 'short'})", "05.12.2024"},
+        {"new Date(NaN).toLocaleString()", "Invalid date"},
+        {"new Intl.DateTimeFormat('en-US').format(new Date(2024, 11, 5))", "12/5/2024"},
+        {"new Intl.DateTimeFormat('en-US').format(5)", "TypeError: Date expected"},
+        {"new Intl.DateTimeFormat('en-US').weekdayNames('medium').slice(0, 2).join()", "Sun,Mon"},
+        {"new Intl.DateTimeFormat('en-US').dateOrder()", "MDY"},
+        {"Intl.Collator('en', {sensitivity: 'base'}).compare('a', 'á')", "0"},
+        {"Intl.Collator('en').compare('a', 'á')", "-1"},
+    });
+    platform::set_system(nullptr);
+}
+
+TEST(ScriptIntl, DrawsAMonth) {
+    tests::script_page p;
+    p.expect({
+        {"const f = new Intl.DateTimeFormat('en-US'), m = f.monthView(2024, 1, {firstDayOfWeek: 0, showMonth: true, "
+         "showYear: true, today: new Date(2024, 1, 2), dayClass: (d, m) => d == 29 ? 'leap' + m : ''}); "
+         "document.body.innerHTML = m; document.querySelector('caption').textContent",
+         "Feb 2024"},
+        {"document.$$('tr').length", "5"},
+        {"document.$$('.past').length + document.$('.today').getAttribute('date')", "42024-02-02"},
+        {"document.$('.leap1').textContent + document.$$('.other-month').length", "296"},
+    });
+}
+
+}  // namespace
