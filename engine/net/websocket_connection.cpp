@@ -165,7 +165,7 @@ void websocket_connection::on_end() {
     if (!is_open_) on_failure("data reading error");
 }
 
-void websocket_connection::on_error(int code) { on_failure(code < 0 ? uv_strerror(code) : ""); }
+void websocket_connection::on_error(int code) { on_failure(code < 0 ? uv_strerror(code) : "connecting failed"); }
 
 // ---- What goes
 

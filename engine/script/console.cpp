@@ -15,13 +15,12 @@ namespace {
 
 enum : int { log, info, warn, error };
 
-// All answer true: it has been said.
-bool print(call& c, rest<hvalue> arguments) {
+// None answers anything: e => console.log(e) as a handler would say that it has taken the event.
+void print(call& c, rest<hvalue> arguments) {
     constexpr html::debug_severity severities[] = {html::debug_severity::info, html::debug_severity::info,
                                                    html::debug_severity::ignored, html::debug_severity::rejected};
     const xcontext context = c.context;
     context.print(severities[c.number], console_text(context, arguments) + u"\n");
-    return true;
 }
 
 // ---- To the host's own receiver, past a debugger's
@@ -33,16 +32,14 @@ void tell_host(const xcontext& c, int subsystem, int severity, const tool::ustri
         c.print(html::debug_severity(severity), text + u"\n");
 }
 
-bool print_plainly(const xcontext& c, rest<tool::ustring> texts) {
+void print_plainly(const xcontext& c, rest<tool::ustring> texts) {
     tool::ustring all;
     for (const tool::ustring& one : texts) all += (&one == texts.data() ? u"" : u",") + one;
     tell_host(c, int(html::debug_subsystem::script), 0, all);
-    return true;
 }
 
-bool out(const xcontext& c, int subsystem, int severity, tool::array<hvalue> values) {
+void out(const xcontext& c, int subsystem, int severity, tool::array<hvalue> values) {
     if (c.view()) tell_host(c, subsystem, severity, console_text(c, {values.data(), size_t(values.size())}));
-    return true;
 }
 
 // ---- What is wrong
@@ -63,15 +60,15 @@ JSValue check(const xcontext& c, bool is_true, rest<hvalue> message) {
         tool::utf8::from_wchars(JS_IsObject(first) ? listed_properties(c, first) : console_text(c, message)));
 }
 
-// By the console's own "warn" or "error", which a page may have replaced. Nothing is left to say when that answers
-// true.
+// By the console's own "warn" or "error", which a page may have replaced. Something is left to say when that answers
+// false.
 tool::ustring report_exception(call& c, JSValueConst thrown, bool is_rejection) {
     tool::ustring text = c.context.error_text(thrown, is_rejection);
     while (text.to_slice().ends_with(u"\n")) text = text.to_slice().sub(0, size_t(text.length()) - 1);  // of the stack
     const hvalue member = c.context.get(c.self, is_rejection ? name::warn : name::error);
     if (!c.context.view() || !JS_IsFunction(c.context, member.get())) return text;
     const hvalue answer = c.context.call(member.get(), c.self, {hvalue(make_string(c.context, text))});
-    return to_bool(c.context, answer.get()) ? tool::ustring() : text;
+    return JS_IsBool(answer.get()) && !to_bool(c.context, answer.get()) ? text : tool::ustring();
 }
 
 constinit const auto console_members = functions(

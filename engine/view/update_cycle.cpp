@@ -63,7 +63,7 @@ void view::request_full_relayout(element& e) {
 void view::request_repaint(element& e) {
     if (is_put_off(e, &view::request_repaint)) return;
     if (!e.is_connected()) return;
-    if (!e.is_inline_level(*this)) return refresh_element(e);
+    if (e.has_box() || !e.is_inline_level(*this)) return refresh_element(e);
     // It is painted as a part of its container's text.
     if (element* container = e.layout_container()) request_text_repaint(*container);
 }

@@ -105,4 +105,12 @@ TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
     EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
 }
 
+// A caret blinks, and the page goes on growing.
+TEST(LayoutChanges, ComeAfterABoxWasPaintedAgain) {
+    laid_out_page page("<b style='display: inline-block; width: 9px; height: 9px'></b><div></div>");
+    page.view->request_repaint(*page.find(u"b"));
+    page.find(u"div")->set_text(u"more", page.view.get());
+    EXPECT_NE(page.boxes(u"div").find(" 400x"), std::string::npos) << page.boxes(u"div");
+}
+
 }  // namespace

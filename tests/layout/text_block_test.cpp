@@ -58,7 +58,8 @@ TEST(TextBlock, MayHaveLinesWithoutHeight) {
 }
 
 TEST(TextBlock, AlignLinesInTheirBoxBesideLongerOnes) {
-    tests::laid_out_page page("<pre class=t style='width:100px;text-align:right'>A line that is much longer\nend</pre>");
+    tests::laid_out_page page(
+        "<pre class=t style='width:100px;text-align:right'>A line that is much longer\nend</pre>");
     const auto& lines = text_of(page).paragraph->lines();
     EXPECT_EQ(lines[0].x, 0);
     EXPECT_NEAR(lines[1].x + lines[1].width, 100, 0.1);
@@ -99,8 +100,9 @@ TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
     EXPECT_EQ(html::layout::get_max_content_width(*indented.view, *indented.find(u".t")),
               html::layout::get_max_content_width(*indented.view, *indented.find(u".plain")) + 9);
     // The width of a border box holds the padding.
-    tests::laid_out_page boxes("<p class=t style='float:left;clear:left;box-sizing:border-box;padding:0 9px'>Two words"
-                               "</p><p class=t style='float:left;clear:left;padding:0 9px'>Two words");
+    tests::laid_out_page boxes(
+        "<p class=t style='float:left;clear:left;box-sizing:border-box;padding:0 9px'>Two words"
+        "</p><p class=t style='float:left;clear:left;padding:0 9px'>Two words");
     const std::string both = boxes.boxes(u"p");
     EXPECT_EQ(both.substr(both.find(' '), 6), both.substr(both.rfind(' '), 6));
 }
@@ -167,6 +169,11 @@ TEST(TextLayout, LooksLikeTextInItsParent) {
     canvas.graphics->draw_text(block, 4, -5, gool::argb(0xFF00FF00));
     EXPECT_EQ(canvas.at(8, 8), 0xFF00FF00);
     EXPECT_EQ(gool::text_layout(u"x").get_size(), gool::size());
+}
+
+TEST(TextBlock, IsHitBetweenItsLetters) {
+    tests::laid_out_page page("<b>By the window</b>");
+    for (int x = 1; x < 60; ++x) EXPECT_EQ(page.view->hit_test({x, 8}), page.find(u"b")) << x;
 }
 
 }  // namespace

@@ -120,7 +120,7 @@ TEST(PageScripts, PrintFormattedTexts) {
         {"try { printf('%f', Symbol()) } catch (e) { e.message }", "number expected"},
         {"scanf('%d,%s', '12,ab cd').join('|')", "12|ab"},
         {"console.log('%d items', 5, 'more'); console.log(1, 'a', {}); console.warn('%d|%f|%V', 'x', Infinity, [1])",
-         "true"},
+         ""},
     };
     for (const auto& row : rows) EXPECT_EQ(page.eval(row.text), row.gives) << row.text;
     EXPECT_EQ(page.take_messages(), "5 items more\n1 a [object Object]\n<NaN>|<NaN>|[\n  1\n]\n");

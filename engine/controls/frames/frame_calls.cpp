@@ -91,7 +91,7 @@ void frame_ctl::set_debug_mode(view&, element&, const tool::value& on) { setting
 
 tool::value frame_ctl::get_page(view&, element& e) {
     document* page = page_of(e);
-    return page ? tool::value::make_object(page) : tool::value();
+    return page ? tool::value::make_resource(page) : tool::value();
 }
 
 const script_members* frame_ctl::members() const {

@@ -32,8 +32,9 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
     // What was repainted since is made anew: before the next picture, the mouse may ask for it.
     if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
     if (flow->paragraph->lines().is_empty()) return nullptr;
-    if (!flow->paragraph->closest_glyph(v, float(p.x), float(p.y), glyph)) return nullptr;
-    if (!glyph.box.contains(float(p.x) + 0.5f, float(p.y) + 0.5f)) return nullptr;
+    const gool::pointf middle{float(p.x) + 0.5f, float(p.y) + 0.5f};  // of the pixel
+    if (!flow->paragraph->closest_glyph(v, middle.x, middle.y, glyph)) return nullptr;
+    if (!glyph.box.contains(middle.x, middle.y)) return nullptr;
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;
     if (element* object = run->source->as_element(); object && object->has_box() && !is_inline_edge(*object)) {
