@@ -7,7 +7,8 @@ namespace html::behavior {
 
 // STYLE elements have their sheet already, and keep it. Later: styles are being computed now.
 bool style_bag_ctl::attached(view& v, element& e) {
-    if (e.extras_if_any() && !e.extras_if_any()->sheet_key.is_empty()) return true;
+    if (!e.extras().sheet_key.is_empty()) return true;
+    e.extras().is_sheet = true;
     v.post([self = tool::handle<style_bag_ctl>(this), e = tool::handle<element>(&e)] {
         document* page = e->get_document();
         if (!self->has_left && page && !e->is_disabled()) page->style_element_changed(*e);
@@ -16,6 +17,7 @@ bool style_bag_ctl::attached(view& v, element& e) {
 }
 
 void style_bag_ctl::detached(view*, element& e) {
+    e.extras().is_sheet = false;
     if (document* page = e.get_document(); page && e.tag != tag::style) page->forget_style_element(e);
 }
 

@@ -192,7 +192,9 @@ void document::note_attached(element& top, bool with_sheets) {
     for_subtree(top, [&](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
-        if (with_sheets && (e.tag == tag::style || e.tag == tag::link)) sheets.push(&e);
+        const bool is_sheet =
+            e.tag == tag::style || e.tag == tag::link || (e.extras_if_any() && e.extras_if_any()->is_sheet);
+        if (with_sheets && is_sheet) sheets.push(&e);
     });
     for (const tool::handle<element>& e : sheets) style_element_changed(*e);
 }

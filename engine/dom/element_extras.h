@@ -43,6 +43,7 @@ public:
     std::optional<tool::ustring> patched_markup;
     int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
+    bool is_sheet = false;   // by a behavior; STYLE and LINK are anyway
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     // A size that behaviors and popups force on the element; unset where they don't.

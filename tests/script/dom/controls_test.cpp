@@ -1,0 +1,57 @@
+// What scripts find on controls: the members of their classes, and calls by name.
+#include "platform/engine_options.h"
+#include "tests/script/script_page.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+TEST(ScriptControls, HaveTheMembersOfTheirClass) {
+    tests::script_page p(
+        "<iframe></iframe><form><input name=a value=1></form><div id=h style='behavior: history'></div>");
+    p.settle();
+    p.expect({
+        {"f = document.$('iframe'); g = document.$('form'); f.frame.loadHtml('<p>one</p>', 'sub/x.html')", "true"},
+        {"f.frame.url.endsWith('/sub/x.html') + f.frame.document.$('p').textContent", "trueone"},
+        {"f.frame.loadHtml(5)", "false"},
+        {"f.xcall('loadDocument', 5)", "TypeError: string or bytes expected"},
+        {"f.frame.saveFile('/tmp/none')", "TypeError: file I/O is disabled"},
+        {"f.frame.loadEmpty(); f.frame.url", "about:blank"},
+        {"g.on('submit', e => { sent = JSON.stringify(e.data) }); g.form.submit() + sent", "true{\"a\":\"1\"}"},
+        {"g.form.submit.call(f.frame)", "TypeError: the object is of another class"},
+        {"document.$('#h').history.length", "0"},
+        {"document.$('#h').form", ""},
+    });
+}
+
+TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
+    platform::options().script_features = platform::engine_options::files;
+    tests::script_page p("<iframe></iframe>");
+    const std::string path = testing::TempDir() + "saved.html";
+    p.eval(
+        ("f = document.$('iframe'); f.frame.loadHtml('<p>ü</p>'); saved = f.frame.saveFile('" + path + "')").c_str());
+    EXPECT_EQ(p.eval("saved"), "true");
+    std::ifstream file(path);
+    const std::string text((std::istreambuf_iterator<char>(file)), {});
+    EXPECT_TRUE(text.starts_with("\xEF\xBB\xBF")) << text;
+    EXPECT_NE(text.find("<p>ü</p>"), text.npos) << text;
+    std::filesystem::remove(path);
+    platform::options().script_features = 0;
+}
+
+// The text of a sheet is another one, and the element moves.
+TEST(ScriptControls, ReplaceTheRulesOfASheet) {
+    for (const char* sheet : {"<style id=s>p { width: 1px }</style>",
+                              "<div id=s style='behavior: style-bag; display: none'>p { width: 1px }</div>"}) {
+        tests::script_page p(std::string(sheet) + "<p><div id=d></div>");
+        auto width = [&] { return p.settle(), p.eval("getComputedStyle(document.$('p')).width"); };
+        EXPECT_EQ(width(), "1px") << sheet;
+        p.eval("s = document.$('#s'); s.textContent = 'p { height: 3px }'");
+        EXPECT_NE(width(), "1px") << sheet;
+        p.eval("document.$('#d').append(s)");
+        EXPECT_EQ((width(), p.eval("getComputedStyle(document.$('p')).height")), "3px") << sheet;
+    }
+}
+
+}  // namespace
