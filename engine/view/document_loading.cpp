@@ -1,5 +1,6 @@
 // A view takes a document, and lets go of it.
 #include "dom/document_events.h"
+#include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/scope.h"
 #include "layout/svg/svg_root.h"
@@ -95,6 +96,22 @@ bool view::set_element_html(element& e, tool::bytes markup, tool::chars base_url
     return true;
 }
 
+namespace {
+
+// The pages in its frames end before it does.
+void end_frames(view& v, document& page) {
+    tool::array<tool::handle<document>> inner;
+    element_walker walk(page);
+    while (element* e = walk.next()) {
+        if (!e->is_document()) continue;
+        inner.push(e->get_document());
+        walk.skip_content();
+    }
+    for (const tool::handle<document>& one : inner) v.end_document(*one);
+}
+
+}  // namespace
+
 bool view::unload_document(bool force) {
     tool::handle<document> page = parts_->root;
     if (!page) return true;
@@ -103,6 +120,7 @@ bool view::unload_document(bool force) {
     run_posted_work();
     if (root() != page.get()) return true;
     if (!force && !may_close(*page)) return false;
+    end_frames(*this, *page);
     send_document_event(*page, behavior_code::document_before_unload);
     finish_all_animations();  // their ends are told while there is somebody to hear it
     run_posted_work();
@@ -129,6 +147,7 @@ bool view::may_close(document& page, int reason) {
 }
 
 void view::end_document(document& page) {
+    end_frames(*this, page);
     send_document_event(page, behavior_code::document_before_unload);
     abort_requests(&page);
     page.set_stored_state(element_state::ready, false);

@@ -131,6 +131,29 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     EXPECT_TRUE(p.find(u"#c"));
 }
 
+// Also when the page around them goes.
+TEST(Frames, TellTheirPagesOfTheEnd) {
+    class ends final : public ctl {
+    public:
+        tool::string name() const override { return "ends"; }
+        bool handle_behavior_event(view&, element& e, event_behavior& what) override {
+            if (what.target == &e && !what.is_sinking() && what.code() >= behavior_code::document_close)
+                heard.push(what.code());
+            return false;
+        }
+        tool::array<int> heard;
+    };
+    frame_page p("<iframe></iframe>");
+    const tool::value markup = tool::value::make_bytes({reinterpret_cast<const tool::byte*>("<p>"), 3});
+    p.find(u"iframe")->set_value(p.view.get(), markup);
+    const tool::handle<ends> inner = new ends;
+    p.find(u"iframe")->first_element()->attach_behavior(*p.view, inner);
+    p.view->update();
+    inner->heard.clear();
+    p.view->load_markup({reinterpret_cast<const tool::byte*>("<p>"), 3}, "");
+    EXPECT_EQ(inner->heard, (tool::array<int>{behavior_code::document_before_unload, behavior_code::document_close}));
+}
+
 TEST(FrameSets, ShareTheRoomAndGiveItWay) {
     control_page p(
         "<frameset cols='25%,75%' style='width: 800px; height: 100px; border-spacing: 0'>"
