@@ -23,8 +23,9 @@
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
-#include "controls/style_bag_control.h"
 #include "controls/selection/selectable.h"
+#include "controls/style_bag_control.h"
+#include "controls/text_input/masked_input.h"
 #include "controls/text_input/numeric.h"
 #include "controls/text_input/password.h"
 
@@ -58,6 +59,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<tree_checkmarks_ctl>("tree-checkmarks"));
     register_ctl_factory(new factory_of<dd_select_ctl>("dropdown-select"));
     register_ctl_factory(new factory_of<dd_multi_select_ctl>("dropdown-multi-select"));
+    register_ctl_factory(new factory_of<masked_edit_ctl>("masked-edit"));
     register_ctl_factory(new factory_of<slider_ctl>("slider"));
     register_ctl_factory(new factory_of<hslider_ctl>("hslider"));
     register_ctl_factory(new factory_of<vslider_ctl>("vslider"));

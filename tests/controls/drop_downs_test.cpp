@@ -112,10 +112,13 @@ TEST(DropDowns, ShowWhatTheyAreGiven) {
     page.view->update();
     EXPECT_EQ(page.caption(), "Banana") << "the first one that is left";
     EXPECT_EQ(page.changes(), "");
+    drop_down_page invited("<select id=d><option selected disabled>Choose</option>");
+    EXPECT_EQ(invited.caption(), "Choose");
     drop_down_page empty("<select id=d placeholder=Choose>");
     empty.find(u"[selected]")->remove(true, empty.view.get());
     empty.view->update();
     EXPECT_EQ(empty.caption(), " ");
+    EXPECT_FALSE(empty.view->update()) << "and that is all there is to do";
     EXPECT_TRUE(empty.d->is_empty());
 }
 

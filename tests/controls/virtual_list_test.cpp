@@ -1,5 +1,4 @@
 // A list of ten thousand items, of which few exist.
-#include "controls/lists/virtual_list.h"
 #include "foundation/text_format.h"
 #include "tests/controls/control_page.h"
 #include "view/events/script_members.h"
@@ -46,8 +45,8 @@ public:
         view->update();
     }
     tool::value call(std::string_view name, std::initializer_list<tool::value> arguments) {
-        auto* control = static_cast<html::behavior::vlist_ctl*>(list->find_behavior("virtual-list"));
-        for (const html::script_member& row : control->own_members()->rows) {
+        html::ctl* control = list->find_behavior("virtual-list");
+        for (const html::script_member& row : control->members()->rows) {
             if (row.name != name) continue;
             const tool::array<tool::value> all(arguments);
             const tool::value result =

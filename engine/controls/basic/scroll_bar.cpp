@@ -125,7 +125,7 @@ constinit const script_members bar_members{"scrollbar", rows};
 
 }  // namespace
 
-const script_members* scrollbar_ctl::own_members() const { return &bar_members; }
+const script_members* scrollbar_ctl::members() const { return &bar_members; }
 
 tool::value scrollbar_ctl::set_values(view& v, element& e, tool::slice<tool::value> a) {
     auto read = [&](size_t i) { return i < a.size() ? a[i].get_int() : 0; };

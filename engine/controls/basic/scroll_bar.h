@@ -2,7 +2,6 @@
 #pragma once
 
 #include "view/events/behavior.h"
-#include "view/events/script_members.h"
 #include "view/scrolling/scrollbar.h"
 
 namespace html::behavior {
@@ -24,7 +23,7 @@ public:
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_scroll(view&, element&, event_scroll&) override;
 
-    const script_members* own_members() const;
+    const script_members* members() const override;
     tool::value set_values(view&, element&, tool::slice<tool::value> arguments);
     tool::value get_position(view&, element&) { return bar_->position(); }
     void set_position(view&, element&, const tool::value&);

@@ -197,8 +197,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
         case behavior_code::content_change: {
             widest_ = {};
             make_parts(v, e);
-            const tool::handle<element> now = selected_option_.lock();
-            if (now && is_in(now.get(), popup_list_.lock())) return false;
+            if (chosen_option(v, e) == selected_option_.get()) return false;
             update_caption(v, e);
             told_option_ = selected_option_;
             v.request_relayout(e);
@@ -286,7 +285,7 @@ constinit const script_members drop_down_members{"select", rows};
 
 }  // namespace
 
-const script_members* dd_select_ctl::own_members() const { return &drop_down_members; }
+const script_members* dd_select_ctl::members() const { return &drop_down_members; }
 
 tool::value dd_select_ctl::show_popup(view& v, element& e, tool::slice<tool::value> a) {
     if (!is_open()) open_list(v, e, a.is_empty() || a[0].get_bool(true));

@@ -41,14 +41,15 @@ tool::handle<element> make_part(int tag, const char16_t* role) {
     return part;
 }
 
-// The same look, but for the names that there must be only one of.
+// The same look, but for the names that there must be only one of. What can't be chosen can still be changed.
 void copy_attributes(view& v, element& to, const element& from) {
     const tool::array<attribute_item> before(to.attributes().items()), wanted(from.attributes().items());
     for (const attribute_item& item : before) {
         if (!from.has_attribute(item.id)) to.remove_attribute(item.id, &v);
     }
     for (const attribute_item& item : wanted) {
-        if (item.id != attr::id && item.id != attr::name) to.set_attribute(item.id, item.value, &v, item.form);
+        if (item.id != attr::id && item.id != attr::name && item.id != attr::disabled)
+            to.set_attribute(item.id, item.value, &v, item.form);
     }
 }
 

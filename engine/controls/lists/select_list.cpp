@@ -81,7 +81,7 @@ bool select_ctl::attached(view& v, element& list) {
 void select_ctl::select_declared(view& v, element& list) {
     tool::auto_state quiet(setting_value_, true);
     for (element* e = nullptr; (e = step_below(list, e, true));) {
-        if (!e->has_attribute(attr::selected) || !is_item(v, list, *e)) continue;
+        if (!e->has_attribute(attr::selected) || !is_option(*e)) continue;  // one that can't be chosen again, too
         update_item_bits(v, *e, element_state::current | element_state::checked, element_state::mixed);
         checked_item_ = e;
         return;
@@ -98,14 +98,16 @@ void select_ctl::detached(view*, element&) {
 
 // What has left the list takes no state along.
 void select_ctl::forget_leavers(view& v, const element& list) {
-    marked_.remove_if([&](const tool::weak_handle<element>& one) {
+    auto has_left = [&](const tool::weak_handle<element>& one) {
         const tool::handle<element> item = one.lock();
         if (item && list.contains(item.get())) return false;
         if (item) update_item_bits(v, *item, 0, marks | element_state::mixed);
         return true;
-    });
-    if (!list.contains(current_item())) current_item_.reset();
-    if (!list.contains(checked_item())) checked_item_.reset();
+    };
+    marked_.remove_if(has_left);
+    for (tool::weak_handle<element>* one : {&current_item_, &checked_item_}) {
+        if (has_left(tool::weak_handle<element>(*one))) one->reset();
+    }
 }
 
 // ---- The states
@@ -122,7 +124,8 @@ void select_ctl::update_item_bits(view& v, element& item, uint64_t set, uint64_t
         current_item_ = &item;
     }
     if (clear & element_state::current && current_item() == &item) current_item_.reset();
-    if (set & marks && !(before & marks)) marked_.push(&item);
+    constexpr uint64_t lasting = element_state::checked | element_state::anchor;
+    if (selection_mode() != mode::single && set & lasting && !(before & lasting)) marked_.push(&item);
 
     item.set_stored_state(set, true);
     item.set_stored_state(clear, false);
@@ -138,9 +141,12 @@ void select_ctl::update_item_bits(view& v, element& item, uint64_t set, uint64_t
 bool select_ctl::clear_selection(view& v, bool with_anchor) {
     const uint64_t bits = with_anchor ? marks : marks & ~uint64_t(element_state::anchor);
     bool any = false;
-    for (const tool::weak_handle<element>& one : std::exchange(marked_, {})) {
+    tool::array<tool::weak_handle<element>> all = std::exchange(marked_, {});
+    all.push(current_item_);
+    all.push(checked_item_);
+    for (const tool::weak_handle<element>& one : all) {
         const tool::handle<element> item = one.lock();
-        if (!item) continue;
+        if (!item || !item->stored_state().has(marks)) continue;
         any |= item->stored_state().has(bits);
         update_item_bits(v, *item, 0, bits);
         if (item->stored_state().has(marks)) marked_.push(item);
@@ -328,7 +334,7 @@ constinit const script_members list_members{"select", rows};
 
 }  // namespace
 
-const script_members* select_ctl::own_members() const { return &list_members; }
+const script_members* select_ctl::members() const { return &list_members; }
 
 tool::value select_ctl::get_script_option(view&, element&) { return tool::value::make_object(get_current_option()); }
 

@@ -3,7 +3,6 @@
 
 #include "view/events/behavior.h"
 #include "view/events/script_answers.h"
-#include "view/events/script_members.h"
 
 namespace html::behavior {
 
@@ -39,7 +38,7 @@ public:
     bool on_state_changing(view&, element&, element& changing, uint64_t) override;
     bool on_state_clearing(view&, element&, element& changing, uint64_t) override;
 
-    const script_members* own_members() const;
+    const script_members* members() const override;
     tool::value get_options(view&, element& list) { return tool::value::make_object(&list); }
     tool::value get_script_option(view&, element& list);
     void set_script_option(view&, element& list, const tool::value&);
@@ -88,7 +87,7 @@ private:
     element* find_by_letter(view&, const element& list, char16_t) const;
     void forget_leavers(view&, const element& list);
 
-    tool::array<tool::weak_handle<element>> marked_;  // all that have one of the states
+    tool::array<tool::weak_handle<element>> marked_;  // of several, those that are checked, or the anchor
     bool was_dragged_ = false;                        // to an item that nobody has heard of yet
 };
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "view/events/behavior.h"
-#include "view/events/script_members.h"
 
 namespace html::behavior {
 
@@ -23,7 +22,7 @@ public:
     bool load_beyond(view&, element&, bool at_end);  // whether anything has come
 
     // Of scripts. Places are "start", "end", "pagenext", "pageprior", "itemnext", "itemprior", "position" or an index.
-    const script_members* own_members() const;
+    const script_members* members() const override;
     using arguments = tool::slice<tool::value>;
     tool::value navigate(view&, element&, arguments);
     tool::value advance_to(view&, element&, arguments);

@@ -33,7 +33,7 @@ tool::value object_or_nothing(const tool::handle<element>& e) {
 
 }  // namespace
 
-const script_members* vlist_ctl::own_members() const { return &list_members; }
+const script_members* vlist_ctl::members() const { return &list_members; }
 
 tool::value vlist_ctl::navigate(view& v, element& e, arguments a) {
     if (a.is_empty()) return false;

@@ -10,6 +10,5 @@ extern const builtin_module url_module, path_module;
 
 void declare_navigator(JSContext*);
 void declare_css_object(JSContext*);
-void declare_clipboard(JSContext*);
 
 }  // namespace qjs

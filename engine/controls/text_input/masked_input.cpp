@@ -1,0 +1,360 @@
+#include "controls/text_input/masked_input.h"
+
+#include "controls/shared/keys.h"
+#include "foundation/text_convert.h"
+#include "platform/exchange/system_clipboard.h"
+#include "platform/system_services.h"
+#include "view/events/script_members.h"
+#include "view/focus/focus.h"
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+#include <algorithm>
+
+namespace html::behavior {
+
+namespace {
+
+constexpr unsigned main_button = 1;
+constexpr int step_event = 20;  // offered before a step is taken
+
+int mask_attribute() {
+    static const int id = attr::id_of_name("mask");
+    return id;
+}
+
+}  // namespace
+
+masked_edit_ctl::masked_edit_ctl()
+    : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::command | method_calls |
+          attribute_change) {}
+
+bool masked_edit_ctl::is_editable(const element& e) { return !e.is_disabled() && !e.is_read_only(); }
+
+char16_t masked_edit_ctl::placeholder(const element& e) const {
+    const tool::ustring& wanted = e.get_attribute(attr::placeholder);
+    return wanted.is_empty() ? u' ' : wanted[0];
+}
+
+// ---- What it shows
+
+bool masked_edit_ctl::attached(view& v, element& e) {
+    mask_ = edit_mask(e.get_attribute(mask_attribute()).to_slice());
+    mask_.set_text(e.get_attribute(attr::value), placeholder(e));
+    build(v, e);
+    return true;
+}
+
+void masked_edit_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == mask_attribute()) set_mask(v, e, e.get_attribute(attribute));
+    if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
+}
+
+void masked_edit_ctl::build(view& v, element& e) {
+    tool::array<tool::handle<node>> parts;
+    for (const edit_mask::part& part : mask_.parts) {
+        if (part.group < 0) {
+            parts.push(new html::text(part.literal));
+            continue;
+        }
+        const tool::handle<element> group = new element(tag::span);
+        const tool::ustring& class_name = mask_.groups[part.group].class_name;
+        if (!class_name.is_empty()) group->set_attribute(attr::class_, class_name);
+        parts.push(group);
+    }
+    e.clear(&v);
+    e.insert_children_at(0, parts, &v);
+    current_ = none;
+    show(v, e);
+}
+
+void masked_edit_ctl::show(view& v, element& e) {
+    int i = 0;
+    for (tool::handle<element> span = e.first_element(); span && i < mask_.groups.size();
+         span = span->next_element(), ++i) {
+        const tool::ustring text = mask_.groups[i].shown(i == current_, placeholder(e));
+        if (span->get_text_content() != text) span->set_text(text, &v);
+    }
+}
+
+tool::ustring masked_edit_ctl::text(const element& e) const {
+    tool::ustring all;
+    for (const edit_mask::part& part : mask_.parts)
+        all = all + (part.group < 0 ? part.literal : mask_.groups[part.group].shown(false, placeholder(e)));
+    return all;
+}
+
+// Who leaves a group gets what fits of it; whether it does, its state tells.
+void masked_edit_ctl::make_current(view& v, element& e, int index) {
+    index = std::clamp(index, int(none), mask_.groups.size() - 1);
+    if (index == current_) return;
+    if (mask_group* left = current_group()) {
+        left->settle();
+        const tool::handle<element> span = e.element_at(current_);
+        span->clear_state(&v, element_state::current);
+        left->is_valid() ? span->clear_state(&v, element_state::invalid) : span->set_state(&v, element_state::invalid);
+    }
+    current_ = index;
+    if (current_ != none) e.element_at(current_)->set_state(&v, element_state::current);
+    show(v, e);
+    v.post_event(event_behavior(&e, &e, behavior_code::state_change, current_));
+}
+
+// ---- The value
+
+bool masked_edit_ctl::get_value(view&, element& e, tool::value& value) {
+    if (mask_value_.is_defined())
+        value = mask_.get_values();
+    else
+        value = !mask_.parts.is_empty() && mask_.is_valid() ? tool::value(text(e)) : tool::value();
+    return true;
+}
+
+bool masked_edit_ctl::set_value(view& v, element& e, const tool::value& value) {
+    edit_mask fresh = mask_;
+    bool fits = value.is_array() && value.size() == fresh.groups.size();
+    for (int i = 0; fits && i < fresh.groups.size(); ++i) fits = fresh.groups[i].set_value(value.get_element(i));
+    if (!fits) fresh.set_text(value.is_defined() ? value.to_string() : tool::ustring(), placeholder(e));
+    mask_ = std::move(fresh);
+    show(v, e);
+    return true;
+}
+
+void masked_edit_ctl::tell(view& v, element& e, int reason) {
+    show(v, e);
+    v.post_event(event_behavior(&e, &e, behavior_code::change, reason));
+}
+
+// Somebody may put another text in the place of this one.
+bool masked_edit_ctl::ask(view& v, element& e, int reason, tool::ustring& text) {
+    event_behavior changing(&e, &e, behavior_code::changing, reason);
+    changing.data = text;
+    if (v.send_event(changing)) text = changing.data.to_string();
+    return e.view() == &v && !changing.is_default_prevented();
+}
+
+void masked_edit_ctl::clear(view& v, element& e, int reason) {
+    for (mask_group& group : mask_.groups) group.set_text({});
+    tell(v, e, reason);
+}
+
+// ---- The keyboard
+
+bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
+    if (mask_.groups.is_empty()) return false;
+    if (current_ == none) make_current(v, e, 0);
+    if (!current_group()->accepts(c)) return platform::system().beep(), false;
+    tool::ustring text(size_t(1), c);
+    const int index = current_;
+    if (!ask(v, e, typed, text) || index >= mask_.groups.size()) return true;
+    mask_group& group = mask_.groups[index];
+    for (char16_t one : text.to_slice()) group.type(one);
+    const bool goes_on = group.is_full() && group.what != mask_group::kind::choice;
+    tell(v, e, typed);
+    if (!goes_on) return true;
+    if (index + 1 < mask_.groups.size())
+        make_current(v, e, index + 1);
+    else
+        v.focus().move(focus_step::next);
+    return true;
+}
+
+// The page may know better what comes next.
+bool masked_edit_ctl::step(view& v, element& e, int steps) {
+    mask_group* group = current_group();
+    if (!group || !is_editable(e)) return false;
+    event_behavior offer(&e, &e, step_event, int(unsigned(steps) << 16 | unsigned(current_)));
+    get_value(v, e, offer.data);
+    const int index = current_;
+    if (v.send_event(offer)) {
+        set_value(v, e, offer.data);
+        make_current(v, e, index);
+        tell(v, e, stepped_by_others);
+        return true;
+    }
+    if (!group->step(steps)) return false;
+    tell(v, e, typed);
+    return true;
+}
+
+bool masked_edit_ctl::press(view& v, element& e, const event_key& k) {
+    const int count = mask_.groups.size();
+    switch (has_modifiers(k) ? key::none : k.key_code) {
+        case key::right: make_current(v, e, std::min(current_ + 1, count - 1)); return true;
+        case key::left: make_current(v, e, current_ == none ? count - 1 : std::max(current_ - 1, 0)); return true;
+        case key::up: return step(v, e, 1);
+        case key::down: return step(v, e, -1);
+        case key::home: return step(v, e, -2);
+        case key::end: return step(v, e, 2);
+        case key::backspace: {
+            if (!is_editable(e)) return false;
+            mask_group* group = current_group();
+            if (!group) return clear(v, e, cleared), true;
+            group->erase_last();
+            tell(v, e, erased);
+            if (group->is_empty() && current_ > 0) make_current(v, e, current_ - 1);
+            return true;
+        }
+        case key::del:
+            if (is_editable(e)) clear(v, e, cleared);
+            return true;
+        default: return false;
+    }
+}
+
+bool masked_edit_ctl::handle_key(view& v, element& e, event_key& k) {
+    if (k.code_word == event_key::down) return press(v, e, k);
+    constexpr int first_character = 32, del = 127;
+    const bool is_text = k.code_word == event_key::character && k.key_code >= first_character && k.key_code != del;
+    return is_text && k.key_code <= 0xFFFF && is_editable(e) && take_character(v, e, char16_t(k.key_code));
+}
+
+bool masked_edit_ctl::handle_focus(view& v, element& e, event_focus& f) {
+    if (f.is_sinking()) return false;
+    if (f.code() == focus_code::lost) make_current(v, e, none);
+    if (f.code() == focus_code::got && f.cause != focus_cause::mouse) make_current(v, e, 0);
+    return f.code() == focus_code::lost || f.code() == focus_code::got;
+}
+
+// ---- The mouse
+
+int masked_edit_ctl::group_under(const element& e, const element* target) const {
+    while (target && target->parent() != &e) target = target->parent();
+    return target ? target->get_element_index() : int(none);
+}
+
+bool masked_edit_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
+    if (m.code_word == mouse_code::wheel) {
+        if (!e.has_state(element_state::focus) || !is_editable(e)) return false;
+        if (current_ == none) make_current(v, e, 0);
+        return step(v, e, m.wheel_deltas().y < 0 ? -1 : 1);
+    }
+    if (!(m.buttons & main_button)) return false;
+    switch (m.code_word) {
+        case mouse_code::down:
+            v.set_focus(&e, focus_cause::mouse);
+            make_current(v, e, group_under(e, m.target.get()));
+            return true;
+        case mouse_code::double_click: make_current(v, e, none); return true;
+        default: return false;
+    }
+}
+
+// ---- Copy and paste
+
+void masked_edit_ctl::paste(view& v, element& e) {
+    tool::ustring text;
+    if (!is_editable(e) || !clipboard::get_text(text) || !ask(v, e, pasted, text)) return;
+    mask_.set_text(text, placeholder(e));
+    tell(v, e, pasted);
+}
+
+bool masked_edit_ctl::handle_command(view& v, element& e, event_command& c) {
+    if (c.is_sinking() || c.is_handled()) return false;
+    const bool cuts = c.command == u"edit:cut", copies = c.command == u"edit:copy", pastes = c.command == u"edit:paste";
+    const bool selects = c.command == u"edit:selectall";
+    if (!cuts && !copies && !pastes && !selects) return false;
+    if (c.code() == event_command::check) return copies || selects || is_editable(e);
+    if (selects) make_current(v, e, none);
+    if (cuts || copies) clipboard::put_text(text(e));
+    if (cuts) clear(v, e, cleared);
+    if (pastes) paste(v, e);
+    return true;
+}
+
+// ---- Scripts
+
+namespace {
+
+using field = masked_edit_ctl;
+
+constexpr script_member rows[] = {
+    script_method<&field::select_all>("selectAll"),
+    script_method<&field::select_group>("selectGroup"),
+    script_method<&field::set_group_value>("setGroupValue"),
+    script_method<&field::get_group_value>("getGroupValue"),
+    script_method<&field::group_type>("groupType"),
+    script_property<&field::get_groups_count>("groupsCount"),
+    script_property<&field::get_current_group, &field::set_current_group>("currentGroup"),
+    script_property<&field::get_mask, &field::set_mask>("mask"),
+    script_property<&field::get_values, &field::set_values>("value"),
+};
+constinit const script_members field_members{"masked", rows};
+
+}  // namespace
+
+const script_members* masked_edit_ctl::members() const { return &field_members; }
+
+tool::value masked_edit_ctl::select_all(view& v, element& e, arguments) {
+    make_current(v, e, none);
+    return true;
+}
+
+tool::value masked_edit_ctl::select_group(view& v, element& e, arguments a) {
+    make_current(v, e, a.is_empty() ? int(none) : a[0].get_int());
+    return true;
+}
+
+tool::value masked_edit_ctl::set_group_value(view& v, element& e, arguments a) {
+    const int index = a.is_empty() ? current_ : a[0].get_int(current_);
+    if (index < 0 || index >= mask_.groups.size()) return false;
+    const bool is_set = mask_.groups[index].set_value(a.size() > 1 ? a[1] : tool::value());
+    show(v, e);
+    return is_set;
+}
+
+tool::value masked_edit_ctl::get_group_value(view&, element&, arguments a) {
+    const int index = a.is_empty() ? current_ : a[0].get_int(current_);
+    return index >= 0 && index < mask_.groups.size() ? mask_.groups[index].get_value() : tool::value();
+}
+
+tool::value masked_edit_ctl::group_type(view&, element&, arguments a) {
+    const int index = a.is_empty() ? int(none) : a[0].get_int();
+    if (index < 0 || index >= mask_.groups.size()) return {};
+    constexpr char16_t signs[] = u"_@#0|";
+    return tool::ustring(size_t(1), signs[int(mask_.groups[index].what) - 1]);
+}
+
+// One without any group is refused.
+void masked_edit_ctl::set_mask(view& v, element& e, const tool::value& wanted) {
+    edit_mask fresh = wanted.is_array() ? edit_mask(wanted) : edit_mask(wanted.to_string().to_slice());
+    if (fresh.groups.is_empty()) return;
+    fresh.set_text(text(e), placeholder(e));
+    mask_ = std::move(fresh);
+    mask_value_ = wanted.is_array() ? wanted : tool::value();
+    build(v, e);
+}
+
+void masked_edit_ctl::set_values(view& v, element& e, const tool::value& values) {
+    if (values.is_undefined() || (values.is_array() && values.size() == mask_.groups.size())) set_value(v, e, values);
+}
+
+bool masked_edit_ctl::on_method_call(view& v, element& e, method_call& call) {
+    constexpr int by_name = 255;
+    if (call.id != by_name) return false;
+    const bool does_it = !call.arguments.is_empty() && call.arguments[0].get_bool();
+    const tool::slice<tool::value> given = call.arguments.to_slice();
+    call.result = true;
+    if (call.name == u"selectGroup") return select_group(v, e, given), true;
+    if (call.name == u"mask") {
+        if (given.is_empty())
+            call.result = mask_value_;
+        else
+            set_mask(v, e, given[0]);
+        return true;
+    }
+    if (call.name == u"selectAll") {
+        if (does_it) make_current(v, e, none);
+        return true;
+    }
+    if (call.name != u"copy" && call.name != u"paste") return false;
+    if (!does_it) return call.result = call.name == u"copy" || is_editable(e), true;
+    if (call.name == u"copy")
+        clipboard::put_text(text(e));
+    else
+        paste(v, e);
+    v.set_focus(&e, focus_cause::code);
+    return true;
+}
+
+}  // namespace html::behavior
