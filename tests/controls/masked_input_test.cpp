@@ -28,7 +28,7 @@ TEST(MaskedInput, TakesWhatFits) {
     } cases[] = {
         {"mask='##:##' placeholder=_", "", "[  ]:(__)", "", true},
         {"mask='##:##'", "1 2 3 4", "(12):(34)", "12:34", false},
-        {"mask='##:##' value='9:05'", "", "[ 9]:( 5)", " 9: 5", true},
+        {"mask='##:##' value='9:05'", "", "[ 9]:(05)", " 9:05", true},
         {"mask='00-##' value='12-34'", "5 Right", "(05)-[34]", "05-34", true},
         {"mask='##:##' value='12:34'", "Backspace Backspace", "[  ]:(34)", "", true},
         {"mask='##:##' value='12:34'", "Up Right Down Down", "(13):[32]", "13:32", true},

@@ -88,6 +88,15 @@ TEST(MenuBars, FollowTheMouse) {
     EXPECT_EQ(page.open(), "");
     EXPECT_EQ(page.focus(), "field");
     EXPECT_EQ(page.current(), "");
+
+    // A press elsewhere closes all, and the next one on the bar opens it again.
+    page.click(u"#file");
+    EXPECT_EQ(page.open(), "files ");
+    page.click(u"#field");
+    EXPECT_EQ(page.open(), "");
+    EXPECT_EQ(page.current(), "");
+    page.click(u"#file");
+    EXPECT_EQ(page.open(), "files ");
 }
 
 TEST(MenuBars, FollowTheKeys) {

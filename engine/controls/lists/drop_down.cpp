@@ -197,7 +197,8 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
         case behavior_code::content_change: {
             widest_ = {};
             make_parts(v, e);
-            if (chosen_option(v, e) == selected_option_.get()) return false;
+            const bool is_gone = selected_option_.is_assigned() && !selected_option_.get();
+            if (!is_gone && chosen_option(v, e) == selected_option_.get()) return false;
             update_caption(v, e);
             told_option_ = selected_option_;
             v.request_relayout(e);

@@ -40,15 +40,16 @@ bool menu_bar_ctl::give_focus_back(view& v) {
 
 void menu_bar_ctl::set_current(view& v, element& bar, element* item, int reason, bool opens) {
     const tool::handle<element> fresh(item), old = current_menu_item(v, bar);
-    if (old == item) return;
-    if (old) {
+    if (old && old != item) {
         element* submenu = opens ? submenu_of(*old) : nullptr;
         if (submenu && submenu->is_shown_as_popup()) v.popups().close(*submenu);
         old->clear_state(&v, element_state::current);
     }
     if (!fresh) return;
-    fresh->set_state(&v, element_state::current);
-    v.post_event(event_behavior(&bar, fresh, control_code::item_highlighted, reason));
+    if (old != item) {
+        fresh->set_state(&v, element_state::current);
+        v.post_event(event_behavior(&bar, fresh, control_code::item_highlighted, reason));
+    }
     const element* focus = v.focus_element();
     if (!opens || !submenu_of(*fresh) || !focus || !is_inside_in_view(*focus, bar)) return;
     v.post([self = tool::handle<menu_bar_ctl>(this), &v, fresh, reason] {
@@ -79,9 +80,9 @@ bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
         case mouse_code::move:
             if (item == keyboard_anchor_.get()) return false;
             keyboard_anchor_.reset();
-            if (now && item)
+            if (now && item && now != item)
                 set_current(v, bar, item.get(), by_mouse, true);
-            else
+            else if (!item)
                 leave(v, bar);
             return false;
         case mouse_code::down:
@@ -129,6 +130,9 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
 
 bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
     const tool::handle<element> target = what.target;
+    // Whoever has pressed elsewhere is done with the menus.
+    const bool is_left = !keyboard_anchor_.get() && !bar.has_state(element_state::hover);
+    if (what.code() == behavior_code::popup_dismissed && !what.is_sinking() && is_left) leave(v, bar);
     if (what.code_word == control_code::menu_done && target && target->parent() == &bar) {
         set_current(v, bar, nullptr, by_mouse, false);
         give_focus_back(v);
@@ -137,6 +141,7 @@ bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& 
     if (what.code_word != behavior_code::access_key || !target || !is_inside_in_view(*target, bar)) return false;
     if (target->parent() != &bar || !submenu_of(*target)) return click(v, bar, *target, by_keyboard), true;
     take_focus(v, bar, focus_cause::code);
+    keyboard_anchor_ = target;
     set_current(v, bar, target.get(), by_keyboard, true);
     return true;
 }
