@@ -7,6 +7,7 @@
 #include "layout/layout_record.h"
 #include "style/length.h"
 #include "view/events/event_way.h"
+#include "view/events/script_members.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -58,7 +59,7 @@ bool slider_ctl::is_vertical(const element& e) const {
 
 // ---- The range and the value
 
-void slider_ctl::read_range(const element& e) {
+void slider_ctl::read_range(const element& e, bool also_value) {
     const tool::value min = read_number(e, attr::min), max = read_number(e, attr::max),
                       step = read_number(e, attr::step), value = read_number(e, attr::value);
     is_whole_ = !(min.is(tool::value::kind::real) || max.is(tool::value::kind::real) ||
@@ -70,7 +71,7 @@ void slider_ctl::read_range(const element& e) {
     if (min_ > max_) std::swap(min_, max_), is_inverted_ = true;
     if (min_ == max_) max_ = min_ + usual_range;
     step_ = step.is_defined() ? std::optional(step.get_double()) : std::nullopt;
-    value_ = fit(value.is_defined() ? value.get_double() : value_);
+    value_ = fit(also_value && value.is_defined() ? value.get_double() : value_);
 }
 
 // Whole steps count from the minimum, others from 0.
@@ -109,14 +110,14 @@ bool slider_ctl::attached(view& v, element& e) {
         knob->set_attribute(attr::class_, u"slider");
         e.insert_child(0, knob, &v);
     }
-    read_range(e);
+    read_range(e, true);
     set(v, e, value_);
     return true;
 }
 
 void slider_ctl::on_attribute_change(view& v, element& e, int id) {
     if (id != attr::min && id != attr::max && id != attr::step && id != attr::value) return;
-    read_range(e);
+    read_range(e, id == attr::value);
     set(v, e, value_);
 }
 
@@ -209,6 +210,35 @@ bool slider_ctl::handle_key(view& v, element& e, event_key& k) {
         tell(v, e, behavior_code::click, by_keyboard);
     return true;
 }
+
+// ---- Scripts
+
+template <int attribute>
+tool::value slider_ctl::get_setting(view&, element&) {
+    const double number = attribute == attr::min ? min_ : attribute == attr::max ? max_ : step_.value_or(0);
+    return is_whole_ ? tool::value(int(number)) : tool::value(number);
+}
+
+template <int attribute>
+void slider_ctl::set_setting(view& v, element& e, const tool::value& number) {
+    if (number.is_defined())
+        e.set_attribute(attribute, number.to_string(), &v);
+    else
+        e.remove_attribute(attribute, &v);
+}
+
+namespace {
+
+template <int attribute>
+constexpr script_member setting(std::string_view name) {
+    return script_property<&slider_ctl::get_setting<attribute>, &slider_ctl::set_setting<attribute>>(name);
+}
+constexpr script_member rows[] = {setting<attr::min>("min"), setting<attr::max>("max"), setting<attr::step>("step")};
+constinit const script_members slider_members{"slider", rows};
+
+}  // namespace
+
+const script_members* slider_ctl::members() const { return &slider_members; }
 
 bool slider_ctl::handle_gesture(view& v, element& e, event_gesture& g) {
     if (g.code_word == gesture_code::press) return v.set_focus(&e, focus_cause::mouse), true;

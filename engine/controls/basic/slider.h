@@ -26,13 +26,20 @@ public:
     bool handle_key(view&, element&, event_key&) override;
     bool handle_gesture(view&, element&, event_gesture&) override;
 
+    // The limits and the step, as numbers.
+    const script_members* members() const override;
+    template <int attribute>
+    tool::value get_setting(view&, element&);
+    template <int attribute>
+    void set_setting(view&, element&, const tool::value&);
+
 protected:
     virtual bool is_vertical(const element&) const;
 
 private:
     enum class step { up, down, page_up, page_down, to_max, to_min };
 
-    void read_range(const element&);
+    void read_range(const element&, bool also_value);
     double fit(double value) const;
     void show(view&, element&);
     void set(view&, element&, double value);

@@ -36,7 +36,7 @@ public:
     bool on_method_call(view&, element&, method_call&) override;
 
     const script_members* members() const override;
-    tool::value get_options(view&, element&) { return tool::value::make_object(popup_list_.get()); }
+    tool::value get_options(view&, element&) { return tool::value::make_resource(popup_list_.get()); }
     tool::value show_popup(view&, element&, tool::slice<tool::value> arguments);
     tool::value hide_popup(view&, element&, tool::slice<tool::value> arguments);
 

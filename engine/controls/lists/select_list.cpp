@@ -337,14 +337,14 @@ constinit const script_members list_members{"select", rows};
 
 const script_members* select_ctl::members() const { return &list_members; }
 
-tool::value select_ctl::get_script_option(view&, element&) { return tool::value::make_object(get_current_option()); }
+tool::value select_ctl::get_script_option(view&, element&) { return tool::value::make_resource(get_current_option()); }
 
 void select_ctl::set_script_option(view& v, element& list, const tool::value& option) {
     set_current_option(v, list, tool::as<element>(option.get_resource()));
 }
 
 tool::value select_ctl::option_by_value(view&, element& list, tool::slice<tool::value> arguments) {
-    return tool::value::make_object(arguments.is_empty() ? nullptr : find_by_value(list, arguments[0]));
+    return tool::value::make_resource(arguments.is_empty() ? nullptr : find_by_value(list, arguments[0]));
 }
 
 }  // namespace html::behavior

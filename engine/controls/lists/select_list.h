@@ -39,7 +39,7 @@ public:
     bool on_state_clearing(view&, element&, element& changing, uint64_t) override;
 
     const script_members* members() const override;
-    tool::value get_options(view&, element& list) { return tool::value::make_object(&list); }
+    tool::value get_options(view&, element& list) { return tool::value::make_resource(&list); }
     tool::value get_script_option(view&, element& list);
     void set_script_option(view&, element& list, const tool::value&);
     tool::value option_by_value(view&, element& list, tool::slice<tool::value> arguments);

@@ -28,7 +28,7 @@ constexpr script_member rows[] = {
 constinit const script_members list_members{"vlist", rows};
 
 tool::value object_or_nothing(const tool::handle<element>& e) {
-    return e ? tool::value::make_object(e.get()) : tool::value();
+    return e ? tool::value::make_resource(e.get()) : tool::value();
 }
 
 }  // namespace
@@ -59,7 +59,7 @@ tool::value vlist_ctl::advance_to(view& v, element& e, arguments a) {
     bool is_anew = false;
     const tool::handle<element> item = a.is_empty() ? nullptr : bring_in(v, e, a[0].get_int(-1), is_anew);
     if (item) v.request_into_view(*item);
-    return tool::value::make_object(item.get());
+    return tool::value::make_resource(item.get());
 }
 
 tool::value vlist_ctl::scroll_by_dips(view& v, element& e, arguments a) {

@@ -1,0 +1,34 @@
+// What scripts find at the elements of controls.
+#include "tests/script/script_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(ControlMembers, AnswerScripts) {
+    tests::script_page page(
+        "<input type=range id=s min=0 max=10 value=5>"
+        "<select id=l size=3 as=integer><option value=1>One<option value=2 selected>Two</select>"
+        "<select id=d><option>Red<option>Green</select>"
+        "<widget type=virtual-list id=v style='height:100px;width:100px'></widget>");
+    page.eval(
+        "for (const id of ['s', 'l', 'd', 'v']) globalThis[id] = document.getElementById(id);"
+        "v.on('contentrequired', evt => {"
+        "  const {start, length} = evt.data;"
+        "  for (let i = 0; i < length; ++i) v.append(document.createElement('option'));"
+        "  evt.data = {morebefore: start, moreafter: 1000 - start - length};"
+        "  return true })");
+    page.expect({
+        {"s.slider.max", "10"},
+        {"s.slider.max = 4, s.value", "4"},
+        {"l.select.currentOption.textContent", "Two"},
+        {"l.select.currentOption = l.select.optionByValue(1), l.value", "1"},
+        {"d.select.options.tag", "popup"},
+        {"d.select.showPopup(), d.state.expanded", "true"},
+        {"d.select.hidePopup(), d.state.expanded", "false"},
+        {"v.vlist.slidingWindowSize", "160"},
+        {"v.vlist.itemsAfter = 1000, v.vlist.navigate(500), v.vlist.firstBufferIndex", "500"},
+    });
+}
+
+}  // namespace
