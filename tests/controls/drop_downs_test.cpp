@@ -117,7 +117,7 @@ TEST(DropDowns, ShowWhatTheyAreGiven) {
     drop_down_page empty("<select id=d placeholder=Choose>");
     empty.find(u"[selected]")->remove(true, empty.view.get());
     empty.view->update();
-    EXPECT_EQ(empty.caption(), " ");
+    EXPECT_EQ(empty.caption(), "Choose");
     EXPECT_FALSE(empty.view->update()) << "and that is all there is to do";
     EXPECT_TRUE(empty.d->is_empty());
 }

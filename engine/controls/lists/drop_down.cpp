@@ -43,6 +43,13 @@ bool dd_select_ctl::attached(view& v, element& e) {
     make_parts(v, e);
     update_caption(v, e);
     told_option_ = selected_option_;
+    // The style that has brought this behavior took it for full.
+    if (!selected_option_.get()) {
+        v.post([&v, where = tool::weak_handle<element>(&e)] {
+            if (const tool::handle<element> shown = where.lock())
+                restyle_scope::states_changed(v, *shown, element_state::empty);
+        });
+    }
     return true;
 }
 

@@ -7,6 +7,7 @@
 #include "graphics/font.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "style/restyle_scope.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -53,6 +54,11 @@ void copy_attributes(view& v, element& to, const element& from) {
     }
 }
 
+// What to show while nothing is chosen.
+const tool::ustring& placeholder_of(const element& e) {
+    return e.get_attribute(e.has_attribute(attr::novalue) ? int(attr::novalue) : int(attr::placeholder));
+}
+
 }  // namespace
 
 bool dd_select_ctl::is_typed_in() const { return !is_multi() && caption_ && caption_->find_behavior("edit"); }
@@ -91,8 +97,7 @@ element* dd_select_ctl::chosen_option(view& v, const element& e) const {
         return static_cast<element*>(nullptr);
     };
     if (element* checked = find(element_state::checked)) return checked;
-    const int placeholder = e.has_attribute(attr::novalue) ? int(attr::novalue) : int(attr::placeholder);
-    if (is_multi() || is_typed_in() || !e.get_attribute(placeholder).is_empty()) return nullptr;
+    if (is_multi() || is_typed_in() || !placeholder_of(e).is_empty()) return nullptr;
     element* current = find(element_state::current);
     return current ? current : find(0);
 }
@@ -102,6 +107,7 @@ void dd_select_ctl::update_caption(view& v, element& e) {
     caption_->used_style(v);
     const tool::handle<element> option = chosen_option(v, e), caption = caption_;
     selected_option_ = option;
+    restyle_scope::states_changed(v, e, element_state::empty);
     if (is_typed_in()) {
         caption->set_value(&v, option ? option->get_text_content() : tool::ustring());
         return;
@@ -109,7 +115,8 @@ void dd_select_ctl::update_caption(view& v, element& e) {
     // A node of a tree is called as its caption is.
     const element* shown = option && option->has_state(element_state::node) ? option->first_element() : option.get();
     if (!shown) {
-        caption->set_text(u" ", &v);
+        const tool::ustring& invitation = placeholder_of(e);
+        caption->set_text(invitation.is_empty() ? tool::ustring(u"\xA0") : invitation, &v);  // a line in any case
         return;
     }
     copy_attributes(v, *caption, *shown);
@@ -123,7 +130,8 @@ int dd_select_ctl::width_of_options(view& v) {
     const tool::handle<const style> now(&caption_->used_style(v));
     const tool::handle<const gool::font> font(&v.get_font(*now));
     if (widest_.of_style == now && widest_.of_font == font) return widest_.width;
-    tool::array<char16_t> lines;
+    tool::array<char16_t> lines(placeholder_of(*caption_->parent()).to_slice());
+    lines.push(u'\n');
     for (element* e = nullptr; (e = step_below(*list, e, true));) {
         if (!is_option(*e)) continue;
         lines.push_range(e->get_text_content().to_slice().trim());
