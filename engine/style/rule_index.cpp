@@ -13,8 +13,10 @@ void for_each_name(const style_def& compound, Callback&& found) {
     if (compound.tag > 0) found(ancestor_names::hash_of_tag(compound.tag));
 }
 
-// [hidden] and [type=button]; the other tests may hold without the attribute.
-bool asks_for_attribute(const attribute_test& test) { return !test.op || test.op == '=' || test.op == '#'; }
+// Without the attribute, only tests for a part that is empty hold.
+bool asks_for_attribute(const attribute_test& test) {
+    return !test.op || test.op == '=' || test.op == '#' || !test.value.is_empty();
+}
 
 }  // namespace
 

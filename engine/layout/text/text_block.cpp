@@ -128,7 +128,13 @@ public:
 
     bool get_baseline(view& v, element& e, text_line line, int& baseline) const override {
         text_flow* flow = ensure_text(v, e);
-        if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return false;
+        if (!flow || !flow->paragraph) return false;
+        // Text that only gets another colour keeps its place, and has no lines until somebody asks for them.
+        if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty() && !flow->in_layout) {
+            e.relayout(v);
+            flow = ensure_text(v, e);
+        }
+        if (!flow->paragraph || flow->paragraph->lines().is_empty()) return false;
         const tool::array<placed_line>& lines = flow->paragraph->lines();
         baseline = int(std::lround((line == text_line::first ? lines.front() : lines.back()).baseline));
         return true;
