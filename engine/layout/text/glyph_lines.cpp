@@ -117,7 +117,8 @@ void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_o
         if (cluster.runIndex() != run) {
             run = cluster.runIndex();
             const Run& r = cluster.run();
-            out.begin_part({r.correctAscent(), r.correctDescent(), 0, r.ascent(), r.descent()});
+            const line_height height{r.correctAscent(), r.correctDescent(), 0, r.ascent(), r.descent()};
+            out.begin_part(height.on_pixels());
         }
         const bool is_break = cluster.isHardBreak();
         out.add(start_ + int(p.getUTF16Index(cluster.textRange().end)), is_break ? 0 : cluster.width(),

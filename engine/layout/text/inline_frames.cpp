@@ -58,6 +58,10 @@ tool::handle<element> make_frame(view& v, element& e) {
 
 }  // namespace
 
+bool has_inline_box(const style& s) {
+    return counts(s.margin[0]) || counts(s.margin[2]) || has_frame(s);
+}
+
 bool has_frame(const style& s) {
     for (int side = 0; side < 4; ++side) {
         if (s.border_style[size_t(side)].or_default() || counts(s.padding[size_t(side)])) return true;

@@ -6,6 +6,8 @@
 
 namespace html {
 
+// Whether there is more to the element than its text. Most have nothing else.
+bool has_inline_box(const style&);
 // Whether the element's background belongs to a frame, which is more than the text's own.
 bool has_frame(const style&);
 

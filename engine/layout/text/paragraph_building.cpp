@@ -94,12 +94,13 @@ private:
                 e.drop_layout(&view_);
                 e.ensure_layout(view_);
             }
-            add_edge(e, inline_object::edge::start);
+            const bool has_box = has_inline_box(s);
+            if (has_box) add_edge(e, inline_object::edge::start);
             const int start = int(out_.text.size());
             walk(e, layout::content_of(view_, e));
-            if (has_frame(s))
+            if (has_box && has_frame(s))
                 flow_.frames.push({&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
-            add_edge(e, inline_object::edge::end);
+            if (has_box) add_edge(e, inline_object::edge::end);
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
             add_object(e, around);

@@ -109,7 +109,7 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     const float extra = (line_height_of(v, e, s, size) * size - (below - above)) / 2;
     above += shift - extra;
     below += shift + extra;
-    out.height = {above, below, 0, m.fAscent + shift, m.fDescent + shift};
+    out.height = line_height{above, below, 0, m.fAscent + shift, m.fDescent + shift}.on_pixels();
     return out;
 }
 

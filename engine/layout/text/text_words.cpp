@@ -12,6 +12,15 @@ void line_height::add(const line_height& other) {
     font_below = std::max(font_below, other.font_below);
 }
 
+line_height line_height::on_pixels() const {
+    if (is_none()) return *this;
+    const float font = std::round(-font_above), font_depth = std::round(font_below), all = below - above;
+    line_height whole = *this;
+    whole.above = -font - std::floor((all - font - font_depth) / 2);
+    whole.below = all + whole.above;
+    return whole;
+}
+
 line_height inline_object::extent() const {
     using skia::textlayout::PlaceholderAlignment;
     float above = 0, below = 0;

@@ -23,6 +23,8 @@ struct line_height {
     float height() const { return float(std::round(double(below) - above + leading)); }
     float baseline() const { return leading / 2 - above; }
     void add(const line_height&);
+    // With the baseline on a whole pixel, where browsers have it: fonts count in whole pixels above and below it.
+    line_height on_pixels() const;
     bool operator==(const line_height&) const = default;
 };
 
