@@ -3,6 +3,7 @@
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
+#include "layout/text/text_fonts.h"
 #include "layout/text/text_looks.h"
 #include "layout/text/text_painter.h"
 #include "layout/text/text_styles.h"
@@ -80,6 +81,10 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
     first_object_ = int(object - objects.begin());
     each_look(flow, block, start, end, [&](const text_look& look) {
         const TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
+        if (!measured && has_fixed_line_height(*look.style_in(v))) {
+            text_fonts& fonts = text_fonts::of_thread();
+            fixed_heights_.push({look.start, look.end, measure_text_style(v, block, *look.of, *look.style_in(v), fonts).height});
+        }
         if (look.object)
             source.add_object(*object++, style);
         else
@@ -118,7 +123,11 @@ void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_o
             run = cluster.runIndex();
             const Run& r = cluster.run();
             const line_height height{r.correctAscent(), r.correctDescent(), 0, r.ascent(), r.descent()};
-            out.begin_part(height.on_pixels());
+            const int at = start_ + int(p.getUTF16Index(cluster.textRange().start));
+            const fixed_height* fixed = std::partition_point(fixed_heights_.begin(), fixed_heights_.end(),
+                                                             [at](const fixed_height& f) { return f.end <= at; });
+            const bool is_fixed = fixed != fixed_heights_.end() && fixed->start <= at;
+            out.begin_part(is_fixed ? fixed->height : height.on_pixels());
         }
         const bool is_break = cluster.isHardBreak();
         out.add(start_ + int(p.getUTF16Index(cluster.textRange().end)), is_break ? 0 : cluster.width(),

@@ -69,6 +69,12 @@ private:
     text_inks inks_;
     std::unique_ptr<skia::textlayout::ParagraphImpl> paragraph_;
     tool::array<int> object_runs_;  // the run of each object
+    // Where the style names a line height, letters of other fonts don't change it.
+    struct fixed_height {
+        int start, end;
+        line_height height;
+    };
+    tool::array<fixed_height> fixed_heights_;
 };
 
 }  // namespace html

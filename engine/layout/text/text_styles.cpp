@@ -95,6 +95,11 @@ bool has_subpixel_text(const style& s) {
     return s.font_rendering_mode != snaps_to_pixels;
 }
 
+bool has_fixed_line_height(const style& s) {
+    static const size_v normal(length_unit::percent, 120'000);  // as style sheets are read
+    return !s.line_height.is_undefined_or_auto() && !(s.line_height == normal);
+}
+
 text_measures measure_text_style(view& v, const element& block, element& e, const style& s, text_fonts& fonts) {
     text_measures out;
     const float size = font_size_of(v, e, s), shift = layout::get_baseline_shift(v, block, e);

@@ -25,6 +25,7 @@ struct text_measures {
 
     bool operator==(const text_measures&) const = default;
 };
+bool has_fixed_line_height(const style&);  // not the font's own
 text_measures measure_text_style(view&, const element& block, element&, const style&, text_fonts&);
 SkFontMetrics font_metrics_of(view&, element&);
 
