@@ -80,15 +80,18 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
                                                        [start](const inline_object& o) { return o.position < start; });
     first_object_ = int(object - objects.begin());
     each_look(flow, block, start, end, [&](const text_look& look) {
-        const TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
+        TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
         if (!measured && has_fixed_line_height(*look.style_in(v))) {
             text_fonts& fonts = text_fonts::of_thread();
-            fixed_heights_.push({look.start, look.end, measure_text_style(v, block, *look.of, *look.style_in(v), fonts).height});
+            fixed_heights_.push(
+                {look.start, look.end, measure_text_style(v, block, *look.of, *look.style_in(v), fonts).height});
         }
-        if (look.object)
+        if (look.object) {
+            style.setDecoration(TextDecoration::kNoDecoration);  // lines go under text only
             source.add_object(*object++, style);
-        else
+        } else {
             source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
+        }
     });
     paragraph_ = source.make(block.used_style().direction == direction::rtl);
     if (measured)

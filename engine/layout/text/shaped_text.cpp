@@ -140,6 +140,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     placement_ = next_placement();
     align_ = rules.align;
     lines_.clear();
+    all_heights_ = 0;
     for (const auto& part : complex_) part->clear_lines(objects_);
     line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
     float y = guide.first_line_y();
@@ -234,7 +235,11 @@ line_height shaped_text::height_of(int start, int end, bool ends_hard) const {
 }
 
 float shaped_text::add_line(view& v, const filled_line& from, const line_rules& rules) {
-    const line_height height = height_of(from.start, from.end, from.ends_hard);
+    line_height height = height_of(from.start, from.end, from.ends_hard);
+    // Lines are whole pixels high, but ten of 25.6 pixels take 256.
+    const double exact = double(height.below) - height.above + height.leading, before = std::round(all_heights_);
+    all_heights_ += exact;
+    height.below += float(std::round(all_heights_) - before - exact);
     const bool at_end = from.end == words_.length(), is_last = lines_.size() + 1 == rules.max_lines;
     placed_line line{.x = from.x,
                      .y = from.y,
@@ -314,7 +319,9 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
         const int end = line.end_with_break + line.is_justified;
         recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, end, &words_);
         const bool ends_hard = flow_.characters[size_t(line.end_with_break - 1)] == '\n';
-        recent->add_line(line, height_of(line.start, line.end_with_break, ends_hard), align_);
+        line_height height = height_of(line.start, line.end_with_break, ends_hard);
+        height.below = line.descent;
+        recent->add_line(line, height, align_);
     }
     return *recent;
 }

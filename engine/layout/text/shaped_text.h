@@ -57,8 +57,9 @@ private:
     tool::array<placed_line> lines_;
     unsigned placement_ = 0;  // a number for these lines
     skia::textlayout::TextAlign align_ = skia::textlayout::TextAlign::kLeft;
-    parts complex_;      // what isn't plain, between forced breaks; in order
-    line_height strut_;  // of every line: that of the block's own font
+    parts complex_;           // what isn't plain, between forced breaks; in order
+    line_height strut_;       // of every line: that of the block's own font
+    double all_heights_ = 0;  // of the lines so far, before rounding
     float first_indent_ = 0;
     float min_width_ = -1, max_width_ = 0;  // below 0 when not known
 };
