@@ -3,6 +3,7 @@
 #include "dom/vocabulary.h"
 #include "graphics/font.h"
 #include "layout/block_column.h"
+#include "layout/box_fitting.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -77,10 +78,15 @@ int vertical_flow::layout_height(view& v, element& box, int height) const {
 
 bool block_flow::get_baseline(view& v, element& box, text_line line, int& baseline) const {
     const tool::array<tool::handle<element>>& items = box.layout().items;
+    // A flexible box stands on its first one, whatever that is.
+    const bool is_flexible = is_in_flex_mode(box);
+    if (is_flexible) line = text_line::first;
     for (int i = 0; i < items.size(); ++i) {
         element& item = *items[line == text_line::first ? i : items.size() - 1 - i];
-        if (!takes_part_in_flow(v, item) || !item.flow().get_baseline(v, item, line, baseline)) continue;
-        baseline += item.layout().y;
+        if (!takes_part_in_flow(v, item)) continue;
+        const bool has_text = item.flow().get_baseline(v, item, line, baseline);
+        if (!has_text && !is_flexible) continue;
+        baseline = has_text ? baseline + item.layout().y : item.layout().border_box().bottom;
         return true;
     }
     return false;
