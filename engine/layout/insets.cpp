@@ -20,6 +20,17 @@ int inset_to_pixels(view& v, const element& e, const size_v& length, axis a, int
 
 namespace {
 
+// Whole pixels, as many as fit, but at least one: 4.8 are drawn as 4.
+int border_pixels(view& v, const element& e, int side, axis a, int base) {
+    const size_v& width = e.used_style().border_width_or_default(side);
+    const int rounded = to_pixels(v, e, width, a, base);
+    if (rounded < 2) return rounded;
+    const pixels exact(v, e, width, base, base);
+    constexpr float tolerance = 0.01f;
+    const float length = a == axis::horizontal ? exact.x() : exact.y();
+    return length + tolerance < float(rounded) ? rounded - 1 : rounded;
+}
+
 int upper_bound(view& v, const element& e, const size_v& length, axis a, int base) {
     if (!length.has_bounds()) return gool::unset_int;
     size_v max = length.max_bound();
@@ -76,7 +87,7 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
     const bool is_overlapped = has_content_under_border(s);
     for (int side : {first, last}) {
         int border = 0, padding = padding_pixels(v, e, side, a, base);
-        if (s.border_style[side].or_default()) border = to_pixels(v, e, s.border_width_or_default(side), a, base);
+        if (s.border_style[side].or_default()) border = border_pixels(v, e, side, a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
         l.margins[side] = inset_to_pixels(v, e, s.margin[side], a, base);
         l.border_widths[side] = border_inside ? 0 : border;
@@ -104,7 +115,7 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     for (int side : {start_side(a), end_side(a)}) {
         int border = 0;
         if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
-            border = to_pixels(v, e, s.border_width_or_default(side), a, 0);
+            border = border_pixels(v, e, side, a, 0);
         sum += border;
         if (with_margins) sum += inset_to_pixels(v, e, s.margin[side], a, 0);
         if (is_overlapped)

@@ -130,7 +130,8 @@ int place_lines(view& v, element& block, text_flow& flow) {
     for (const inline_object& o : text.objects()) {
         if (o.floats) continue;
         gool::insets outside = outside_of(*o.box);
-        o.box->set_layout_position(int(o.placed.left()) + outside.left, int(o.placed.top()) + outside.top);
+        o.box->set_layout_position(int(std::lround(o.placed.left())) + outside.left,
+                                   int(std::lround(o.placed.top())) + outside.top);
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }
