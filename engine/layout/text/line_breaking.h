@@ -33,6 +33,7 @@ struct line_rules {
     int max_lines = INT_MAX;
     bool ellipsis = false;  // where text is cut off
     bool from_right = false;
+    bool is_written_in = false;  // forced breaks part the text, so that changes behind one leave the rest as it is
     skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;  // left, right, center or justify
 };
 

@@ -165,6 +165,7 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
     forget_glyphs();
     placement_ = next_placement();
     min_width_ = -1;
+    all_heights_ = 0;
 
     text_words fresh(size_t(c.new_end - c.start), c.start);
     parts made;
@@ -240,6 +241,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
     const double exact = double(height.below) - height.above + height.leading, before = std::round(all_heights_);
     all_heights_ += exact;
     height.below += float(std::round(all_heights_) - before - exact);
+    if (rules.is_written_in && from.ends_hard) all_heights_ = 0;
     const bool at_end = from.end == words_.length(), is_last = lines_.size() + 1 == rules.max_lines;
     placed_line line{.x = from.x,
                      .y = from.y,

@@ -148,7 +148,8 @@ bool update_text(view& v, element& block, const text& source, int from, int remo
                             flow->built_fonts == xskia::assets().generation() && block.is_layout_valid() &&
                             !paragraph.lines().is_empty();
     const bool is_simple = is_plain_mapping(s) && source.parent() == &block && paragraph.objects().is_empty() &&
-                           flow->positioned.is_empty() && !rules.ellipsis && rules.max_lines == INT_MAX;
+                           flow->positioned.is_empty() && rules.is_written_in && !rules.ellipsis &&
+                           rules.max_lines == INT_MAX;
     if (!is_current || !is_simple || !has_own_size(v, block, s.width, layout::axis::horizontal) ||
         !has_own_size(v, block, s.height, layout::axis::vertical))
         return false;

@@ -189,6 +189,7 @@ line_rules make_line_rules(view& v, element& block) {
     rules.wraps = s.text_wraps();
     rules.breaks_anywhere = s.word_break == word_break::break_all;
     rules.from_right = s.direction == direction::rtl;
+    rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;
     switch (s.text_align.or_default(text_align::start)) {
         case text_align::center: rules.align = TextAlign::kCenter; break;
         case text_align::justify: rules.align = TextAlign::kJustify; break;

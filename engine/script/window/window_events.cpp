@@ -13,10 +13,9 @@ bool xview::offer_to_window(html::event& what) {
     if (what.is_sinking()) {
         const runtime* scripts = runtime::existing();
         script_groups = scripts && scripts->interest.covers_frames() ? ~0u : ~html::scripts_know_frames;
-        what.code_word &= ~html::no_script_waits;
-        if (!scripts || !scripts->interest.covers(what)) what.code_word |= html::no_script_waits;
+        what.skips_scripts = !scripts || !scripts->interest.covers(what);
     }
-    if (what.code_word & html::no_script_waits) return false;
+    if (what.skips_scripts) return false;
     if (!hears_events() || !root()) return false;
     context* scripts = context::of(*root());
     return scripts && !scripts->is_closed() && deliver_to_window(*scripts, *this, what);

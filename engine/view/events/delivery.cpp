@@ -102,7 +102,7 @@ bool view::send_event(event& e) {
 // ---- Behaviors
 
 bool is_for_scripts(const view& v, const event& e) {
-    return v.script_groups & e.group() && !(e.code_word & no_script_waits);
+    return !e.skips_scripts && v.script_groups & e.group();
 }
 
 bool offer_to_behaviors(view& v, element& e, event& what) {

@@ -178,6 +178,7 @@ public:
     unsigned key_modifiers;
     bool cancelable = true;
     bool has_enabled_way = false;  // nothing from its target up is disabled: nobody needs to ask again
+    bool skips_scripts = false;    // none waits for it: the view says so, which hears of an event first
     tool::ustring name_space;
 };
 
