@@ -1,4 +1,4 @@
-// Windows of other programs in elements.
+// Windows in elements: those of other programs, and their own.
 #include "platform/desktop/hosted_window.h"
 #include "dom/document.h"
 #include "platform/x11/libraries.h"
@@ -56,6 +56,22 @@ TEST_F(HostedWindow, FollowsItsElement) {
     wing::terminate();
     XMapWindow(desktop.user(), other);
     EXPECT_TRUE(tests::wait_until([&] { return !seen_at().is_empty(); }));
+}
+
+class WindowedElement : public tests::page_windows {};
+
+TEST_F(WindowedElement, IsPaintedAndPressedInAWindowOfItsOwn) {
+    constexpr unsigned red = 0xFF0000, blue = 0x0000FF, white = 0xFFFFFF;
+    const tool::handle<page_view> page = open(
+        "<style>#e { behavior: windowed; width: 80px; height: 60px; background: #F00 } #e.pressed { background: #00F }"
+        "</style><body style='margin: 0'><div id=e></div><script>const e = document.getElementById('e');"
+        "e.on('mousedown', () => { e.classList.add('pressed') })</script>");
+    ASSERT_TRUE(run_until([&] { return wing::all_windows().size() == 2 && color_at(110, 110) == red; }));
+    EXPECT_TRUE(run_until([&] { return color_at(185, 110) == white; }));
+    desktop.click(130, 130);
+    EXPECT_TRUE(run_until([&] { return color_at(110, 110) == blue; }));
+    page->root()->select_first(u"#e")->remove(true, page.get());
+    EXPECT_TRUE(run_until([&] { return wing::all_windows().size() == 1 && color_at(110, 110) == white; }));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/settings_portal.h"
 #include "platform/desktop/window_host.h"
+#include "platform/desktop/windowed_element.h"
 #include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 
@@ -20,7 +21,10 @@ application& application::instance() {
     return *one;
 }
 
-application::application() { platform::read_environment(); }
+application::application() {
+    platform::read_environment();
+    register_windowed_element();
+}
 application::~application() = default;
 
 void application::window_opened(window_host& w) {

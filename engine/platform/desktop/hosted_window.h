@@ -10,7 +10,7 @@ class window_host;
 
 // Follows its element, is cut where the element is, and hides with it. Without the element or its page, the window goes
 // back to the desktop, hidden: it belongs to whoever has made it.
-class hosted_window final : public tool::resource_x<hosted_window, html::ctl> {
+class hosted_window : public tool::resource_x<hosted_window, html::ctl> {
 public:
     // In the place of one that the element has already; 0 takes that away. False for a view without a window.
     static bool attach(html::view&, html::element&, wing::native_id);
@@ -23,10 +23,12 @@ public:
     wing::native_id window() const { return id_; }
     void follow();  // after each layout
 
-private:
-    explicit hosted_window(wing::native_id id) : resource_x(0u), id_(id) {}
+protected:
+    explicit hosted_window(wing::native_id id, unsigned events = 0) : resource_x(events), id_(id) {}
 
     wing::native_id id_;
+
+private:
     window_host* host_ = nullptr;
     html::element* element_ = nullptr;
     std::unique_ptr<wing::embedded_window> place_;

@@ -10,12 +10,13 @@ namespace {
 // A window between both cuts off what isn't to be seen.
 class embedded final : public wing::embedded_window {
 public:
-    embedded(connection& server, const window& into, Window theirs) : server_(server), theirs_(theirs) {
+    embedded(connection& server, const window& into, Window theirs, bool is_own)
+        : server_(server), theirs_(theirs), is_own_(is_own) {
         XSetWindowAttributes nothing{};
         cut_ = x().XCreateWindow(server_.display, into.id(), 0, 0, 1, 1, 0, CopyFromParent, InputOutput, nullptr, 0,
                                  &nothing);
         Display* display = server_.display;
-        x().XAddToSaveSet(display, theirs);  // should this process end first, it doesn't take them along
+        if (!is_own) x().XAddToSaveSet(display, theirs);  // should this process end first, it doesn't take them along
         release_from_manager();
         x().XReparentWindow(display, theirs, cut_, 0, 0);
         x().XMapWindow(display, theirs);
@@ -26,7 +27,7 @@ public:
         if (connection::current() != &server_) return;
         x().XUnmapWindow(server_.display, theirs_);
         x().XReparentWindow(server_.display, theirs_, server_.root, 0, 0);
-        x().XRemoveFromSaveSet(server_.display, theirs_);
+        if (!is_own_) x().XRemoveFromSaveSet(server_.display, theirs_);
         x().XDestroyWindow(server_.display, cut_);
         server_.touch();
     }
@@ -62,6 +63,7 @@ private:
 
     connection& server_;
     const Window theirs_;
+    const bool is_own_;  // of this process
     Window cut_ = none;
     gool::rect box_, visible_;
 };
@@ -71,7 +73,8 @@ private:
 std::unique_ptr<wing::embedded_window> platform::embed(wing::window& into, wing::native_id theirs) {
     XWindowAttributes its{};
     if (!x().XGetWindowAttributes(server->display, Window(theirs), &its)) return nullptr;
-    return std::make_unique<embedded>(*server, static_cast<window&>(into), Window(theirs));
+    const bool is_own = find_window(Window(theirs));
+    return std::make_unique<embedded>(*server, static_cast<window&>(into), Window(theirs), is_own);
 }
 
 }  // namespace x11
