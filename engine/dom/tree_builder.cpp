@@ -85,7 +85,7 @@ void tree_builder::read(int index) {
             default: break;
         }
     }
-    close_down_to(1);
+    close_down_to(1, false);
 }
 
 // False when the input ends within the tag, which then counts for nothing.
@@ -258,7 +258,7 @@ void tree_builder::close() { finish(*open_.pop().node); }
 
 // The outermost of them is the one that was meant to end. Inline elements in it were cut off, and go on behind it;
 // but not those of a table cell.
-void tree_builder::close_down_to(int count) {
+void tree_builder::close_down_to(int count, bool has_end_tag) {
     int before = closed_inlines_.size();
     while (open_.size() > count) {
         element& e = current();
@@ -266,7 +266,7 @@ void tree_builder::close_down_to(int count) {
             closed_inlines_.resize(before);
         else if (open_.size() > count + 1 && is_inline(e.tag) && closed_inlines_.size() < most_closed_inlines)
             closed_inlines_.push(&e);
-        const bool has_no_end = open_.size() > count + 1;
+        const bool has_no_end = !has_end_tag || open_.size() > count + 1;
         close();
         if (has_no_end && (e.tag == tag::option || e.tag == tag::frame)) free_neighbours(e);
     }

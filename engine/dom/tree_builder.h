@@ -35,7 +35,7 @@ private:
 
     element& open(int tag, attribute_bag = {}, bool is_implied = false);
     void close();
-    void close_down_to(int count);
+    void close_down_to(int count, bool has_end_tag = true);
     void free_neighbours(element& closed);
     void finish(element&);
     void reopen_inlines();

@@ -1,4 +1,5 @@
 // Drop-downs: what they show, when their list opens and closes, and that the page hears of each change once.
+#include "layout/used_sizes.h"
 #include "tests/controls/list_page.h"
 #include "view/popups/popups.h"
 
@@ -120,6 +121,20 @@ TEST(DropDowns, ShowWhatTheyAreGiven) {
     EXPECT_EQ(empty.caption(), "Choose");
     EXPECT_FALSE(empty.view->update()) << "and that is all there is to do";
     EXPECT_TRUE(empty.d->is_empty());
+}
+
+TEST(DropDowns, TakeNewMarkup) {
+    drop_down_page page("<div style='flow: horizontal'><select id=d>");
+    auto put = [&](const char16_t* where, std::string_view markup) {
+        page.view->set_element_html(*page.find(where),
+                                    {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, {});
+    };
+    put(u"div", "<select id=d></select>");
+    page.find(u"#d")->used_style(*page.view);  // makes its parts
+    put(u"#d", "<option>Cherry<option>Damson");
+    html::layout::get_max_content_width(*page.view, *page.find(u"div"));
+    page.view->update();
+    EXPECT_EQ(page.caption(), "Cherry");
 }
 
 TEST(DropDowns, CountWhatElseIsChecked) {
