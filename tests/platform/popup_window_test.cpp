@@ -34,6 +34,26 @@ TEST_F(PopupWindow, ShowsTitlesWhereTheMouseRests) {
     view->host().close(true);
 }
 
+TEST_F(PopupWindow, LetsTheMouseGoFromMenuToMenu) {
+    const tool::handle<page_view> view = open(
+        "<menu class=bar><li id=file>File<menu><li>Open</li><li id=recent>Recent<menu><li "
+        "id=one>One</li></menu></li></menu>"
+        "</li><li>Edit</li><li>View</li><li>Help</li></menu>");
+    auto point_at = [&](const char16_t* selector) {
+        html::element& item = *view->root()->select_first(selector);
+        const gool::rect box = item.get_border_box(*view, html::origin::view);
+        desktop.move_mouse(100 + box.left + box.width() / 2, 100 + box.top + box.height() / 2);
+        return run_until([&] { return view->hover_element() == &item; });
+    };
+    const auto opens = [&](int count) { return run_until([&] { return view->popups().shown().size() == count; }); };
+    ASSERT_TRUE(turns(110, 190, white) && point_at(u"#file"));
+    desktop.press(1, true);
+    desktop.press(1, false);
+    ASSERT_TRUE(opens(1) && point_at(u"#recent") && opens(2) && point_at(u"#one"));
+    EXPECT_TRUE(opens(2));
+    view->host().close(true);
+}
+
 constexpr const char* menu_page =
     "<style>menu { display: none; margin: 0; padding: 0; width: 80px; height: 120px; background: blue }"
     "#round { border-radius: 20px } #styled { context-menu: selector(#m) }</style><body style='margin: 0'>"

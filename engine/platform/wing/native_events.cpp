@@ -156,6 +156,7 @@ public:
     native_answer operator()(native::pointer_moved& e) {
         const gool::geom::point_t<double> place{e.x, e.y};
         if (w_.hovered_ && place == w_.cursor_position_) return {true};
+        w_.cursor_position_ = place;  // who hears that it has entered asks for it
         if (!std::exchange(w_.hovered_, true)) send({.kind = event_kind::cursor_enter, .cursor_enter = {true}});
         return move_pointer(place);
     }
