@@ -26,7 +26,14 @@ child_process::child_process(const std::vector<std::string>& command) {
 }
 
 child_process::~child_process() {
+    // A window manager that is just starting may miss the first signal.
+    constexpr int patience_ms = 2000;
     kill(id_, SIGTERM);
+    for (int i = 0; i < patience_ms; ++i) {
+        if (waitpid(id_, nullptr, WNOHANG)) return;
+        usleep(1000);
+    }
+    kill(id_, SIGKILL);
     waitpid(id_, nullptr, 0);
 }
 
