@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
 #include "platform/desktop/engine_window.h"
+#include "platform/engine_options.h"
 #include "platform/wing/wing.h"
 #include "script/program.h"
 #include "script/script_view.h"
@@ -83,7 +84,11 @@ intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t second) {
     switch (command) {
         case FENLOW_QUIT: return app.quit(int(first)), 0;
         case FENLOW_RUN: return app.run();
-        case FENLOW_START: return true;
+        case FENLOW_START:
+            for (uintptr_t i = 0; i < first; ++i)
+                platform::read_argument(
+                    tool::utf8::from_wchars(reinterpret_cast<const char16_t* const*>(second)[i]).view());
+            return true;
         case FENLOW_RUN_SCRIPT:
             return run_script(reinterpret_cast<const char16_t*>(first),
                               reinterpret_cast<fenlow_resource_loader>(second));

@@ -2,6 +2,8 @@
 // net/network_options.h.
 #pragma once
 
+#include <string_view>
+
 namespace platform {
 
 struct engine_options {
@@ -16,6 +18,7 @@ struct engine_options {
     bool scales_sizes = true;  // by the resolution
     bool answers_accessibility = false;
 
+    int screen_resolution = 96;  // for what no window shows
     int window_resolution = 0;  // in the place of what the monitors have
     bool full_screen = false;   // for the main window
 };
@@ -24,5 +27,7 @@ engine_options& options();
 
 // FENLOW_DPI=144 and FENLOW_FULL_SCREEN=yes, by which the user decides.
 void read_environment();
+// Those of the program that the engine knows: --dpi=144, --full-screen.
+void read_argument(std::string_view);
 
 }  // namespace platform

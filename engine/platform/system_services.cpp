@@ -1,5 +1,7 @@
 #include "platform/system_services.h"
 
+#include "platform/engine_options.h"
+
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "style/length.h"
@@ -78,7 +80,10 @@ tool::ustring language_of(const char* locale) {
 
 class desktop_services final : public system_services {
 public:
-    gool::size screen_resolution() const override { return {96, 96}; }
+    gool::size screen_resolution() const override {
+        const int ppi = options().screen_resolution;
+        return {ppi, ppi};
+    }
     gool::size screen_size() const override { return {1920, 1080}; }
     bool scales_by_resolution() const override { return true; }
     gool::color system_color(int index) const override {

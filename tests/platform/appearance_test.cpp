@@ -45,6 +45,7 @@ TEST_F(Appearance, TellsPagesTheResolution) {
     EXPECT_EQ(*finer->media_vars().find(u"resolution"), tool::value(120));
     finer->host().close(true);
     platform::options().window_resolution = 0;
+    platform::options().screen_resolution = 96;
 }
 
 }  // namespace

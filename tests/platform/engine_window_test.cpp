@@ -89,6 +89,44 @@ TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
     EXPECT_FALSE(second->host().window());
 }
 
+// Arrows, track and slider of a bar.
+TEST_F(EngineWindow, ScrollsByTheBar) {
+    const tool::handle<page_view> view = open(
+        "<body style='margin: 0'><div id=box style='height: 200px; overflow-x: hidden; overflow-y: scroll'><div "
+        "style='height: 1000px'></div></div>");
+    html::element& box = *view->root()->select_first(u"#box");
+    auto scrolls_to = [&](auto&& test) { return run_until([&] { return test(html::get_scroll_position(box).y); }); };
+    constexpr int bar = 391, last_arrow = 291, track = 250, left = 200;
+    ASSERT_TRUE(run_until([&] { return view->host().window()->is_focused(); }));
+    desktop.click(bar, last_arrow);
+    EXPECT_TRUE(scrolls_to([](int y) { return y == 20; })) << html::get_scroll_position(box).y;
+    desktop.click(bar, track);
+    EXPECT_TRUE(scrolls_to([](int y) { return y == 220; })) << html::get_scroll_position(box).y;
+
+    // Held, it goes on; off the arrow it waits.
+    desktop.move_mouse(bar, last_arrow);
+    desktop.press(1, true);
+    EXPECT_TRUE(scrolls_to([](int y) { return y > 300; }));
+    desktop.move_mouse(left, last_arrow);
+    auto wait = [&](int ms) {
+        const int64_t end = tool::async::clock_ms() + ms;
+        run_until([&] { return tool::async::clock_ms() >= end; });
+        return html::get_scroll_position(box).y;
+    };
+    const int waits_at = wait(500);
+    EXPECT_EQ(wait(300), waits_at);
+    desktop.press(1, false);
+
+    constexpr int arrow = 17, room = 166, content = 1000;
+    const int slider = 100 + arrow + waits_at * room / content + 10;
+    desktop.move_mouse(bar, slider);
+    desktop.press(1, true);
+    desktop.move_mouse(bar, slider + 300);
+    EXPECT_TRUE(scrolls_to([](int y) { return y == 800; })) << html::get_scroll_position(box).y;
+    desktop.press(1, false);
+    view->host().close(true);
+}
+
 // A window that closes in the step of another one has no view any more.
 TEST_F(EngineWindow, WindowsCloseEachOtherInTheirSteps) {
     const tool::handle<page_view> first = open("<body>first");
@@ -129,17 +167,22 @@ TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
 // It lies on two monitors, and mostly on the second one.
 TEST_F(EngineWindow, FillsTheMonitorThatHoldsMostOfIt) {
     const tool::handle<page_view> view = open("<body>page", {600, 100});
+    ASSERT_TRUE(run_until([&] { return view->host().window()->is_focused() && color_at(700, 200) == 0xFFFFFF; }));
     const gool::rect before = view->host().window()->rectangle();
+    auto comes_to = [&](gool::rect client) {
+        return run_until(
+            [&] { return gool::rect::at(view->host().window()->position(), view->client_size()) == client; });
+    };
     ASSERT_EQ(std::system("xrandr --setmonitor left 640/160x800/200+0+0 screen"
                           " --setmonitor right 640/160x800/200+640+0 none >/dev/null"),
               0);
     ASSERT_TRUE(run_until([&] { return wing::get_monitors().size() == 2; }));
     view->host().set_state(html::iwindow::state::full_screen);
-    EXPECT_TRUE(run_until([&] { return view->client_size() == gool::size(640, 800); }));
-    EXPECT_EQ(view->host().window()->position(), gool::point(640, 0));
+    EXPECT_TRUE(comes_to({640, 0, 1280, 800}));
+    tests::pump_for(600);  // the desktop agrees
     view->host().set_state(html::iwindow::state::shown);
-    EXPECT_TRUE(run_until([&] { return view->client_size() == gool::size(300, 200); }));
-    EXPECT_EQ(view->host().window()->rectangle(), before);
+    EXPECT_TRUE(comes_to({600, 100, 900, 300}));
+    EXPECT_TRUE(run_until([&] { return view->host().window()->rectangle() == before; }));
     view->host().close(true);
 }
 
