@@ -40,7 +40,9 @@ void application::run_on_gui_thread(std::function<void()> call) {
 
 namespace html {
 
-application::application() { [[maybe_unused]] static const bool known = (behavior::register_controls(), true); }
+application::application() {
+    [[maybe_unused]] static const bool known = (behavior::register_controls(), true);
+}
 application::~application() = default;
 
 const tool::dictionary<tool::ustring, tool::value>& application::media_vars() {

@@ -94,6 +94,70 @@ TEST_F(DesktopServices, LetPeopleChooseFiles) {
     std::filesystem::remove_all(place);
 }
 
+// Without a desktop that has dialogs, by keys and by mouse.
+TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
+    const std::filesystem::path place = std::filesystem::temp_directory_path() / ("own" + std::to_string(getpid()));
+    std::filesystem::create_directories(place / "letters");
+    std::ofstream(place / "letters" / "old.txt") << "kept";
+    const tool::handle<page_view> page = open("<body>");
+    const tool::ustring path = tool::utf8::to_wide_string(tool::chars(place.string() + "/letters/draft"));
+    html::view* dialog = nullptr;
+    auto is_open = [&] {
+        for (const auto& w : xwing::application::instance().open_windows()) {
+            if (&w->view() != page.get()) dialog = &w->view();
+        }
+        return dialog && has_keyboard(*dialog);
+    };
+    auto text_of = [&](const char16_t* selector) {
+        tool::value text;
+        dialog->root()->select_first(selector)->get_value(dialog, text);
+        return std::string(text.to_string_utf8().c_str());
+    };
+    auto show = [&](const file_dialog& d, std::vector<step> steps) {
+        dialog = nullptr;
+        steps.insert(steps.begin(), {is_open, [&] {}});
+        play(*page, steps);
+        std::string names;
+        for (const tool::ustring& chosen : xwing::choose_files(page->host(), d))
+            names += std::filesystem::relative(chosen.view(), place).string() + " ";
+        return names;
+    };
+    auto always = [] { return true; };
+    const file_dialog save{.wanted = file_dialog::purpose::save, .path = path, .extension = u"txt"};
+    EXPECT_EQ(show(save, {{[&] { return text_of(u"#name") == "draft.txt"; }, [&] { desktop.type("Return"); }}}),
+              "letters/draft.txt ");
+    EXPECT_EQ(show(save, {{always, [&] { desktop.type("Escape"); }}}), "");
+
+    // A name that is taken already is asked about.
+    file_dialog again = save;
+    again.path = tool::utf8::to_wide_string(tool::chars(place.string() + "/letters/old"));
+    EXPECT_EQ(show(again, {{always, [&] { desktop.type("Return"); }},
+                           {[&] { return !dialog->root()->select_first(u"#notice")->get_text_content().is_empty(); },
+                            [&] { desktop.type("Return"); }}}),
+              "letters/old.txt ");
+
+    // A double click opens the folder, another one chooses the file in it.
+    auto click_twice = [&](const char16_t* option) {
+        const gool::rect box = dialog->root()->select_first(option)->get_border_box(*dialog, html::origin::view);
+        const gool::point at =
+            xwing::window_host::of(*dialog)->window()->position() + box.origin() + gool::point{10, 5};
+        desktop.click(at.x, at.y), desktop.click(at.x, at.y);
+    };
+    auto has = [&](const char16_t* option) {
+        return [&, option] {
+            return dialog->root()->select_first(option) &&
+                   !dialog->root()->select_first(option)->get_border_box(*dialog, html::origin::view).is_empty();
+        };
+    };
+    const file_dialog choose{.path = tool::utf8::to_wide_string(tool::chars(place.string() + "/")),
+                             .filter = u"Texts|*.TXT|All|*.*"};
+    EXPECT_EQ(show(choose, {{has(u"[value=letters]"), [&] { click_twice(u"[value=letters]"); }},
+                            {has(u"[value='old.txt']"), [&] { click_twice(u"[value='old.txt']"); }}}),
+              "letters/old.txt ");
+    page->host().close(true);
+    std::filesystem::remove_all(place);
+}
+
 // Of the panel: a click, its restart, and the end of the icon.
 TEST_F(DesktopServices, ShowAnIconInThePanel) {
     struct listener final : tool::resource_x<listener, html::ctl> {

@@ -60,13 +60,7 @@ TEST_F(EngineWindow, FollowsMouseWheelAndKeys) {
 TEST_F(EngineWindow, LetsItsUserFillInAForm) {
     const tool::handle<page_view> view =
         open("<body style='margin: 0'><input id=a><input id=b type=password><textarea id=c></textarea>");
-    // For a moment, the window manager takes the keys itself.
-    ASSERT_TRUE(run_until([&] {
-        Window focus;
-        int unused;
-        XGetInputFocus(desktop.user(), &focus, &unused);
-        return view->focus_element() && focus == Window(view->host().window()->native());
-    }));
+    ASSERT_TRUE(run_until([&] { return view->focus_element() && has_keyboard(*view); }));
     for (const char* key : {"A", "d", "a", "Tab", "x", "Tab", "o", "n", "e", "Return", "t", "w", "o"})
         desktop.type(key);
     auto value = [&](const char16_t* field) {
@@ -97,7 +91,7 @@ TEST_F(EngineWindow, ScrollsByTheBar) {
     html::element& box = *view->root()->select_first(u"#box");
     auto scrolls_to = [&](auto&& test) { return run_until([&] { return test(html::get_scroll_position(box).y); }); };
     constexpr int bar = 391, last_arrow = 291, track = 250, left = 200;
-    ASSERT_TRUE(run_until([&] { return view->host().window()->is_focused(); }));
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*view); }));
     desktop.click(bar, last_arrow);
     EXPECT_TRUE(scrolls_to([](int y) { return y == 20; })) << html::get_scroll_position(box).y;
     desktop.click(bar, track);
@@ -167,7 +161,7 @@ TEST_F(EngineWindow, HoldsUpItsParentWhileItIsModal) {
 // It lies on two monitors, and mostly on the second one.
 TEST_F(EngineWindow, FillsTheMonitorThatHoldsMostOfIt) {
     const tool::handle<page_view> view = open("<body>page", {600, 100});
-    ASSERT_TRUE(run_until([&] { return view->host().window()->is_focused() && color_at(700, 200) == 0xFFFFFF; }));
+    ASSERT_TRUE(run_until([&] { return has_keyboard(*view) && color_at(700, 200) == 0xFFFFFF; }));
     const gool::rect before = view->host().window()->rectangle();
     auto comes_to = [&](gool::rect client) {
         return run_until(

@@ -32,6 +32,14 @@ bool page_windows::run_until(const std::function<bool()>& done) {
     return false;
 }
 
+bool page_windows::has_keyboard(html::view& v) {
+    Window focus;
+    int unused;
+    XGetInputFocus(desktop.user(), &focus, &unused);
+    const xwing::window_host* host = xwing::window_host::of(v);
+    return host && host->window()->is_focused() && focus == Window(host->window()->native());
+}
+
 unsigned page_windows::color_at(int x, int y) {
     XImage* pixel = XGetImage(desktop.user(), DefaultRootWindow(desktop.user()), x, y, 1, 1, AllPlanes, ZPixmap);
     const auto color = unsigned(XGetPixel(pixel, 0, 0) & 0xFFFFFF);

@@ -23,6 +23,8 @@ protected:
 
     // False after five seconds.
     bool run_until(const std::function<bool()>& done);
+    // What the user types goes there. For a moment after a window has opened, the window manager takes the keys itself.
+    bool has_keyboard(html::view&);
     // What the screen shows there: red, green and blue.
     unsigned color_at(int x, int y);
 

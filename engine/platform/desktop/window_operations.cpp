@@ -18,7 +18,8 @@ bool window_host::set_state(state wanted) {
     const tool::handle<wing::window> w = window_;
     const state before = state(int(w->state()));
     if (wanted == before) return true;
-    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_);
+    // Its page gets its old place, whatever frame the desktop has put around it by then.
+    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_.inflated(w->frame_insets()));
     switch (wanted) {
         case state::none: return false;
         case state::hidden: w->hide(); break;
@@ -29,7 +30,7 @@ bool window_host::set_state(state wanted) {
             w->show();
             break;
         case state::full_screen:
-            normal_place_ = w->rectangle();
+            normal_place_ = gool::rect::at(w->position(), w->size());
             w->set_monitor(&w->nearest_monitor());
             if (before == state::hidden) w->focus();
             break;

@@ -34,7 +34,9 @@ tool::array<file_dialog::file_type> file_dialog::file_types() const {
 }
 
 tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog& d) {
-    tool::array<tool::ustring> chosen = ask_dialog_portal(owner, d).value_or(tool::array<tool::ustring>());
+    std::optional<tool::array<tool::ustring>> answer = ask_dialog_portal(owner, d);
+    if (!answer) return show_own_file_dialog(owner, d);
+    tool::array<tool::ustring>& chosen = *answer;
     if (d.wanted != file_dialog::purpose::save || d.extension.is_empty()) return chosen;
     // The desktop has asked about the name as it was typed: a file with the longer name stays as it is.
     for (tool::ustring& path : chosen) {

@@ -34,5 +34,6 @@ tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog&);
 
 // Each way to ask. Nothing when the desktop doesn't have it.
 std::optional<tool::array<tool::ustring>> ask_dialog_portal(window_host& owner, const file_dialog&);
+tool::array<tool::ustring> show_own_file_dialog(window_host& owner, const file_dialog&);
 
 }  // namespace xwing
