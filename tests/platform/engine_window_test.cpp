@@ -1,5 +1,6 @@
 // Pages in windows of their own, on a desktop with a user.
 #include "dom/document.h"
+#include "script/host_calls.h"
 #include "tests/platform/page_windows.h"
 #include "view/scrolling/scroll_context.h"
 
@@ -118,6 +119,32 @@ TEST_F(EngineWindow, ScrollsByTheBar) {
     desktop.move_mouse(bar, slider + 300);
     EXPECT_TRUE(scrolls_to([](int y) { return y == 800; })) << html::get_scroll_position(box).y;
     desktop.press(1, false);
+    view->host().close(true);
+}
+
+TEST_F(EngineWindow, RestsWhileOthersHideIt) {
+    const tool::handle<page_view> view =
+        open("<body><script>var n = 0; function next() { ++n; requestAnimationFrame(next) } next()</script>");
+    auto frames = [&] {
+        tool::value n;
+        qjs::eval_text(*view->root(), "n", &n);
+        return n.get_int();
+    };
+    ASSERT_TRUE(run_until([&] { return frames() > 3; }));
+    XSetWindowAttributes above{};
+    above.override_redirect = true;
+    const Window other = XCreateWindow(desktop.user(), DefaultRootWindow(desktop.user()), 0, 0, 800, 600, 0,
+                                       CopyFromParent, InputOutput, nullptr, CWOverrideRedirect, &above);
+    XMapRaised(desktop.user(), other);
+    XFlush(desktop.user());
+    ASSERT_TRUE(run_until([&] { return view->host().window()->is_covered(); }));
+    const int before = frames();
+    const int64_t end = tool::async::clock_ms() + 200;
+    run_until([&] { return tool::async::clock_ms() > end; });
+    EXPECT_EQ(frames(), before);
+    XUnmapWindow(desktop.user(), other);
+    XFlush(desktop.user());
+    EXPECT_TRUE(run_until([&] { return frames() > before + 3; }));
     view->host().close(true);
 }
 

@@ -71,7 +71,8 @@ bool window_host::request_frame() {
 int window_host::update() {
     constexpr int most_rounds = 8;
     const tool::handle<html::view> keep = kept_;  // each step may close this window or another one
-    if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms()) {
+    auto is_seen = [this] { return window_ && !window_->is_covered(); };
+    if (wanted_frame_ && *wanted_frame_ <= tool::async::clock_ms() && is_seen()) {
         wanted_frame_.reset();
         view_.heartbeat();
     }
@@ -80,7 +81,7 @@ int window_host::update() {
         if (view_.update()) continue;
         place_hosted_windows();
         const int due = view_.next_due_ms();
-        if (!wanted_frame_) return due;
+        if (!wanted_frame_ || !is_seen()) return due;
         const int frame = int(std::max<int64_t>(0, *wanted_frame_ - tool::async::clock_ms()));
         return due < 0 ? frame : std::min(due, frame);
     }

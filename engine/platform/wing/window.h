@@ -72,6 +72,8 @@ public:
     monitor* full_screen_monitor() const { return monitor_.get(); }
     // Fills the monitor. Without one, the window gets its frame back, and this rectangle with it.
     void set_monitor(monitor*, gool::rect with_frame = {});
+    // Other windows hide all of it: nothing is painted until it shows again.
+    bool is_covered() const { return covered_; }
     bool is_focused() const;
     void focus();
     enum class attention { none, wanted, urgent };
@@ -123,7 +125,7 @@ protected:
     gool::rect client_, normal_client_;  // normal: to which a maximised or full-screen window returns
     gool::size smallest_{-1, -1}, largest_{-1, -1};
     int ratio_numerator_ = -1, ratio_denominator_ = -1;
-    bool visible_ = false, minimized_ = false, maximized_ = false;
+    bool visible_ = false, minimized_ = false, maximized_ = false, covered_ = false;
     tool::handle<monitor> monitor_;  // that it fills
     tool::handle<cursor> cursor_;
     cursor_mode cursor_mode_ = cursor_mode::normal;
@@ -135,7 +137,7 @@ private:
     friend class window_registry;
     friend class event_loop;
 
-    bool is_seen() const { return visible_ && !minimized_; }
+    bool is_seen() const { return visible_ && !minimized_ && !covered_; }
 
     void set_client_rectangle(const gool::rect&);
     void limits_changed();

@@ -281,6 +281,7 @@ bool platform::handle(window& w, XEvent& e) {
             w.on_destroyed();
             wing::handle_native_event(w, wing::native::destroyed{});
             return true;
+        case VisibilityNotify: w.on_visibility(e.xvisibility); return true;
         case Expose: {
             const XExposeEvent& area = e.xexpose;
             wing::handle_native_event(

@@ -7,7 +7,8 @@
 namespace x11 {
 namespace {
 
-// With alpha, when a window wants it and the server has it.
+// With alpha, when a window wants it and the server has it. Without somebody who blends the windows, it would only
+// cost: the server then copies each picture once more, and never tells when a window is covered.
 pixel_format choose_format(Display* display, bool transparent) {
     const int screen = DefaultScreen(display);
     XVisualInfo found;
@@ -26,7 +27,7 @@ window::window(platform& p, const wing::window_hints& hints, wing::window* owner
     : resource_x(hints, owner),
       platform_(p),
       connection_(*p.server),
-      format_(choose_format(connection_.display, hints.transparent)),
+      format_(choose_format(connection_.display, hints.transparent && p.has_compositor)),
       has_position_(hints.position.has_value()) {
     gool::size size = hints.size;
     if (hints.scale_to_monitor) {
@@ -72,7 +73,7 @@ void window::create(Window parent, const gool::rect& place) {
     wanted.bit_gravity = NorthWestGravity;
     wanted.override_redirect = kind() == wing::window_kind::popup;
     wanted.colormap = format_.colormap;
-    wanted.event_mask = StructureNotifyMask | ExposureMask | PropertyChangeMask;
+    wanted.event_mask = StructureNotifyMask | ExposureMask | VisibilityChangeMask | PropertyChangeMask;
     id_ = x().XCreateWindow(server(), parent, place.left, place.top, unsigned(place.width()), unsigned(place.height()),
                             0, format_.depth, InputOutput, format_.visual,
                             CWBackPixmap | CWBorderPixel | CWBitGravity | CWOverrideRedirect | CWEventMask |

@@ -48,6 +48,7 @@ public:
     void on_configure(const XConfigureEvent&);
     void on_host_configure(const XConfigureEvent&);
     void on_mapping(bool mapped);
+    void on_visibility(const XVisibilityEvent& e) { covered_ = e.state == VisibilityFullyObscured; }
     void on_reparent(Window parent) { is_framed_ = parent != connection_.root; }
     void on_property(Atom);
     void on_destroyed() { id_ = none; }

@@ -11,12 +11,23 @@ namespace tests {
 private_bus::private_bus() {
     int ends[2];
     EXPECT_EQ(pipe(ends), 0);
-    daemon_ = std::make_unique<child_process>(std::vector<std::string>{
-        "dbus-daemon", "--session", "--nofork", "--nopidfile", "--print-address=" + std::to_string(ends[1])});
+    // That of a user would start the services of this machine.
+    char settings[] = "/tmp/fenlow-bus-XXXXXX";
+    const int file = mkstemp(settings);
+    constexpr std::string_view text =
+        "<busconfig><type>session</type><listen>unix:tmpdir=/tmp</listen><auth>EXTERNAL</auth><policy "
+        "context='default'><allow send_destination='*'/><allow receive_sender='*'/><allow "
+        "own='*'/></policy></busconfig>";
+    EXPECT_EQ(write(file, text.data(), text.size()), ssize_t(text.size()));
+    close(file);
+    daemon_ = std::make_unique<child_process>(
+        std::vector<std::string>{"dbus-daemon", "--config-file=" + std::string(settings), "--nofork", "--nopidfile",
+                                 "--print-address=" + std::to_string(ends[1])});
     close(ends[1]);
     std::string address;
     for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) address += c;
     close(ends[0]);
+    unlink(settings);
     setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
 }
 
