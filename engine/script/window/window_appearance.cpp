@@ -116,8 +116,7 @@ JSValue tray_icon(call& c, xview& v, JSValueConst what) {
     gool::image* image =
         JS_IsObject(what) ? find_native<gool::image>(native_in(c.context.get(what, "image").get())) : nullptr;
     if (!image && text.is_empty()) return JS_NULL;
-    host->set_tray_icon(image, text);
-    return JS_TRUE;
+    return host->set_tray_icon(image, text) ? JS_TRUE : JS_FALSE;
 }
 
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
