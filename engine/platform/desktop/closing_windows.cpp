@@ -1,11 +1,11 @@
 // A window closes, and takes along those that were opened from it.
+#include "dom/document.h"
 #include "foundation/scope.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/window_host.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
 
-#include "dom/document.h"
 namespace xwing {
 
 void window_host::request_close(bool with_value) {
