@@ -1,4 +1,5 @@
 // Windows that the engine makes for a host, and the loop in which they live.
+#include "api/api_table.h"
 #include "api/window_call.h"
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
@@ -55,6 +56,16 @@ int run_script(const char16_t* address, fenlow_resource_loader loader) {
 
 fenlow_window FenlowCreateWindowImp(uint32_t flags, const fenlow_rect* frame, void*, void*, fenlow_window parent) {
     return api::do_now(create, flags, frame, parent).value_or(nullptr);
+}
+
+// Their events come to us by a connection of our own.
+intptr_t WindowProcEntryImp(fenlow_window window, uint32_t message, uintptr_t, intptr_t, fenlow_bool* handled) {
+    constexpr uint32_t show_page = 1;
+    if (handled) *handled = false;
+    const bool is_known = find_engine_window(window);
+    if (message != show_page) return is_known ? 0 : -1;
+    const tool::handle<window_view> v = is_known ? nullptr : new window_view;
+    return v && v->host().adopt(wing::native_id(window)) ? 0 : -1;
 }
 
 intptr_t FenlowWindowExecImp(fenlow_window window, uint32_t command, uintptr_t first, uintptr_t second) {

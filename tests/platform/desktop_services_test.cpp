@@ -42,8 +42,10 @@ TEST_F(DesktopServices, LetPeopleChooseFiles) {
         g_variant_unref(options);
         return g_variant_new("(o)", request.c_str());
     });
-    const tool::handle<page_view> page =
-        open("<body style='height: 200px' onclick='document.body.setAttribute(\"clicked\", 1)'>");
+    const tool::handle<page_view> page = open(
+        "<body style='height: 200px'><script>document.body.on('click', () => { document.body.id = 'clicked' "
+        "})</script>");
+    auto is_clicked = [&] { return page->root()->select_first(u"#clicked") != nullptr; };
 
     using enum file_dialog::purpose;
     const std::string in = "file://" + place.string();
@@ -89,7 +91,9 @@ TEST_F(DesktopServices, LetPeopleChooseFiles) {
         EXPECT_EQ(names, row.expected);
         EXPECT_NE(asked.find(row.asks_for), asked.npos) << asked;
     }
-    EXPECT_EQ(page->root()->select_first(u"[clicked]"), nullptr) << "it takes no input meanwhile";
+    EXPECT_FALSE(is_clicked()) << "it takes no input meanwhile";
+    desktop.click(150, 150);
+    EXPECT_TRUE(run_until(is_clicked));
     page->host().close(true);
     std::filesystem::remove_all(place);
 }

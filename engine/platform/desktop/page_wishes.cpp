@@ -35,7 +35,7 @@ private:
 
 void window_host::follow_page() {
     const tool::handle<html::document> page = view_.root();
-    if (!window_ || !page || followed_ == page.get()) return;
+    if (!window_ || !page || followed_ == page.get() || view_.kind() == html::window_kind::child) return;
     followed_ = page.get();
     html::apply_root_attributes(view_);
     if (const auto wanted = std::exchange(first_params_, nullptr)) place_first(*wanted);

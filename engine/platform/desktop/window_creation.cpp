@@ -53,6 +53,15 @@ bool window_host::open(const html::window_params& params) {
     return bool(window_);
 }
 
+bool window_host::adopt(wing::native_id theirs) {
+    if (window_) return false;
+    view_.set_kind(window_kind::child);
+    const tool::handle<window_host> keep = this;
+    if (!wing::adopt_window(theirs, *this)) return false;
+    view_.set_window_state(state::shown);
+    return true;
+}
+
 void window_host::show() {
     if (first_state_ == state::none && view_.root())
         first_state_ = html::root_attributes(*view_.root()).state.value_or(state::shown);

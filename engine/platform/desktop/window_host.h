@@ -31,6 +31,8 @@ public:
     // ---- window_creation.cpp
     // Hidden, until it is shown; with the page that it is to have. False when there can be no window.
     bool open(const html::window_params&);
+    // In a window that somebody else has made, and keeps: it is filled, wherever it lies. False when there is none.
+    bool adopt(wing::native_id);
     // In the state that its creator wanted.
     void show();
     void follow_page();  // page_wishes.cpp
