@@ -22,3 +22,10 @@ buttons.forEach(({id, text}, index) => {
   button.on("click", () => Window.this.close(id));
   bar.append(button);
 });
+
+// The window is as large as what it shows, within the limits of the page's width.
+const state = document.querySelector("body").state;
+const [, height, widest] = state.box("intrinsics");
+const width = Math.min(Math.max(widest, state.pixelsIn("24em")), state.pixelsIn("48em"));
+document.setAttribute("window-width", width + "ppx");
+document.setAttribute("window-height", height + "ppx");
