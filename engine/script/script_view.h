@@ -35,6 +35,8 @@ public:
     static constexpr int inherited_backdrop = -1;
     std::optional<int> backdrop_wish;  // what scripts want to see behind it
     void announce(tool::wchars event, int reason, bool at_once) override;
+    // The window has the outline of this element, and follows it as it grows; null for its own again.
+    void set_shape_source(html::element*);
 
     // Of the window itself; its elements may have some here, too.
     listener_list& window_listeners() { return window_listeners_; }
@@ -65,9 +67,11 @@ private:
     bool hears_events() const { return !window_listeners_.is_empty() || window_object.is_defined(); }
     bool offer_to_window(html::event&);
     void page_closes(html::document&);
+    void follow_shape_source();
 
     std::optional<runtime_use> runtime_;
     state told_state_ = state::none;
+    tool::weak_handle<html::element> shape_source_;
     int script_depth_ = 0, dispatch_depth_ = 0;
     listener_list window_listeners_;
     tool::array<tool::handle<tool::functor>> deferred_;

@@ -1,5 +1,6 @@
 // Members of Window that say how it looks on the desktop, and what its user may do with it.
 #include "foundation/text_convert.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/window/window_members.h"
 #include "view/window/window_words.h"
 
@@ -63,6 +64,15 @@ void set_caption(xview& v, tool::string text) {
     if (wing::window* w = native_window(v)) w->set_title(text);
 }
 
+// Null, too, for one that scripts have no class for.
+JSValue icon(const xcontext& c, xview& v) {
+    return v.icon && holds<gool::image>->own_class ? wrap(c, v.icon) : JS_NULL;
+}
+void set_icon(xview& v, JSValueConst image) {
+    v.icon = find_native<gool::image>(native_in(image));
+    if (xwing::window_host* host = xwing::window_host::of(v)) host->set_icon(v.icon.get());
+}
+
 // ---- What its user may do
 
 template <bool (iwindow::*Is)() const>
@@ -103,6 +113,12 @@ bool request_attention(xview& v, tool::string mode) {
     return w;
 }
 
+// That of an element, with the next update.
+bool shape(xview& v, std::optional<html::element*> source) {
+    v.set_shape_source(source.value_or(nullptr));
+    return false;
+}
+
 // {image, text}, or a word. No panel tells where the icon is.
 JSValue tray_icon(call& c, xview& v, JSValueConst what) {
     xwing::window_host* host = xwing::window_host::of(v);
@@ -126,13 +142,14 @@ constinit const auto rows =
                      set_attribute<&wing::window_attributes::mouse_passthrough>>("isMousePassthrough", shown),
             accessor<animations_enabled, set_animations_enabled>("animationsEnabled", shown),
             accessor<backdrop_text, set_backdrop>("blurBehind", shown),
-            accessor<frame_type, set_frame_type>("frameType", shown), accessor<caption, set_caption>("caption", shown),
+            accessor<frame_type, set_frame_type>("frameType", shown), accessor<icon, set_icon>("icon", shown),
+    accessor<caption, set_caption>("caption", shown),
             accessor<flag<&iwindow::is_resizable>, set_flag<&iwindow::set_resizable>>("isResizable", shown),
             accessor<flag<&iwindow::is_maximizable>, set_flag<&iwindow::set_maximizable>>("isMaximizable", shown),
             accessor<flag<&iwindow::is_minimizable>, set_flag<&iwindow::set_minimizable>>("isMinimizable", shown),
             accessor<attribute<&wing::window_attributes::floating>, set_attribute<&wing::window_attributes::floating>>(
                 "isTopmost", shown),
-            accessor<is_enabled, set_enabled>("isEnabled", shown), method<tray_icon>("trayIcon", 2),
+            accessor<is_enabled, set_enabled>("isEnabled", shown), method<shape>("shape", 1), method<tray_icon>("trayIcon", 2),
             method<request_attention>("requestAttention", 1));
 
 }  // namespace

@@ -1,9 +1,12 @@
 // What a view tells the scripts that listen to its window.
+#include "layout/paint/box_shape.h"
+#include "platform/application.h"
 #include "script/context_parts.h"
 #include "script/events/event_delivery.h"
 #include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
+#include "script/window/window_members.h"
 #include "view/events/delivery.h"
 #include "view/input/frame_areas.h"
 
@@ -31,6 +34,7 @@ void xview::page_closes(html::document& page) {
 }
 
 void xview::announce(tool::wchars name, int reason, bool at_once) {
+    if (name == u"size" && shape_source_.get()) set_shape_source(shape_source_.get());
     if (!hears_events()) return;
     const html::subscription type(name);
     html::event_behavior e(nullptr, nullptr, type.code, reason);
@@ -39,6 +43,25 @@ void xview::announce(tool::wchars name, int reason, bool at_once) {
         send_event(e);
     else
         post_event(e, true);
+}
+
+void xview::set_shape_source(html::element* e) {
+    shape_source_ = e;
+    post_function(tool::delegate(this, &xview::follow_shape_source), true);
+}
+
+void xview::follow_shape_source() {
+    flush_updates();
+    const tool::handle<html::element> e = shape_source_.lock();
+    wing::window* w = native_window(*this);
+    if (!w) return;
+    tool::handle<gool::path> outline = application().create_path();
+    if (e && e->view() == this && e->has_box()) {
+        const gool::rect box = e->get_border_box(*this, html::origin::view);
+        outline = html::box_shape(*this, *e, box);
+        if (!outline) outline = html::rounded_path(box.to_rectf(), {});
+    }
+    w->set_shape(*outline);
 }
 
 // Also shown to each new page.
