@@ -47,7 +47,8 @@ std::string text_of(const std::vector<bookmark>& way) {
 
 TEST(Caret, PassesTheSamePlacesBothWays) {
     // Nobody can stand in what is hidden or generated.
-    page p(R"(<style>i::before, td::after { content: "~"; display: inline-block }</style>
+    page p(
+        R"(<style>i::before, td::after { content: "~"; display: inline-block } b { padding: 0 5px; margin: 0 3px }</style>
         <h1>A <b>b</b></h1><script>x</script> <p>one <span style="display:inline-block">in<br>so</span>, 2
         <i>a</i><select><option>o</select></p><table><tr><td>t<td>u</table><hr><ul><li>x<li>y</ul><pre>k
 
@@ -70,7 +71,9 @@ l
 }
 
 TEST(Caret, StandsWhereTheMouseHasPutIt) {
-    page p("<div>ab <a>cd</a><p>e<br>f</p>gh<div style='position:absolute;left:200px;top:9px'>ij</div></div>");
+    page p(
+        "<div>ab <a style='margin:0 9px;border:2px solid'>cd</a><p>e<br>f</p>gh<div "
+        "style='position:absolute;left:200px;top:9px'>ij</div></div>");
     for (const bookmark& at : p.walk(p.end(caret_move::start), caret_move::forward)) {
         const gool::rect caret = get_caret_rect(*p.view, at);
         const bookmark found = p.view->root()->position_at(*p.view, {caret.left, (caret.top + caret.bottom) / 2});

@@ -3,6 +3,7 @@
 #include "layout/layout_flow.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/caret_geometry.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/text_places.h"
 #include "style/computed_style.h"
 #include "view/view.h"
@@ -129,7 +130,8 @@ bookmark find_on_side(view& v, const element& e, gool::point p, towards side) {
 }  // namespace
 
 bool is_crossed_whole(view& v, const element& e) {
-    return e.is_atomic() || e.is_svg_root() || e.pseudo_kind() || e.is_disabled() || e.is_hidden(v);
+    return e.is_atomic() || e.is_svg_root() || e.pseudo_kind() || e.is_disabled() || e.is_hidden(v) ||
+           is_inline_edge(e);
 }
 
 element* find_text_around(view& v, const bookmark& at) {

@@ -1,5 +1,7 @@
 #include "layout/text/text_places.h"
 
+#include "layout/text/inline_frames.h"
+
 namespace html {
 
 namespace {
@@ -41,6 +43,12 @@ const text_run* text_places::find_run_behind(const bookmark& at) const {
 }
 
 int text_places::of(const bookmark& at, bool* shows) const {
+    int place = find(at, shows);
+    while (is_behind_room(place)) --place;
+    return place;
+}
+
+int text_places::find(const bookmark& at, bool* shows) const {
     if (shows) *shows = flow_->is_empty_placeholder;
     if (!last_) return 0;
     const bookmark place = at.normalized();
@@ -80,8 +88,15 @@ const text_run* text_places::nameable(int unit) const {
     return object && object->used_style().get_float() ? nullptr : run;
 }
 
+// The room at an end of an inline element is no place between two others.
+bool text_places::is_behind_room(int place) const {
+    const element* room = object(place - 1);
+    return room && is_inline_edge(*room) && name(place - 1).is_valid();
+}
+
 bookmark text_places::name(int place, bool ends_line) const {
     if (flow_->is_empty_placeholder) return flow_->nodes[0]->start_position();
+    if (is_behind_room(place)) return {};
     glyph_box glyph;
     if (place < last_ && (!text_->glyph_at(*view_, place, glyph) || glyph.start != place)) return {};
     const text_run* before = unit(place - 1) == '\n' ? nullptr : nameable(place - 1);

@@ -39,6 +39,8 @@ public:
 
 private:
     const text_run* find_run_behind(const bookmark&) const;
+    int find(const bookmark&, bool* shows) const;
+    bool is_behind_room(int place) const;
     bool starts_line(int place) const;
     const text_run* nameable(int unit) const;
 
