@@ -10,6 +10,19 @@
 
 namespace html {
 
+namespace {
+
+bool is_for_all_of_kind(const style_def& rule) {  // as "button { … }"
+    return rule.tag > 0 && !rule.next && rule.id.is_empty() && rule.attribute_tests.is_empty();
+}
+
+// Of drop-downs, sliders and their kin.
+bool is_control_part(const element& e) {
+    return (e.tag == tag::button || e.tag == tag::caption) && e.stored_state().has(element_state::synthetic);
+}
+
+}  // namespace
+
 // With those of its sets, which nobody would make in time for other threads.
 void style_bag::make_index(bool by_names) const {
     index_ = std::make_unique<rule_index>(by_names);
@@ -32,9 +45,12 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     found.clear();
     // Matching writes on elements what their styles depend on; a rule that is left out here has no say in that.
     bool is_generated = e.pseudo_kind();
+    // What pages say of all buttons doesn't concern those that they haven't written.
+    const bool is_part = !scope && this != &page.styles().master() && is_control_part(e);
     index_->for_each_candidate(e, ancestor_names::above(e), [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
+        if (is_part && is_for_all_of_kind(rule)) return;
         if (e.matches(rule, scope)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),

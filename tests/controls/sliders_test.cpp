@@ -74,7 +74,9 @@ TEST(Sliders, FollowMouseAndKeys) {
 }
 
 TEST(Sliders, PutTheirKnobsWhereTheValueIs) {
-    const std::string style = "<style>button{left:var(slider-position)!important;width:10px!important}</style>";
+    const std::string style =
+        "<style>input > button{left:var(slider-position)!important;width:10px!important}"
+        "button{margin:9px!important}</style>";  // what is said of all buttons doesn't reach them
     control_page page((style + "<input type=range value=25 style='width:200px;padding:0'>").c_str());
     EXPECT_EQ(page.boxes(u"button").substr(0, 3), "50,");
     page.find(u"input")->set_value(page.view.get(), 50);

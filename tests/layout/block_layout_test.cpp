@@ -88,9 +88,14 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
          "0,0 100x20 / 0,20 400x5"},
         {"a float met in a line stands below it, as wide as its content",
          inside("width:250px;font:10px/20px monospace",
-                "a<i class=b style='float:right'><u style='display:inline-block;width:30px'></u>" +
+                "a<i class=b style='float:left'><u style='display:inline-block;width:30px'></u>" +
                     std::string("<u style='display:inline-block;width:30px'></u></i>")),
-         "190,20 60x20"},
+         "0,20 60x20"},
+        {"but in it at its far side, while there is room",
+         inside("width:100px;font:10px/20px monospace",
+                "a<i class=b style='float:right;width:60px;height:9px'></i> b<i class=b "
+                "style='float:right;width:60px;height:9px'></i>"),
+         "40,0 60x9 / 40,20 60x9"},
         {"a block in an inline element keeps its floats",
          inside("font:10px/20px monospace",
                 "a<span><div>" + box("float:right;width:9px;height:9px") + "b</div></span>"),

@@ -108,6 +108,7 @@ bool slider_ctl::attached(view& v, element& e) {
     if (!find_knob(e)) {
         tool::handle<element> knob = new element(knob_tag(e));
         knob->set_attribute(attr::class_, u"slider");
+        knob->set_stored_state(element_state::synthetic, true);
         e.insert_child(0, knob, &v);
     }
     read_range(e, true);

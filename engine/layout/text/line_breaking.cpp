@@ -13,7 +13,7 @@ filled_line line_breaker::fill_line(float y) {
     constexpr float tolerance = 0.01f;
     while (!is_done() && !line.ends_hard) {
         if (is_float(word_)) {
-            guide_.float_met(*object(word_)->box);
+            line.room -= guide_.float_met(*object(word_)->box, line.room - line.used);
             if (line.seen_end == word(word_).start) line.seen_end = words_.end_of(word_);
             pass_word(line);
             if (line.items == 0) start(line);
@@ -32,7 +32,7 @@ filled_line line_breaker::fill_line(float y) {
         if (!fits && line.items > 0) break;
         while (word_ < stop) {
             if (is_float(word_)) {
-                guide_.float_met(*object(word_)->box);
+                line.room -= guide_.float_met(*object(word_)->box, line.room - line.used - line.space - width);
             } else {
                 guide_.item_placed();
                 ++line.items;

@@ -17,9 +17,9 @@ public:
     // Lines count from 1. The line may be moved down until its first word fits between the floats.
     virtual void start_line(int line, float first_word, float& y, float& x, float& width) = 0;
     virtual void item_placed() = 0;
-    // A float stands at this point of the text. Before the first item of a line it takes its place at once, and the
-    // line is started again beside it.
-    virtual void float_met(element&) = 0;
+    // A float stands at this point of the text, with that much room left in the line. Before the first item of a line
+    // it takes its place at once, and the line is started again beside it. Returns what it takes of the line otherwise.
+    virtual float float_met(element&, float room) = 0;
     virtual void end_line(float next_y) = 0;
 
 protected:

@@ -67,12 +67,19 @@ public:
 
     void item_placed() override { ++items_; }
 
-    void float_met(element& e) override {
+    float float_met(element& e, float room) override {
         layout::size_float(view_, e, layout::get_client_size(block_));
-        if (items_)
+        // What goes to the far side has its place in the line while there is room. Nothing in the line moves by it.
+        const bool is_far = e.float_side(view_) == (is_rtl_ ? float_side::left : float_side::right);
+        const bool fits = is_far && fills_bands_ && deferred_.is_empty() &&
+                          float(e.layout().width + outside_of(e).horizontal()) <= room;
+        if (items_ && !fits) {
             deferred_.push(&e);
-        else
-            space_.place(e, line_y_);
+            return 0;
+        }
+        const int width = space_.free_band(line_y_).width();
+        space_.place(e, line_y_);
+        return float(width - space_.free_band(line_y_).width());
     }
 
     void end_line(float next_y) override {
