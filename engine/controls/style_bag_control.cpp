@@ -5,13 +5,22 @@
 
 namespace html::behavior {
 
+namespace {
+
+// By itself: a sheet in a disabled group applies.
+bool is_off(const element& e) {
+    return e.stored_state().has(element_state::disabled) || e.has_attribute(attr::disabled);
+}
+
+}  // namespace
+
 // STYLE elements have their sheet already, and keep it. Later: styles are being computed now.
 bool style_bag_ctl::attached(view& v, element& e) {
     if (!e.extras().sheet_key.is_empty()) return true;
     e.extras().is_sheet = true;
     v.post([self = tool::handle<style_bag_ctl>(this), e = tool::handle<element>(&e)] {
         document* page = e->get_document();
-        if (!self->has_left && page && !e->is_disabled()) page->style_element_changed(*e);
+        if (!self->has_left && page && !is_off(*e)) page->style_element_changed(*e);
     });
     return true;
 }
@@ -26,14 +35,14 @@ bool style_bag_ctl::set_text(view& v, element& e, tool::wchars characters) {
     if (!page) return false;
     e.clear(&v);
     e.append_child(new text(characters), &v);
-    if (e.tag != tag::style && !e.is_disabled()) page->style_element_changed(e);
+    if (e.tag != tag::style && !is_off(e)) page->style_element_changed(e);
     return true;
 }
 
 bool style_bag_ctl::handle_behavior_event(view&, element& e, event_behavior& what) {
     document* page = e.get_document();
     if (what.code_word != behavior_code::disabled_state_change || what.target != &e || !page) return false;
-    e.is_disabled() ? page->forget_style_element(e) : page->style_element_changed(e);
+    is_off(e) ? page->forget_style_element(e) : page->style_element_changed(e);
     return true;
 }
 

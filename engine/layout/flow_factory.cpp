@@ -211,7 +211,9 @@ layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node
     const bool drops_space = element_.used_style().collapses_white_space();
     for (; at < nodes.size(); ++at) {
         const part kind = part_of(*nodes[at], with_inline_elements);
-        if (kind == part::box) break;
+        // A box that floats at the far side of a line stands in it.
+        if (kind == part::box && !(with_inline_elements && r.has_content && nodes[at]->as_element()->float_side(view_)))
+            break;
         if (kind == part::space && drops_space && r.nodes.is_empty()) continue;
         r.has_content |= kind == part::content;
         r.nodes.push(nodes[at]);

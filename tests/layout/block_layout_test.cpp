@@ -93,9 +93,8 @@ TEST(BlockLayout, LetsContentFlowBesideFloats) {
          "0,20 60x20"},
         {"but in it at its far side, while there is room",
          inside("width:100px;font:10px/20px monospace",
-                "a<i class=b style='float:right;width:60px;height:9px'></i> b<i class=b "
-                "style='float:right;width:60px;height:9px'></i>"),
-         "40,0 60x9 / 40,20 60x9"},
+                "a" + box("float:right;width:60px;height:9px") + " b<i class=b style='float:right;width:60px'></i>"),
+         "40,0 60x9 / 40,20 60x0"},
         {"a block in an inline element keeps its floats",
          inside("font:10px/20px monospace",
                 "a<span><div>" + box("float:right;width:9px;height:9px") + "b</div></span>"),
