@@ -82,7 +82,11 @@ void adjust_for_tag(const element& e, style& s) {
     };
     switch (e.tag) {
     case tag::text: s.flow = flow_code::text; break;
-    case tag::ul: case tag::ol: case tag::dir: case tag::menu: case tag::dd: {
+    case tag::dd:
+        // Pages take its indent away as a margin.
+        if (s.margin[0].is_defined() && s.padding[0] == size_v::of(2, length_unit::em)) s.padding[0] = {};
+        [[fallthrough]];
+    case tag::ul: case tag::ol: case tag::dir: case tag::menu: {
         // The indent belongs on the side where the text begins.
         bool mapped = int(s.mapping) >> int(group::padding) & 7;
         if (s.direction == direction::rtl && !s.padding[2].is_defined() && !mapped) std::swap(s.padding[0], s.padding[2]);
