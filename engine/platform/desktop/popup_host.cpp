@@ -3,6 +3,7 @@
 #include "layout/paint/box_shape.h"
 #include "layout/paint/paint_box.h"
 #include "platform/application.h"
+#include "platform/desktop/window_frame.h"
 #include "platform/wing/wing.h"
 #include "style/computed_style.h"
 #include "view/input/window_events.h"
@@ -17,13 +18,23 @@ bool is_see_through(const html::style& s) {
     return !s.is_background_opaque() || s.box_shadow || s.filter || s.transform;
 }
 
-wing::window_hints hints_for(const html::popup_params& params) {
+wing::window_hints hints_for(const html::popup& p) {
     wing::window_hints hints{.kind = wing::window_kind::popup, .state = wing::window_state::hidden};
+    if (p.flight) {
+        hints.kind = wing::window_kind::tool;
+        hints.attributes = {.resizable = p.flight->is_resizable,
+                            .decorated = false,
+                            .custom_frame = true,
+                            .floating = p.flight->is_topmost,
+                            .focus_on_show = false,
+                            .mouse_passthrough = p.flight->lets_mouse_through};
+        return hints;
+    }
     hints.attributes = {.resizable = false,
                         .decorated = false,
                         .floating = true,
                         .focus_on_show = false,
-                        .mouse_passthrough = params.kind == html::window_kind::element_popup,
+                        .mouse_passthrough = p.params.kind == html::window_kind::element_popup,
                         .no_activate = true};
     return hints;
 }
@@ -41,7 +52,7 @@ bool popup_host::open(html::view& v, html::popup& p, wing::window* of_view) {
 bool popup_host::open_window(wing::window& of_view) {
     has_shape_ = is_see_through(popup_->root->used_style());
     place_ = find_place();
-    wing::window_hints hints = hints_for(popup_->params);
+    wing::window_hints hints = hints_for(*popup_);
     hints.position = place_.origin() + of_view.position();
     hints.size = place_.size();
     hints.transparent = has_shape_;
@@ -99,6 +110,20 @@ void popup_host::follow() {
     cut_out();
 }
 
+// The user has moved the window, or sized it.
+void popup_host::follow_user() {
+    if (!popup_->flight || !window_->owner()) return;
+    const gool::rect now = gool::rect::at(window_->position() - window_->owner()->position(), window_->size());
+    if (now == place_) return;
+    html::flight to = *popup_->flight;
+    to.at = popup_->position + now.origin() - place_.origin();
+    to.alignment = 0;
+    const html::layout_record& l = popup_->root->layout();
+    if (now.size() != place_.size())
+        to.size = {l.width + now.width() - place_.width(), l.height + now.height() - place_.height()};
+    view_.popups().take_off(*tool::handle(popup_->root), to);
+}
+
 // ---- Painting
 
 void popup_host::invalidate(gool::rect in_view) {
@@ -128,8 +153,17 @@ bool popup_host::on_window_event(wing::window_event& e) {
         case wing::event_kind::pressed_elsewhere:
             if (view_.root()) view_.popups().close_in(*view_.root());
             return true;
-        case wing::event_kind::close: view_.popups().close(*tool::handle(popup_->root)); return true;
-        case wing::event_kind::size:
+        case wing::event_kind::close:
+            popup_->flight ? view_.popups().land(*tool::handle(popup_->root))
+                           : view_.popups().close(*tool::handle(popup_->root));
+            return true;
+        case wing::event_kind::move:
+        case wing::event_kind::size: return follow_user(), true;
+        case wing::event_kind::hit_test: {
+            const gool::point at{int(e.hit_test.x), int(e.hit_test.y)};
+            return html::answer_hit_test(e, find_frame_area(view_, *popup_->root, at + place_.origin()));
+        }
+        case wing::event_kind::move_size_loop:
         case wing::event_kind::content_scale: return false;
         default: return html::on_window_event(view_, e, place_.origin());
     }

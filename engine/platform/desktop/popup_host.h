@@ -34,6 +34,7 @@ private:
     bool open_window(wing::window& of_view);
     gool::rect find_place() const;  // in the view
     void cut_out();
+    void follow_user();
     bool paint(gool::rect uncovered);
 
     html::view& view_;

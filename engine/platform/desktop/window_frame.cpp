@@ -7,6 +7,7 @@
 #include "style/length_resolution.h"
 #include "view/events/event_way.h"
 #include "view/input/frame_areas.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace xwing {
@@ -44,6 +45,17 @@ int edge_width(view& v, element& root) {
     return given.is_defined() ? pixels(v, root, given).get_px_x() : v.dips_to_pixels(by_default, 0).x;
 }
 
+// Buttons in a caption aren't for moving the window.
+int find_part(view& v, gool::point at, const element& root) {
+    for (tool::handle<element> e = v.hit_test(at); e && !takes_mouse(*e); e = e == &root ? nullptr : event_parent(*e)) {
+        const tool::ustring role = role_of(v, *e);
+        if (role == u"window-icon") return frame_area::system_menu;
+        if (role == u"window-corner") return frame_area::bottom_right;
+        if (role == u"window-caption") return frame_area::caption;
+    }
+    return frame_area::client;
+}
+
 }  // namespace
 
 int find_frame_area(view& v, gool::point at) {
@@ -54,14 +66,16 @@ int find_frame_area(view& v, gool::point at) {
         const gool::rect inner = gool::rect::at({}, v.client_size()).inflated(-edge_width(v, *root));
         if (!inner.contains(at)) return find_edge(inner, at);
     }
-    // Buttons in a caption aren't for moving the window.
-    for (tool::handle<element> e = v.hit_test(at); e && e != root && !takes_mouse(*e); e = event_parent(*e)) {
-        const tool::ustring role = role_of(v, *e);
-        if (role == u"window-icon") return frame_area::system_menu;
-        if (role == u"window-corner") return frame_area::bottom_right;
-        if (role == u"window-caption") return frame_area::caption;
+    return find_part(v, at, *root);
+}
+
+int find_frame_area(view& v, element& flying, gool::point at) {
+    const popup* shown = v.popups().find(flying);
+    if (shown && shown->flight && shown->flight->is_resizable) {
+        const gool::rect inner = flying.get_border_box(v, origin::view).inflated(-edge_width(v, flying));
+        if (!inner.contains(at)) return find_edge(inner, at);
     }
-    return frame_area::client;
+    return find_part(v, at, flying);
 }
 
 // ---- Sizing

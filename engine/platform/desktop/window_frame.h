@@ -8,6 +8,8 @@ namespace xwing {
 
 // By the numbers of frame_area. Edges size a resizable window; what else belongs to the frame tells it by its role.
 int find_frame_area(html::view&, gool::point);
+// The same for an element that flies in a window of its own.
+int find_frame_area(html::view&, html::element& flying, gool::point);
 
 // While the user drags an edge or corner: keeps the ratio of width to height that the window has, or else the sizes
 // that the page allows. Both rectangles have the window's frame around them.

@@ -118,8 +118,28 @@ std::optional<gool::point> read_place(const window_event& e, gool::point window)
     return window + whole({e.position.x, e.position.y});
 }
 
-// False for what belongs to no frame that the page draws.
 bool find_frame_area(view& v, window_event& e) {
+    const gool::point at{int(e.hit_test.x), int(e.hit_test.y)};
+    return answer_hit_test(e, ask_frame_area(v, v.hit_test(at), at));
+}
+
+tool::wchars name_of(wing::session_notice notice) {
+    using wing::session_notice;
+    switch (notice) {
+        case session_notice::suspend: return u"system-suspend";
+        case session_notice::resume: return u"system-resume";
+        case session_notice::ending: return u"system-shutdown";
+        case session_notice::locked: return u"system-lock";
+        case session_notice::unlocked: return u"system-unlock";
+        case session_notice::log_off: return u"system-logout";
+        case session_notice::monitors_changed: break;
+    }
+    return {};
+}
+
+}  // namespace
+
+bool answer_hit_test(window_event& e, std::optional<int> answer) {
     using area = wing::frame_area;
     static constexpr struct {
         int answered;
@@ -139,29 +159,11 @@ bool find_frame_area(view& v, window_event& e) {
         {frame_area::bottom_left, area::bottom_left},
         {frame_area::bottom_right, area::bottom_right},
     };
-    const gool::point at{int(e.hit_test.x), int(e.hit_test.y)};
-    const std::optional<int> answer = ask_frame_area(v, v.hit_test(at), at);
     for (const auto& row : areas) {
         if (answer == row.answered) return e.hit_test.area = row.means, true;
     }
     return false;
 }
-
-tool::wchars name_of(wing::session_notice notice) {
-    using wing::session_notice;
-    switch (notice) {
-        case session_notice::suspend: return u"system-suspend";
-        case session_notice::resume: return u"system-resume";
-        case session_notice::ending: return u"system-shutdown";
-        case session_notice::locked: return u"system-lock";
-        case session_notice::unlocked: return u"system-unlock";
-        case session_notice::log_off: return u"system-logout";
-        case session_notice::monitors_changed: break;
-    }
-    return {};
-}
-
-}  // namespace
 
 bool on_window_event(view& v, window_event& e, gool::point window) {
     const tool::handle<view> keep(&v);

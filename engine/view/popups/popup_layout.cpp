@@ -133,6 +133,10 @@ void view_popups::lay_out(popup& p) {
 }
 
 void view_popups::window_moved() {
+    const gool::point now = view_.application().position_on_screen(view_), by = now - std::exchange(window_at_, now);
+    for (const tool::handle<popup>& p : shown_) {
+        if (p->flight && p->flight->where == flight::detached) p->flight->at = p->flight->at - by;
+    }
     lay_out();
     for (const tool::handle<popup>& p : shown_) {
         if (p->window) p->window->follow();

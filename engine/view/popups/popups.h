@@ -118,6 +118,7 @@ private:
 
     view& view_;
     tool::array<tool::handle<popup>> shown_;
+    gool::point window_at_;  // on the screen, while something flies on its own there
 };
 
 }  // namespace html
