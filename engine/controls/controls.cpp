@@ -11,6 +11,9 @@
 #include "controls/basic/progress.h"
 #include "controls/basic/scroll_bar.h"
 #include "controls/basic/slider.h"
+#include "controls/dates/calendar.h"
+#include "controls/dates/date_input.h"
+#include "controls/dates/time_input.h"
 #include "controls/forms/file_input.h"
 #include "controls/forms/form.h"
 #include "controls/frames/frame.h"
@@ -60,6 +63,9 @@ void register_controls() {
     register_ctl_factory(new factory_of<dd_select_ctl>("dropdown-select"));
     register_ctl_factory(new factory_of<dd_multi_select_ctl>("dropdown-multi-select"));
     register_ctl_factory(new factory_of<masked_edit_ctl>("masked-edit"));
+    register_ctl_factory(new factory_of<calendar_ctl>("calendar"));
+    register_ctl_factory(new factory_of<date_ctl>("date"));
+    register_ctl_factory(new factory_of<time_ctl>("time"));
     register_ctl_factory(new factory_of<slider_ctl>("slider"));
     register_ctl_factory(new factory_of<hslider_ctl>("hslider"));
     register_ctl_factory(new factory_of<vslider_ctl>("vslider"));

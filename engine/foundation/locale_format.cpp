@@ -205,6 +205,14 @@ ustring locale::day_name(int day, length length) const {
     return day >= 0 && day < 7 && count == 8 ? from_icu(names[(day + 1) % 7 + 1]) : ustring();  // from Sunday, at 1
 }
 
+ustring locale::half_of_day_name(bool second) const {
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::DateFormatSymbols symbols(open_locale(name_), status);
+    int count = 0;
+    const icu::UnicodeString* names = symbols.getAmPmStrings(count);
+    return count == 2 ? from_icu(names[second]) : ustring();
+}
+
 int locale::first_day_of_week() const {
     UErrorCode status = U_ZERO_ERROR;
     icu::GregorianCalendar calendar(open_locale(name_), status);

@@ -22,6 +22,7 @@ public:
     ustring month_name(int month, length) const;  // from 1 on; medium and brief are the same
     ustring day_name(int day, length) const;      // 0 is Monday
     int first_day_of_week() const;
+    ustring half_of_day_name(bool second) const;  // "AM" and "PM"
 
     // y, M, d, with dddd for the day's name; medium is brief.
     ustring date_pattern(length) const;

@@ -71,9 +71,11 @@ tool::ustring mask_group::shown(bool is_current, char16_t placeholder) const {
 void mask_group::set_text(tool::wchars text) {
     text = text.trim();
     text_ = tool::ustring(text.sub(0, std::min<size_t>(text.size(), size_t(width))));
+    if (what == kind::integer_with_zeros && !is_empty()) text_ = repeated(u'0', width - text_.length()) + text_;
+    is_typed_ = false;
 }
 
-void mask_group::set_number(int64_t n) { text_ = tool::value(std::clamp(n, lowest(), highest())).to_string(); }
+void mask_group::set_number(int64_t n) { set_text(tool::value(std::clamp(n, lowest(), highest())).to_string()); }
 
 void mask_group::type(char16_t c) {
     if (what == kind::choice) {
@@ -86,9 +88,13 @@ void mask_group::type(char16_t c) {
         }
         return;
     }
-    if (is_full()) text_ = {};
+    // A number that was there before is typed anew.
+    if (is_full() || (is_number() && !is_typed_)) text_ = {};
     text_ = text_ + repeated(c, 1);
-    if (is_number() && is_full()) set_number(get_value().get_int64());
+    is_typed_ = true;
+    if (!is_number() || !is_full()) return;
+    set_number(get_value().get_int64());
+    text_ = repeated(u'0', width - text_.length()) + text_;  // typed to its end: 05
 }
 
 void mask_group::erase_last() {

@@ -43,6 +43,7 @@ private:
     void set_number(int64_t);
 
     tool::ustring text_;
+    bool is_typed_ = false;  // and not finished yet
 };
 
 class edit_mask {

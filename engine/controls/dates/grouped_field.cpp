@@ -1,0 +1,154 @@
+#include "controls/dates/grouped_field.h"
+
+#include "view/input/key_codes.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr int step_event = 20;  // of a masked input, which asks whether somebody knows better
+
+method_call call_by_name(const char16_t* name, tool::value argument) {
+    constexpr int by_name = 255;
+    method_call call;
+    call.id = by_name;
+    call.name = name;
+    call.arguments.push(std::move(argument));
+    return call;
+}
+
+}  // namespace
+
+// ---- Its parts
+
+element* grouped_field::find_child(const element& e, int tag, tool::wchars class_name) const {
+    element* child = e.first_element();
+    while (child && (child->tag != tag || (!class_name.is_empty() && !child->has_class(class_name))))
+        child = child->next_element();
+    return child;
+}
+
+element& grouped_field::add_part(view& v, element& e, int tag, const char16_t* class_name) const {
+    const tool::handle<element> part = new element(tag);
+    if (class_name) part->set_attribute(attr::class_, class_name);
+    part->set_stored_state(element_state::synthetic, true);
+    e.append_child(part, &v);
+    return *part;
+}
+
+void grouped_field::build(view& v, element& e) {
+    read_language(e);
+    caption_ = find_child(e, tag::caption);
+    if (!caption_) caption_ = &add_part(v, e, tag::caption);
+    make_buttons(v, e);
+    caption_->used_style(v);  // brings its behavior
+    method_call mask = call_by_name(u"mask", make_mask(e));
+    caption_->call_behavior_method(v, mask);
+    show(v, e);
+}
+
+bool grouped_field::attached(view& v, element& e) {
+    clock_ = control_clock(e);
+    build(v, e);
+    if (e.has_attribute(attr::value)) set_value(v, e, e.get_attribute(attr::value));
+    return true;
+}
+
+void grouped_field::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::value) set_value(v, e, e.get_attribute(attribute));
+}
+
+void grouped_field::on_language_changed(view& v, element& e) {
+    build(v, e);
+    v.request_full_relayout(e);
+}
+
+tool::value grouped_field::get_groups(view& v) const {
+    tool::value groups;
+    if (caption_) caption_->get_value(&v, groups);
+    return groups;
+}
+
+void grouped_field::set_groups(view& v, const tool::value& groups) {
+    if (caption_) caption_->set_value(&v, groups);
+}
+
+tool::value grouped_field::make_group(const char16_t* class_name, int width, std::optional<int> least,
+                                      std::optional<int> most, bool has_zeros) {
+    tool::value group;
+    group.set_item(u"type", u"integer");
+    group.set_item(u"class", class_name);
+    group.set_item(u"width", width);
+    if (least) group.set_item(u"min", *least);
+    if (most) group.set_item(u"max", *most);
+    if (has_zeros) group.set_item(u"leading-zero", true);
+    return group;
+}
+
+// ---- What the caption gets of the field's events
+
+template <class Event>
+bool grouped_field::offer(view& v, bool (event_handler::*handle)(view&, element&, Event&), Event& e) const {
+    const tool::handle<element> caption = caption_;
+    return caption && any_behavior(caption->behaviors(), [&](ctl& c) { return (c.*handle)(v, *caption, e); });
+}
+
+void grouped_field::select_group(view& v, tool::wchars class_name) {
+    const element* group = caption_ ? caption_->first_element() : nullptr;
+    while (group && !group->get_attribute(attr::class_).to_slice().starts_with(class_name))
+        group = group->next_element();
+    if (!group) return;
+    method_call select = call_by_name(u"selectGroup", group->get_element_index());
+    caption_->call_behavior_method(v, select);
+}
+
+void grouped_field::press_in_caption(view& v, int key_code) {
+    if (!caption_) return;
+    if (!caption_->select_first(u"span:current")) select_group(v, {});
+    event_key press(caption_, event_key::down, key_code, 0);
+    offer(v, &event_handler::handle_key, press);
+}
+
+bool grouped_field::handle_key(view& v, element& e, event_key& k) {
+    if (k.is_sinking() || k.is_handled()) return false;
+    const bool is_handled = offer(v, &event_handler::handle_key, k);
+    if (is_handled) read(v, e);
+    return is_handled;
+}
+
+bool grouped_field::handle_command(view& v, element& e, event_command& c) {
+    if (c.target != &e) return false;
+    const bool is_handled = offer(v, &event_handler::handle_command, c);
+    if (is_handled) read(v, e);
+    return is_handled;
+}
+
+bool grouped_field::handle_focus(view& v, element& e, event_focus& f) {
+    const bool is_own = f.target == &e && !f.is_sinking();
+    if (is_own && (f.code() == focus_code::got || f.code() == focus_code::lost)) {
+        offer(v, &event_handler::handle_focus, f);
+        f.takes_text |= f.code() == focus_code::got;
+    }
+    return false;
+}
+
+bool grouped_field::handle_mouse(view& v, element& e, event_mouse& m) {
+    const bool turns = m.code_word == mouse_code::wheel && v.focus_element() == &e && !e.is_read_only();
+    if (turns) press_in_caption(v, m.wheel_deltas().y < 0 ? key::down : key::up);
+    return turns;
+}
+
+// The page hears of the field, not of its caption.
+bool grouped_field::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    if (!caption_ || what.target != caption_) return false;
+    if (what.code() == step_event && !what.is_sinking())
+        return step(e, what.reason() & 0xFFFF, what.reason() >> 16, what.data);
+    if (what.code() != behavior_code::change || !what.is_sinking()) return false;
+    what.bubbles_override = 0;
+    constexpr int by_keyboard = 1;
+    if (read(v, e)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard));
+    return true;
+}
+
+}  // namespace html::behavior

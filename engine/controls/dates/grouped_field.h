@@ -1,0 +1,55 @@
+// What date and time fields share: a caption of groups, which are typed or stepped one by one.
+#pragma once
+
+#include "controls/dates/date_parts.h"
+#include "view/events/behavior.h"
+
+namespace html::behavior {
+
+// The caption has the behavior of a masked input. It never has the focus: the field takes keys and commands for it.
+class grouped_field : public ctl {
+public:
+    grouped_field()
+        : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior |
+              event_group::command | method_calls | attribute_change) {}
+    bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
+    bool accepts_text_input(view&, element& e) override { return !e.is_disabled() && !e.is_read_only(); }
+
+    bool attached(view&, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
+    void on_language_changed(view&, element&) override;
+
+    bool handle_mouse(view&, element&, event_mouse&) override;
+    bool handle_key(view&, element&, event_key&) override;
+    bool handle_focus(view&, element&, event_focus&) override;
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
+    bool handle_command(view&, element&, event_command&) override;
+
+protected:
+    virtual void read_language(const element&) = 0;
+    virtual tool::value make_mask(const element&) const = 0;  // for the caption
+    virtual void make_buttons(view&, element&) = 0;           // those that the page doesn't bring
+    virtual void show(view&, element&) = 0;                   // the value, in the caption
+    virtual bool read(view&, element&) = 0;                   // it from there; whether it has changed since it was told
+    // Of a group, to the groups beside it: 1 and −1, or 2 and −2 to the ends.
+    virtual bool step(const element&, int group, int steps, tool::value& groups) = 0;
+
+    element* find_child(const element&, int tag, tool::wchars class_name = {}) const;
+    element& add_part(view&, element&, int tag, const char16_t* class_name = nullptr) const;
+    tool::value get_groups(view&) const;
+    void set_groups(view&, const tool::value&);
+    void select_group(view&, tool::wchars class_name);  // the first one whose class begins so
+    void press_in_caption(view&, int key_code);
+    static tool::value make_group(const char16_t* class_name, int width, std::optional<int> least,
+                                  std::optional<int> most, bool has_zeros);
+
+    control_clock clock_;
+    tool::handle<element> caption_;
+
+private:
+    void build(view&, element&);
+    template <class Event>
+    bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
+};
+
+}  // namespace html::behavior

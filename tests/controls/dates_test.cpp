@@ -1,0 +1,158 @@
+// Calendars, date and time fields, as their users and scripts find them.
+#include "controls/dates/date_parts.h"
+#include "dom/document.h"
+#include "foundation/date_time.h"
+#include "tests/controls/list_page.h"
+#include "view/popups/popups.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class date_page : public tests::list_page {
+public:
+    using list_page::list_page;
+    // "2024-05-17" of a date value; "" when it is undefined.
+    std::string date(const char16_t* selector) {
+        tool::value v;
+        find(selector)->get_value(view.get(), v);
+        const auto d = html::behavior::control_clock(*find(selector)).read_date(v);
+        return d ? tool::utf8::from_wchars(d->to_string()).c_str() : "";
+    }
+    std::string caption(const char16_t* selector) {
+        const html::element* part = find(selector)->first_element();
+        return tool::utf8::from_wchars(part->get_text_content()).c_str();
+    }
+    std::string current() {
+        const html::element* cell = find(u"td:current");
+        return cell ? tool::utf8::from_wchars(cell->get_attribute(html::attr::value)).c_str() : "";
+    }
+};
+
+TEST(Calendars, FollowTheKeys) {
+    const struct {
+        const char *value, *keys, *date, *changes;
+    } rows[] = {
+        {"2024-01-31", "PageDown", "2024-02-29", "change1"},
+        {"2024-01-31", "Right", "2024-02-01", "change1"},
+        {"2024-05-17", "Up Home", "2024-05-01", "change1 change1"},
+        {"2024-02-29", "Shift+PageDown End", "2025-02-28", "change1"},
+        {"2024-05-17 months", "Down Enter", "2024-09-17", "change1"},
+        {"2024-05-17 years", "Home End Enter Enter", "2029-05-17", "change1 change1"},
+        {"2024-05-17 century", "Left", "2014-05-17", "change1"},
+    };
+    for (const auto& row : rows) {
+        std::istringstream parts(row.value);
+        std::string value, mode;
+        parts >> value >> mode;
+        date_page page(
+            ("<widget id=c type=calendar lang=en-US value=" + value + " mode='" + mode + "'></widget>").c_str());
+        page.view->set_focus(page.find(u"#c"));
+        page.press(row.keys);
+        EXPECT_EQ(page.date(u"#c"), row.date) << row.keys;
+        EXPECT_EQ(page.notices_heard(), row.changes) << row.keys;
+    }
+}
+
+TEST(Calendars, FollowTheMouse) {
+    date_page page("<widget id=c type=calendar lang=en-US value=2024-05-17></widget>");
+    EXPECT_EQ(page.current(), "2024-05-17");
+    EXPECT_EQ(page.caption(u"#c"), "May2024");
+    page.click(u"#c .year");
+    page.click(u"td[value='2030-01-01']");
+    page.click(u"td[value='2030-03-01']");
+    EXPECT_EQ(page.notices_heard(), "");
+    page.click(u"td[value='2030-03-05']");
+    EXPECT_EQ(page.notices_heard(), "change0");
+    EXPECT_EQ(page.date(u"#c"), "2030-03-05");
+    // A drag over the days, which ends outside.
+    page.mouse(tests::mouse_code::down, page.middle(u"td[value='2030-03-06']"), 1);
+    page.mouse(tests::mouse_code::move, page.middle(u"td[value='2030-03-07']"), 1);
+    EXPECT_EQ(page.notices_heard(), "");
+    page.mouse(tests::mouse_code::up, {399, 299}, 1);
+    EXPECT_EQ(page.notices_heard(), "change0");
+    EXPECT_EQ(page.date(u"#c"), "2030-03-07");
+    page.click(u"#c .next");
+    EXPECT_EQ(page.date(u"#c"), "2030-04-07");
+
+    // Weeks begin as the language has it, and the arrow keys follow the direction of writing.
+    date_page egyptian("<widget id=c type=calendar lang=ar-EG dir=rtl value=2024-05-17></widget>");
+    EXPECT_EQ(egyptian.find(u"td")->get_attribute(html::attr::value), u"2024-04-27");
+    egyptian.view->set_focus(egyptian.find(u"#c"));
+    egyptian.press("Left");
+    EXPECT_EQ(egyptian.current(), "2024-05-18");
+}
+
+TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
+    const struct {
+        const char *attributes, *keys, *caption, *date;
+    } rows[] = {
+        {"lang=en-US", "1 2 0 5 2 0 2 4", "12/05/2024", "2024-12-05"},
+        {"lang=de-DE", "0 5 1 2 2 0 2 4", "05.12.2024", "2024-12-05"},
+        {"lang=en-US value=2024-01-31", "Up", "02/29/2024", "2024-02-29"},
+        {"lang=en-US value=2024-12-31", "Up", "01/31/2025", "2025-01-31"},
+        {"lang=en-US value=2024-01-31", "Right Up", "01/01/2024", "2024-01-01"},
+        {"lang=de-DE value=2024-02-30", "", "  .  .    ", ""},
+        {"lang=de-DE value=2024-03-31", "Right 0 4", "31.04.2024", ""},
+    };
+    for (const auto& row : rows) {
+        date_page page(
+            ("<input id=d type=date " + std::string(row.attributes) + "><p id=next tabindex=0>x</p>").c_str());
+        page.view->set_focus(page.find(u"#d"));
+        page.press(row.keys);
+        EXPECT_EQ(page.caption(u"#d"), row.caption) << row.attributes;
+        EXPECT_EQ(page.date(u"#d"), row.date) << row.attributes;
+        EXPECT_EQ(page.find(u"#d")->has_state(html::element_state::invalid), !*row.date) << row.attributes;
+        if (std::string(row.keys).size() > 10) {
+            EXPECT_EQ(page.view->focus_element(), page.find(u"#next"));
+        }
+    }
+}
+
+TEST(DateFields, DropACalendarDown) {
+    date_page page("<input id=d type=date lang=en-US value=2024-05-10>");
+    page.view->set_focus(page.find(u"#d"));
+    page.press("Enter PageDown Right Enter");
+    EXPECT_EQ(page.date(u"#d"), "2024-06-11");
+    EXPECT_TRUE(page.view->popups().shown().is_empty());
+    EXPECT_EQ(page.view->focus_element(), page.find(u"#d"));
+    EXPECT_EQ(page.notices_heard(), "change1 change1");
+    page.press("Enter PageDown Right Escape");
+    EXPECT_EQ(page.date(u"#d"), "2024-06-11");
+    page.notices_heard();
+    page.view->set_frame_time(page.view->frame_time() + 500);
+    page.click(u"#d > button");
+    page.view->update();
+    page.click(u"td[value='2024-06-17']");
+    EXPECT_EQ(page.notices_heard(), "press0 click0 change0");
+    EXPECT_EQ(page.date(u"#d"), "2024-06-17");
+    EXPECT_TRUE(page.view->popups().shown().is_empty());
+}
+
+TEST(TimeFields, CarryOnAndWriteAsTheirLanguage) {
+    const struct {
+        const char *attributes, *keys, *caption;
+    } rows[] = {
+        {"lang=en-US no-seconds value=0:30", "", "12:30 AM"},
+        {"lang=en-US no-seconds value=11:59", "Right Up", "12:00 PM"},
+        {"lang=de-DE value=23:59:59", "Right Right Up", " 0:00:00"},
+        {"lang=de-DE value=7:05", "Down", " 6:05:00"},
+        {"lang=en-US no-seconds default-group=minute value=7:05", "Up", " 7:06 AM"},
+    };
+    for (const auto& row : rows) {
+        date_page page(("<input id=t type=time " + std::string(row.attributes) + ">").c_str());
+        page.view->set_focus(page.find(u"#t"), html::focus_cause::next_key);
+        page.press(row.keys);
+        EXPECT_EQ(page.caption(u"#t"), row.caption) << row.attributes;
+    }
+    date_page page("<input id=t type=time lang=de-DE no-seconds value=7:05>");
+    page.click(u".plus");
+    EXPECT_EQ(page.notices_heard(), "press0 click0 change1");
+    EXPECT_EQ(page.caption(u"#t"), " 8:05");
+    page.find(u"#t")->set_value(page.view.get(), tool::value(u"x"));
+    bool is_empty = false;
+    page.find(u"#t")->find_behavior("time")->is_empty(*page.find(u"#t"), is_empty);
+    EXPECT_TRUE(is_empty);
+}
+
+}  // namespace
