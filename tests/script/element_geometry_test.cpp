@@ -54,6 +54,7 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
         {"m.popupFor(b, 9, 7) + ' ' + at()", "true 120/20"},
         {"m.popupAt(5, 6) + ' ' + at()", "true 5/6"},
         {"b.popup(m, {x: 60, y: 70, popupAt: 3}) + ' ' + at()", "undefined 10/30"},
+        {"m.takeOff({x: 30, y: 40, relativeTo: 'window'}) + ' ' + at()", "undefined 30/40"},
         {"b.popup('m')", "TypeError: expecting element to popup"},
     });
 }
