@@ -85,21 +85,22 @@ TEST(Calendars, FollowTheMouse) {
 
 TEST(DateFields, AreTypedAndSteppedGroupByGroup) {
     const struct {
-        const char *attributes, *keys, *caption, *date;
+        const char *attributes, *keys, *caption, *date, *changes;
     } rows[] = {
-        {"lang=en-US", "1 2 0 5 2 0 2 4", "12/05/2024", "2024-12-05"},
-        {"lang=de-DE", "0 5 1 2 2 0 2 4", "05.12.2024", "2024-12-05"},
-        {"lang=en-US value=2024-01-31", "Up", "02/29/2024", "2024-02-29"},
-        {"lang=en-US value=2024-12-31", "Up", "01/31/2025", "2025-01-31"},
-        {"lang=en-US value=2024-01-31", "Right Up", "01/01/2024", "2024-01-01"},
-        {"lang=de-DE value=2024-02-30", "", "  .  .    ", ""},
-        {"lang=de-DE value=2024-03-31", "Right 0 4", "31.04.2024", ""},
+        {"lang=en-US", "1 2 0 5 2 0 2 4", "12/05/2024", "2024-12-05", "change1 change1 change1 change1"},
+        {"lang=de-DE", "0 5 1 2 2 0 2 4", "05.12.2024", "2024-12-05", "change1 change1 change1 change1"},
+        {"lang=en-US value=2024-01-31", "Up", "02/29/2024", "2024-02-29", "change1"},
+        {"lang=en-US value=2024-12-31", "Up", "01/31/2025", "2025-01-31", "change1"},
+        {"lang=en-US value=2024-01-31", "Right Up", "01/01/2024", "2024-01-01", "change1"},
+        {"lang=de-DE value=2024-02-30", "", "  .  .    ", "", ""},
+        {"lang=de-DE value=2024-03-31", "Right 0 4", "31.04.2024", "", "change1"},
     };
     for (const auto& row : rows) {
         date_page page(
             ("<input id=d type=date " + std::string(row.attributes) + "><p id=next tabindex=0>x</p>").c_str());
         page.view->set_focus(page.find(u"#d"));
         page.press(row.keys);
+        EXPECT_EQ(page.notices_heard(), row.changes) << row.attributes;
         EXPECT_EQ(page.caption(u"#d"), row.caption) << row.attributes;
         EXPECT_EQ(page.date(u"#d"), row.date) << row.attributes;
         EXPECT_EQ(page.find(u"#d")->has_state(html::element_state::invalid), !*row.date) << row.attributes;

@@ -170,16 +170,17 @@ TEST_P(FormSubmission, SendsFiles) {
     std::remove(path.c_str());
 }
 
-// Several values of a name are several pairs.
+// Several values of a name are several pairs. Dates have no zone.
 TEST(Forms, SendAPairForEachValue) {
     server s([](const std::string&) { return answer("<p>Thanks"); });
     form_page p(("<form action='" + s.address("/in") +
                  "'><input type=checkbox name=c value=1 checked><input type=checkbox name=c value=2 checked>"
-                 "<input type=checkbox name=c value=3><input name=d disabled value=x><button type=submit name=b>Send")
+                 "<input type=checkbox name=c value=3><input name=d disabled value=x>"
+                 "<input type=date name=e value=2024-07-05><button type=submit name=b>Send")
                     .c_str());
-    p.click(u"button");
+    p.click(u"button[name=b]");
     update_until(*p.view, [&] { return p.find(u"p"); });
-    EXPECT_TRUE(s.requests().at(0).starts_with("GET /in?c=1&c=2&b=true ")) << s.requests().at(0);
+    EXPECT_TRUE(s.requests().at(0).starts_with("GET /in?c=1&c=2&e=2024-07-05&b=true ")) << s.requests().at(0);
 }
 
 }  // namespace

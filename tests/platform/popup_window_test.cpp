@@ -56,7 +56,7 @@ TEST_F(PopupWindow, LetsTheMouseGoFromMenuToMenu) {
 
 constexpr const char* menu_page =
     "<style>menu { display: none; margin: 0; padding: 0; width: 80px; height: 120px; background: blue }"
-    "#round { border-radius: 20px } #styled { context-menu: selector(#m) }</style><body style='margin: 0'>"
+    "#round { border-radius: 20px; box-shadow: 0 0 9px black } #styled { context-menu: selector(#m) }</style><body style='margin: 0'>"
     "<div id=styled style='height: 180px'></div><div id=owner style='height: 20px'></div><menu id=m></menu>"
     "<menu id=round style='popup-attachment: bottom-left'></menu>";
 
@@ -93,6 +93,7 @@ TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
     EXPECT_EQ(menu.get_attribute(html::attr::id_of_name("popup-attachment")), u"top-left");
     EXPECT_EQ(color_at(101, 641), white) << "behind the corner";
     EXPECT_EQ(color_at(101, 670), blue);
+    EXPECT_EQ(color_at(182, 670), white) << "no shadow without a compositing manager";
     view->popups().close(menu);
     EXPECT_TRUE(turns(140, 700, white));
     view->host().close(true);

@@ -110,17 +110,22 @@ void grouped_field::press_in_caption(view& v, int key_code) {
     offer(v, &event_handler::handle_key, press);
 }
 
+void grouped_field::follow_caption(view& v, element& e) {
+    constexpr int by_keyboard = 1;
+    if (read(v, e)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard));
+}
+
 bool grouped_field::handle_key(view& v, element& e, event_key& k) {
     if (k.is_sinking() || k.is_handled()) return false;
     const bool is_handled = offer(v, &event_handler::handle_key, k);
-    if (is_handled) read(v, e);
+    if (is_handled) follow_caption(v, e);
     return is_handled;
 }
 
 bool grouped_field::handle_command(view& v, element& e, event_command& c) {
     if (c.target != &e) return false;
     const bool is_handled = offer(v, &event_handler::handle_command, c);
-    if (is_handled) read(v, e);
+    if (is_handled) follow_caption(v, e);
     return is_handled;
 }
 
@@ -146,8 +151,7 @@ bool grouped_field::handle_behavior_event(view& v, element& e, event_behavior& w
         return step(e, what.reason() & 0xFFFF, what.reason() >> 16, what.data);
     if (what.code() != behavior_code::change || !what.is_sinking()) return false;
     what.bubbles_override = 0;
-    constexpr int by_keyboard = 1;
-    if (read(v, e)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard));
+    follow_caption(v, e);
     return true;
 }
 

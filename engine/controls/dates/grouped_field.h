@@ -48,6 +48,7 @@ protected:
 
 private:
     void build(view&, element&);
+    void follow_caption(view&, element&);
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
 };

@@ -2,6 +2,7 @@
 
 #include "dom/document_events.h"
 #include "dom/element_walker.h"
+#include "foundation/date_time.h"
 #include "foundation/mapped_file.h"
 #include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
@@ -23,6 +24,13 @@ element* find_receiver(view& v, document& page, const tool::ustring& target) {
     return named ? named : around(page);
 }
 
+// Dates as a clock shows them here, without its zone: "2024-05-17", "11:59:00".
+tool::ustring sent_text(const tool::value& v) {
+    using tool::date_time;
+    if (!v.is(tool::value::kind::date)) return v.to_string();
+    return date_time(v).to_local().to_string(v.units() & ~uint32_t(date_time::has_zone));
+}
+
 // A list has a pair for each of its items. Ends when one isn't taken, and answers whether all were.
 template <class Take>
 bool each_pair(const tool::value& values, Take&& take) {
@@ -39,7 +47,7 @@ bool write_parts(request& r, const tool::value& values) {
     const bool all = each_pair(values, [&](const tool::ustring& wide_name, const tool::value& value) {
         const tool::string name = tool::utf8::from_wchars(wide_name);
         if (!value.is_string() || value.units() != tool::value::file)
-            return writer.add_field(name, value.to_string()), true;
+            return writer.add_field(name, sent_text(value)), true;
         tool::mm_file file;
         if (!file.open(value.get_string())) {
             debug_printf(debug_subsystem::markup, debug_severity::rejected,
@@ -81,7 +89,7 @@ bool send_form(view& v, element& form, element& submitter, const tool::value& su
         if (!write_parts(*r, values)) return true;
     } else {
         each_pair(values, [&](const tool::ustring& name, const tool::value& value) {
-            r->parameters.push({name, value.to_string()});
+            r->parameters.push({name, sent_text(value)});
             return true;
         });
     }
