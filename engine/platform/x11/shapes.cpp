@@ -3,6 +3,8 @@
 #include "graphics/path.h"
 #include "platform/x11/windows.h"
 
+#include <cmath>
+
 namespace x11 {
 namespace {
 
@@ -32,7 +34,7 @@ void add_curve(std::vector<pointf>& polygon, pointf a, pointf b, pointf c, point
 // Contours lie within each other by turns: what two of them hold is a hole.
 void add_contour(Region region, std::vector<pointf>& polygon) {
     std::vector<XPoint> points;
-    for (pointf p : polygon) points.push_back({short(p.x), short(p.y)});
+    for (pointf p : polygon) points.push_back({short(std::lround(p.x)), short(std::lround(p.y))});
     polygon.clear();
     if (points.size() < 3) return;
     Region contour = x().XPolygonRegion(points.data(), int(points.size()), EvenOddRule);
