@@ -101,17 +101,19 @@ TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
 
 TEST_F(PopupWindow, IsThatOfAnElementThatFliesOverTheEdge) {
     const tool::handle<page_view> view =
-        open("<body style='margin: 0'><div id=e style='width: 60px; height: 40px; background: blue'></div>");
-    ASSERT_TRUE(turns(110, 110, blue));
+        open("<body style='margin: 0'><div id=e style='width: 60px; height: 40px; margin: 9px; "
+             "border-radius: 9px; background: blue'></div>");
+    ASSERT_TRUE(turns(130, 120, blue));
     html::element& e = *view->root()->select_first(u"#e");
     view->popups().take_off(e, {.at = {280, 100}});
     EXPECT_TRUE(turns(430, 220, blue)) << "beyond the window";
-    EXPECT_TRUE(turns(110, 110, white));
+    EXPECT_EQ(color_at(390, 201), blue);
+    EXPECT_TRUE(turns(130, 120, white));
     view->popups().take_off(e, {.at = {200, 100}});
     EXPECT_TRUE(run_until([&] { return color_at(430, 220) != blue && color_at(320, 220) == blue; }));
     EXPECT_FALSE(view->popups().find(e)->window);
     view->popups().land(e);
-    EXPECT_TRUE(turns(110, 110, blue));
+    EXPECT_TRUE(turns(130, 120, blue));
     view->host().close(true);
 }
 
