@@ -194,13 +194,13 @@ void platform::handle_root_property(Atom name) {
 
 void platform::add_descriptors(std::vector<pollfd>& list) {
     if (server->is_lost) return;
-    x().XFlush(server->display);
     list.push_back({ConnectionNumber(server->display), POLLIN, 0});
 }
 
 int platform::next_due_ms() {
     if (server->is_lost) return windows.empty() ? -1 : 0;
-    if (x().XEventsQueued(server->display, QueuedAlready)) return 0;
+    // This sends our requests, too. Doing that later would also read events, and the thread would sleep over them.
+    if (x().XEventsQueued(server->display, QueuedAfterFlush)) return 0;
     int64_t soonest = 0;
     auto add = [&soonest](int64_t due) { soonest = due && (!soonest || due < soonest) ? due : soonest; };
     add(focus.answer_due());
