@@ -36,11 +36,22 @@ void ReadAnOwnProperty(benchmark::State& state) {
 void ReadAnAttribute(benchmark::State& state) {
     run(state, "let all = 0; for (let i = 0; i < n; i++) all += p.getAttribute('class') == 'a'");
 }
+// On a page that is up to date, beside a member that only reads a number.
+void ReadAWidth(benchmark::State& state) {
+    run(state, "let all = 0; for (let i = 0; i < n; i++) all += p.offsetWidth");
+}
+void VisitChildrenByIndex(benchmark::State& state) {
+    run(state,
+        "if (list.children.length != n) list.innerHTML = '<li>a</li> and '.repeat(n);"
+        "const items = list.children; let all = 0; for (let i = 0; i < n; i++) all += items[i].uid");
+}
 
 BENCHMARK(RowsByElements)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(RowsByMarkup)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadAMember)->Arg(10000);
 BENCHMARK(ReadAnOwnProperty)->Arg(10000);
 BENCHMARK(ReadAnAttribute)->Arg(10000);
+BENCHMARK(ReadAWidth)->Arg(10000);
+BENCHMARK(VisitChildrenByIndex)->Arg(1000)->Arg(10000);
 
 }  // namespace

@@ -187,6 +187,7 @@ tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
     html::document* page = get_document();
     if (!page) return used_style_;
     matched_rules rules;
+    page->styles().master().collect_matching_rules(*page, *this, rules);
     page->styles().collect_matching_rules(*page, *this, rules);
     tool::handle<style> marked = new style(used_style(v));
     element_context context(&v, page, *this, marked.get());

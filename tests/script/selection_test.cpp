@@ -1,5 +1,7 @@
 // Scripts name places in the text, mark it, and read what the user has selected.
 #include "controls/selection/selection_model.h"
+#include "style/computed_style.h"
+#include "style/style_bag.h"
 #include "tests/script/script_page.h"
 
 namespace {
@@ -80,6 +82,11 @@ TEST(ScriptRange, MarksText) {
         {"new Range([t, 1], [t, 1]).applyMark('x')", "false"},
         {"r.applyMark(5)", "TypeError: Array expected"},
     });
+    // Without a rule of the page, misspelt words are underlined.
+    html::element& p = *page.view->root()->select_first(u"#p");
+    html::mark_set misspelt;
+    misspelt.add(html::mark_registry::id_of("misspell"));
+    EXPECT_NE(p.mark_style(*page.view, misspelt)->text_decoration_line, p.used_style().text_decoration_line);
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_proxy.h"
-#include "script/script_errors.h"
+#include "script/presentation/measured_view.h"
 #include "style/transition.h"
 #include "view/script_animator.h"
 #include "view/view.h"
@@ -56,8 +56,6 @@ JSValue promise_end(call& c, animation* moving, bool has_moved, JSValueConst on_
 
 JSValue run_steps(call& c, element& e, JSValueConst step, JSValueConst options, const char* usual_pace,
                   std::optional<int> duration, JSValueConst on_end = JS_UNDEFINED) {
-    html::view* v = c.context.view();
-    if (!v) throw om::type_error("Element was deleted");
     const held_function function(c.context, step);
     tool::handle<html::script_animator> steps =
         new html::script_animator([function](html::view&, element& of, double at) {
@@ -66,7 +64,7 @@ JSValue run_steps(call& c, element& e, JSValueConst step, JSValueConst options, 
     steps->duration_ms = duration;
     steps->pace = html::easing::from_name(option(c, options, "ease", tool::string(usual_pace)));
     if (const int rate = option(c, options, "FPS", 0); rate > 0) steps->interval_ms = std::max(1, 1000 / rate);
-    const bool goes_on = v->start_animation(e, steps);
+    const bool goes_on = view_of(c.context).start_animation(e, steps);
     return promise_end(c, goes_on ? steps.get() : nullptr, true, on_end);
 }
 
@@ -84,12 +82,11 @@ tool::handle<const animated_effect> read_effect(call& c, JSValueConst options, c
 
 JSValue change_by_effect(call& c, element& e, JSValueConst change, JSValueConst options,
                          tool::handle<const animated_effect> effect, JSValueConst on_end = JS_UNDEFINED) {
-    html::view* v = c.context.view();
-    if (!v) throw om::type_error("Element was deleted");
     const bool is_backward = option(c, options, "direction", tool::string()).to_slice().ends_with("backward");
     const held_function function(c.context, change);
     const tool::handle<animation> moving = e.start_effect_transition(
-        *v, [function](html::view&, element& of) { return function.call(&of).has_value(); }, effect.get(), is_backward);
+        view_of(c.context), [function](html::view&, element& of) { return function.call(&of).has_value(); },
+        effect.get(), is_backward);
     return promise_end(c, moving.get(), false, on_end);
 }
 

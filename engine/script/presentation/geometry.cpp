@@ -25,13 +25,13 @@ rectf bounding_rect(const xcontext& c, element& e) {
 
 // ---- The border box, from the offset parent
 
-pointf offset_start(const xcontext& c, element& e) { return html::layout::get_offset_position(measured_view(c, e), e); }
-sizef offset_size(const xcontext& c, element& e) { return html::layout::get_offset_size(measured_view(c, e), e); }
+pointf offset_start(const xcontext& c, element& e) { return html::layout::get_offset_position(view_of(c), e); }
+sizef offset_size(const xcontext& c, element& e) { return html::layout::get_offset_size(view_of(c), e); }
 element* offset_parent(const xcontext& c, element& e) { return e.offset_parent(measured_view(c, e)); }
 
 // ---- What its borders and bars leave
 
-pointf client_start(const xcontext& c, element& e) { return html::layout::get_border_origin(measured_view(c, e), e); }
+pointf client_start(const xcontext& c, element& e) { return html::layout::get_border_origin(view_of(c), e); }
 sizef client_size(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     const gool::size size = html::layout::get_client_box(v, e).size();

@@ -1,4 +1,4 @@
-// For members that measure an element.
+// The view of a script, for members that need one.
 #pragma once
 
 #include "dom/element.h"
@@ -7,12 +7,15 @@
 
 namespace qjs {
 
-// The view of the script, with the element laid out as the page is now.
+inline html::view& view_of(const xcontext& c) {
+    if (html::view* v = c.view()) return *v;
+    throw om::type_error("Element was deleted");
+}
+
+// With the element laid out as the page is now.
 inline html::view& measured_view(const xcontext& c, html::element& e) {
-    html::view* v = c.view();
-    if (!v) throw om::type_error("Element was deleted");
-    e.ensure_geometry(*v);
-    return *v;
+    e.ensure_geometry(view_of(c));
+    return *c.view();
 }
 
 }  // namespace qjs

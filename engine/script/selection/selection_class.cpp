@@ -36,11 +36,6 @@ tool::handle<selection> selection_of(element& e) {
     return nullptr;
 }
 
-html::view& view_of(const xcontext& c) {
-    if (html::view* v = c.view()) return *v;
-    throw om::type_error("Element was deleted");
-}
-
 // ---- What it is
 
 bool is_collapsed(selection& s) { return s.model().anchor == s.model().caret; }
