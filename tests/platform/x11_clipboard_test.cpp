@@ -3,6 +3,7 @@
 #include "graphics/bitmap.h"
 #include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
+#include "platform/windowless/records.h"
 #include "tests/platform/x11_desktop.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +34,7 @@ protected:
         return program;
     }
     // What another program pastes, while this one answers.
-    std::string paste(const std::string& type) {
+    std::string paste(const std::string& type, const std::function<void()>& answer = [] { tests::pump_for(5); }) {
         auto pasted = std::async(std::launch::async, [type] {
             std::string all;
             FILE* program = popen(("xclip -o -selection clipboard -t '" + type + "' 2>&1").c_str(), "r");
@@ -41,8 +42,8 @@ protected:
             pclose(program);
             return all;
         });
-        EXPECT_TRUE(
-            tests::wait_until([&] { return pasted.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
+        for (int i = 0; i < 1000 && pasted.wait_for(std::chrono::milliseconds(5)) != std::future_status::ready; ++i)
+            answer();
         return pasted.get();
     }
     Window owner() { return XGetSelectionOwner(desktop.user(), XInternAtom(desktop.user(), "CLIPBOARD", false)); }
@@ -121,6 +122,17 @@ TEST_F(X11Clipboard, HandlesLongText) {
         put_text(taken);
     }
     EXPECT_TRUE(paste("UTF8_STRING") == lines);
+}
+
+TEST_F(X11Clipboard, IsServedByTheHeartbeatOfAHostWithoutWindows) {
+    int host;
+    const fenlow_view_create create{.code = FENLOW_VIEW_CREATE};
+    const fenlow_view_heartbeat heartbeat{FENLOW_VIEW_HEARTBEAT};
+    const fenlow_view_destroy destroy{FENLOW_VIEW_DESTROY};
+    ASSERT_TRUE(api::dispatch_proc_x(&host, &create));
+    put_text(u"copied");
+    EXPECT_EQ(paste("UTF8_STRING", [&] { api::dispatch_proc_x(&host, &heartbeat); }), "copied");
+    api::dispatch_proc_x(&host, &destroy);
 }
 
 TEST_F(X11Clipboard, WaitsTwoSecondsForAProgramThatHangs) {

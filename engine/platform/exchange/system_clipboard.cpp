@@ -113,6 +113,11 @@ bool get_text(tool::ustring& text) {
     return bool(found);
 }
 
+void answer_other_programs() {
+    const wing::library_state& library = wing::library_state::instance();
+    if (library.platform && library.windows.empty() && library.dispatch->is_own_thread()) library.platform->pump();
+}
+
 void for_each_format(const std::function<bool(clipboard_format)>& call) {
     const tool::handle<data> held = get();
     for (int i = 0; held && i < held->size() && call(held->format_at(i)); ++i) {

@@ -19,6 +19,9 @@ bool put_text(tool::wchars);
 tool::handle<data> get();
 bool get_text(tool::ustring&);
 
+// For programs that have no windows of ours, and so no loop that does it: answers those who paste what was copied here.
+void answer_other_programs();
+
 // Without fetching anything, until the callback answers false.
 void for_each_format(const std::function<bool(clipboard_format)>&);
 bool has_format(clipboard_format);

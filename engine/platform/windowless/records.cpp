@@ -1,5 +1,6 @@
 #include "platform/windowless/records.h"
 
+#include "platform/exchange/system_clipboard.h"
 #include "platform/windowless/windowless_view.h"
 #include "script/script_view.h"
 #include "view/window_params.h"
@@ -73,7 +74,10 @@ int32_t dispatch_proc_x(void* handle, const void* record) {
             v->on_resolution_changed({ppi, ppi});
             return 1;
         }
-        case FENLOW_VIEW_HEARTBEAT: v->update(); return 1;
+        case FENLOW_VIEW_HEARTBEAT:
+            v->update();
+            html::clipboard::answer_other_programs();
+            return 1;
         case FENLOW_VIEW_MOUSE: {
             const auto& r = *static_cast<const fenlow_view_mouse*>(record);
             return v->on_mouse(int(r.event), r.buttons, r.modifiers, {r.x, r.y});
