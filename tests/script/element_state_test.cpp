@@ -43,9 +43,22 @@ TEST(ScriptStates, Measure) {
         {"[s.pixelsIn('10'), s.pixelsIn('50%', 'horizontal'), s.pixelsIn('1in'), s.pixelsIn('what'), "
          "s.dipsIn(96)].join()",
          "5,25,96,,48"},
+        {"var e = $('#in'), b = (...a) => { const r = e.box(...a); return [r.left, r.top, r.width, r.height].join('/') "
+         "};"
+         "[b(), b(undefined), b('border', 'window'), b('border', $('#out')), b('border', 'screen')].join()",
+         "0/0/0/0,0/0/50/40,5/5/60/50,5/5/60/50,10/10/120/100"},
         {"[s.mapLocalToWindow(1, 2), s.mapWindowToLocal(11, 12)].join('|')", "11,12|1,2"},
         {"[0, 70, 200].map(h => { move(h); return s.occluded }).join()", "0,8,15"},
     });
+}
+
+TEST(ScriptStates, TellHeightsAtOtherWidths) {
+    tests::script_page page(
+        "<style>i { display: inline-block; width: 50px; height: 10px } #d { width: 200px; line-height: 10px; "
+        "font-size: 1px }</style><body><div id=d><i></i><i></i><i></i><i></i></div>");
+    page.eval("var s = document.$('#d').state");
+    page.expect(
+        {{"var now = s.contentHeight(); [s.contentHeight(100) / now, s.contentHeight() == now].join()", "2,true"}});
 }
 
 }  // namespace

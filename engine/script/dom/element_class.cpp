@@ -130,7 +130,7 @@ void declare_element_class(JSContext* context) {
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,
           &content_members, &context_members, &listener_members, &command_members, &style_members, &state_members,
-          &geometry_members, &scrolling_members, &animation_members, &popup_members, &selection_members})
+          &geometry_members, &box_members, &scrolling_members, &animation_members, &popup_members, &selection_members})
         install(context, prototype.get(), *group);
     // Scripts put functions in their place.
     for (const char* painter : {"paintBackground", "paintContent", "paintForeground", "paintOutline"})

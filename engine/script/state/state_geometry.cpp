@@ -3,6 +3,8 @@
 #include "layout/hit_testing.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
+#include "platform/application.h"
+#include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/presentation/measured_view.h"
 #include "script/state/element_state_class.h"
@@ -12,6 +14,8 @@
 #include "view/events/behavior.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
+
+#include <cmath>
 
 namespace qjs {
 
@@ -61,6 +65,7 @@ struct offset {
 offset offset_from(html::view& v, element& e, const tool::string& origin) {
     const gool::point here = e.position_in_document(v);
     if (origin == "window") return {e.position_in_view(v), true};
+    if (origin == "screen") return {v.application().position_on_screen(v) + e.position_in_view(v), true};
     if (origin == "document") return {here};
     element* other = origin == "parent" || origin == "content" ? e.parent()
                      : origin == "container"                   ? e.containing_block(v)
@@ -111,12 +116,42 @@ JSValue box(call& c, element& e, tool::string part, tool::string kind, JSValueCo
                       in_device.value_or(to.is_in_device_pixels));
 }
 
+// The same for e.box(kind, from, in device pixels), which knows fewer ways to ask.
+gool::rectf element_box(call& c, element& e, JSValueConst kind, JSValueConst from, std::optional<bool> in_device) {
+    html::view& v = measured_view(c.context, e);
+    if (is_missing(kind)) return {};
+    rect r = box_of(v, e, is_undefined(kind) ? tool::string() : to_string(c.context, kind));
+    bool is_in_device_pixels = false;
+    if (element* other = find_native<element>(native_in(from))) {
+        r = r.translated(e.position_in_view(v) - other->position_in_view(v));
+    } else {
+        const tool::string origin = is_undefined(from) ? tool::string() : to_string(c.context, from);
+        r = r.translated(origin == "scroll" ? html::get_scroll_position(e) : offset_from(v, e, origin).by);
+        is_in_device_pixels = origin == "screen";
+    }
+    if (in_device.value_or(is_in_device_pixels)) return r.to_rectf();
+    const gool::pointf start = v.pixels_to_dips(float(r.left), float(r.top)),
+                       end = v.pixels_to_dips(float(r.right), float(r.bottom));
+    return {start.x, start.y, end.x, end.y};
+}
+
 // ---- Sizes of the content
 
 std::vector<float> content_widths(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     const int least = html::layout::get_min_content_width(v, e), most = html::layout::get_max_content_width(v, e);
     return {v.pixels_to_dips(float(least), 0).x, v.pixels_to_dips(float(most), 0).x};
+}
+
+// As it is, or as it would be at another width.
+float content_height(const xcontext& c, element& e, std::optional<double> width) {
+    html::view& v = measured_view(c, e);
+    const gool::size now = e.get_content_box(v).size();
+    const bool is_other = width && std::isfinite(*width);
+    if (is_other) e.set_width(v, v.dips_to_pixels(float(*width), 0).x);
+    const int height = html::layout::get_max_content_height(v, e);
+    if (is_other) e.set_width(v, now.width), e.set_height(v, now.height);
+    return v.pixels_to_dips(0, float(height)).y;
 }
 
 // ---- Points and lengths
@@ -163,10 +198,13 @@ constinit const auto rows = members<self_or<"Element was deleted">>(
     getter<occluded>("occluded", JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE), method<box>("box", 4),
     method<map_point<&element::view_to_local>>("mapWindowToLocal", 2),
     method<map_point<&element::local_to_view>>("mapLocalToWindow", 2), method<content_widths>("contentWidths", 0),
-    method<pixels_in>("pixelsIn", 2), method<dips_in>("dipsIn", 2));
+    method<content_height>("contentHeight", 1), method<pixels_in>("pixelsIn", 2), method<dips_in>("dipsIn", 2));
+
+constinit const auto element_rows = members(method<element_box>("box", 3));
 
 }  // namespace
 
 constinit const member_rows state_geometry_members = rows;
+constinit const member_rows box_members = element_rows;
 
 }  // namespace qjs
