@@ -101,11 +101,13 @@ bool test(bool) { return false; }
 constexpr uint8_t read_only = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
 html::document* page_document(const xcontext& c) { return c.document(); }
+tool::url page_address(const xcontext& c) { return c.document() ? c.document()->url() : tool::url(); }
 
 constinit const auto page_globals =
-    functions(getter<page_document>("document", read_only), method<set_timeout>("setTimeout", 2),
-              method<post>("post", 1), method<clear_timeout>("clearTimeout", 1), method<set_interval>("setInterval", 2),
-              method<clear_interval>("clearInterval", 1), method<request_animation_frame>("requestAnimationFrame", 1),
+    functions(getter<page_document>("document", read_only), getter<page_address>("location", read_only),
+              method<set_timeout>("setTimeout", 2), method<post>("post", 1), method<clear_timeout>("clearTimeout", 1),
+              method<set_interval>("setInterval", 2), method<clear_interval>("clearInterval", 1),
+              method<request_animation_frame>("requestAnimationFrame", 1),
               method<cancel_animation_frame>("cancelAnimationFrame", 1), getter<global_object>("window", read_only),
               getter<global_object>("self", read_only), method<scroll_to>("scrollTo", 2), method<test>("test", 1));
 

@@ -56,6 +56,11 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
         {"b.popup(m, {x: 60, y: 70, popupAt: 3}) + ' ' + at()", "undefined 10/30"},
         {"m.takeOff({x: 30, y: 40, relativeTo: 'window'}) + ' ' + at()", "undefined 30/40"},
         {"b.popup('m')", "TypeError: expecting element to popup"},
+        // An element can leave its place, and come back.
+        {"var fly = o => { b.takeOff(o); return b.state.box('position', 'border', "
+         "'window').join('/') };"
+         "[fly({x: 100, y: 110}), fly({x: 10, y: 10, relativeTo: 'window', alignment: 3}), fly()].join()",
+         "100/110,-90/-20,20/20"},
     });
 }
 

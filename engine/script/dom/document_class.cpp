@@ -27,6 +27,7 @@ hvalue global_object(document& d) {
 
 const char* ready_state(document& d) { return d.is_loading() ? "interactive" : "complete"; }
 tool::string address(document& d) { return d.url().source; }
+tool::url location(document& d) { return d.url(); }  // a copy: changing it goes nowhere
 tool::string resolve(document& d, tool::string relative) {
     return relative.is_empty() ? d.url().source : tool::url::combine(d.url().source, relative);
 }
@@ -81,12 +82,13 @@ constinit const auto document_members =
     members(tag("Document"), getter<body>("body", listed), getter<head>("head", listed),
             getter<itself>("documentElement", listed), getter<global_object>("globalThis", listed),
             getter<global_object>("defaultView", listed), method<find_by_id>("getElementById", 1),
-            getter<ready_state>("readyState", listed), getter<address>("URL", listed), method<resolve>("url", 1),
-            method<create_element>("createElement", 2), method<create_element_ns>("createElementNS", 2),
-            method<create_text>("createTextNode", 1), method<create_comment>("createComment", 1),
-            method<create_fragment>("createDocumentFragment", 0), method<create_node_iterator>("createNodeIterator", 3),
-            method<create_range>("createRange", 4), method<create_html_document>("createHTMLDocument", 1),
-            method<create_document>("createDocument", 0), getter<itself>("implementation", listed));
+            getter<ready_state>("readyState", listed), getter<address>("URL", listed),
+            getter<location>("location", listed), method<resolve>("url", 1), method<create_element>("createElement", 2),
+            method<create_element_ns>("createElementNS", 2), method<create_text>("createTextNode", 1),
+            method<create_comment>("createComment", 1), method<create_fragment>("createDocumentFragment", 0),
+            method<create_node_iterator>("createNodeIterator", 3), method<create_range>("createRange", 4),
+            method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
+            getter<itself>("implementation", listed));
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 #include "view/popups/popups.h"
 #include "dom/document.h"
 #include "platform/application.h"
+#include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/presentation/measured_view.h"
@@ -14,11 +15,23 @@ namespace qjs {
 
 namespace {
 
+using gool::pointf;
 using html::element, html::popup_placement;
 
 constexpr int top_left = 7, bottom_left = 1;
 
 int beside(int owner_point, int popup_point) { return popup_point << 16 | owner_point; }
+
+constexpr double nowhere = std::numeric_limits<double>::quiet_NaN();
+
+struct pair_of_options {
+    pointf value;
+    bool is_given = false;  // both of them
+};
+pair_of_options read_pair(call& c, JSValueConst options, const char* first, const char* second) {
+    const double a = option(c, options, first, nowhere), b = option(c, options, second, nowhere);
+    return std::isnan(a) || std::isnan(b) ? pair_of_options() : pair_of_options{{float(a), float(b)}, true};
+}
 
 // The point is one of the view, in device pixels.
 bool popup_at(const xcontext& c, element& e, int x, int y, std::optional<int> popup_point) {
@@ -40,47 +53,47 @@ void popup(call& c, element& owner, JSValueConst what, JSValueConst options) {
     element* const shown = find_native<element>(native_in(what));
     if (!shown) throw om::type_error("expecting element to popup");
     html::view& v = measured_view(c.context, owner);
-    const double nowhere = std::numeric_limits<double>::quiet_NaN();
-    const double x = option(c, options, "x", nowhere), y = option(c, options, "y", nowhere);
+    const pair_of_options at = read_pair(c, options, "x", "y");
     const int popup_point = option(c, options, "popupAt", 0);
     html::popup_params wanted{.placement = beside(option(c, options, "anchorAt", 0), popup_point)};
-    if (!std::isnan(x) && !std::isnan(y)) {
+    if (at.is_given) {
         wanted.placement = popup_placement::at_point(popup_point ? popup_point : top_left);
-        wanted.at = v.dips_to_pixels(float(x), float(y));
+        wanted.at = v.dips_to_pixels(at.value.x, at.value.y);
     }
     v.popups().show(*shown, &owner, wanted);
 }
 
-// Without options it lands.
+// ---- Elements that leave their place in the page
+
+gool::point to_view(html::view& v, element& e, pointf at, const tool::string& from) {
+    const gool::point in_device{int(at.x), int(at.y)}, in_page = v.dips_to_pixels(at.x, at.y);
+    if (from == "screen") return in_device - v.application().position_on_screen(v);
+    if (from == "document") return in_page + v.root()->position_in_view(v);
+    if (from == "parent") return in_page + e.parent()->position_in_view(v);
+    return from == "window" ? in_page : in_device;
+}
+
+html::flight::mode read_mode(const tool::string& window, bool has_place) {
+    using flight = html::flight;
+    if (window == "attached") return has_place ? flight::attached : flight::attached_in_place;
+    return window == "detached" || window == "popup" ? flight::detached : flight::in_page;
+}
+
+// Without options, it comes back. A sandboxed page puts no windows on the screen.
 void take_off(call& c, element& e, JSValueConst options) {
     html::view& v = measured_view(c.context, e);
     if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e);
-    const double nowhere = std::numeric_limits<double>::quiet_NaN();
-    const double x = option(c, options, "x", nowhere), y = option(c, options, "y", nowhere);
-    const double width = option(c, options, "width", nowhere), height = option(c, options, "height", nowhere);
-    const bool has_x = !std::isnan(x), has_place = has_x && !std::isnan(y);
-    html::flight to;
-    to.alignment = option(c, options, "alignment", top_left);
-    if (!std::isnan(width) && !std::isnan(height)) {
-        const gool::point size = v.dips_to_pixels(float(width), float(height));
-        to.size = {size.x, size.y};
-    }
-    const tool::ustring from = option(c, options, "relativeTo", tool::ustring()),
-                        window = option(c, options, "window", tool::ustring());
-    if (has_place) {
-        const bool in_dips = from == u"document" || from == u"window" || from == u"parent";
-        to.at = in_dips ? v.dips_to_pixels(float(x), float(y)) : gool::point{int(x), int(y)};
-    }
-    if (from == u"screen") to.at = to.at - v.application().position_on_screen(v);
-    if (from == u"document") to.at = to.at + v.root()->position_in_view(v);
-    if (from == u"parent") to.at = to.at + e.parent()->position_in_view(v);
-    const bool is_popup = window == u"popup";
-    if (window == u"attached") to.where = has_x ? html::flight::attached : html::flight::attached_in_place;
-    if (window == u"detached" || is_popup) to.where = html::flight::detached;
-    to.is_topmost = is_popup || option(c, options, "topmost", option(c, options, "isTopmost", false));
-    to.lets_mouse_through = option(c, options, "mousePassthrough", option(c, options, "isMousePassthrough", false));
-    to.is_resizable = option(c, options, "isResizable", false);
-    v.popups().take_off(e, to);
+    if (c.context.page().is_sandboxed()) throw om::type_error("operation disabled");
+    const tool::string window = option(c, options, "window", tool::string());
+    const pair_of_options place = read_pair(c, options, "x", "y"), size = read_pair(c, options, "width", "height");
+    html::flight f{.alignment = option(c, options, "alignment", top_left), .where = read_mode(window, place.is_given)};
+    if (place.is_given) f.at = to_view(v, e, place.value, option(c, options, "relativeTo", tool::string()));
+    const gool::point extent = v.dips_to_pixels(size.value.x, size.value.y);
+    f.size = {extent.x, extent.y};
+    f.is_topmost = window == "popup" || option(c, options, "topmost", option(c, options, "isTopmost", false));
+    f.lets_mouse_through = option(c, options, "mousePassthrough", option(c, options, "isMousePassthrough", false));
+    f.is_resizable = option(c, options, "isResizable", false);
+    v.popups().take_off(e, f);
 }
 
 constinit const auto rows = members(method<popup_at>("popupAt", 3), method<popup_for>("popupFor", 3),

@@ -14,6 +14,7 @@ TEST(ScriptWeb, HasAddressesAndPaths) {
          "JSON.stringify(v.searchParams)].join(' ')",
          "me /a/b.css ?a=1&b&a=3 #end css text/css {\"a\":\"3\",\"b\":\"\"}"},
         {"v.pathname = 'x'; v.search = '?q'; v.hash = ''; String(v)", "https://me:x@h/x?q"},
+        {"[location.filename, document.location.protocol].join()", "page.html,file:"},
         {"URL.toPath(URL.fromPath('/a b/ü'))", "/a b/ü"},
         {"[navigator.platform, navigator.userAgent.startsWith('Fenlow.JS/')].join()", "Linux,true"},
     });
