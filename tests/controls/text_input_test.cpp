@@ -8,6 +8,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
 #include "tests/controls/control_page.h"
+#include "view/input/mouse.h"
 
 #include <gtest/gtest.h>
 
@@ -199,6 +200,28 @@ TEST(TextInput, SelectsWithTheMouse) {
     EXPECT_EQ(page.now(), "[one] two three");
     page.click_at(page.place_of(1));
     EXPECT_EQ(page.now(), "[one two three]");
+}
+
+TEST(TextInput, HasItsSelectionDragged) {
+    field_page page("<input id=f value='one two'><input id=other>");
+    // A window that lets go at once, at that place.
+    gool::point target;
+    page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
+        page.view->mouse().drags.on_drag_over(request.effects, *request.data, target);
+        return page.view->mouse().drags.on_drop(request.effects, *request.data, target);
+    };
+    auto drag_to = [&](gool::point to) {
+        target = to;
+        const gool::point from = page.place_of(1);
+        page.write(u"{Home}{Shift+Ctrl+ArrowRight}");
+        page.mouse(tests::mouse_code::down, from, 1);
+        page.mouse(tests::mouse_code::move, from + gool::point{20, 0}, 1);
+        page.mouse(tests::mouse_code::up, from + gool::point{20, 0}, 1);
+    };
+    drag_to(page.place_of(7));
+    EXPECT_EQ(page.now(), " twoone|");
+    drag_to(page.middle(u"#other"));
+    EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
 }
 
 TEST(TextInput, ShowsCaretAndSelection) {

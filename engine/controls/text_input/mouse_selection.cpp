@@ -50,6 +50,7 @@ bool text_input::handle_mouse(view& v, element& e, event_mouse& m) {
             if (!is_main || pressed_ != pressed::selecting) return false;
             select(v, e.position_at(v, m.local), anchor);
             return true;
+        case mouse_code::drag_request: return pressed_ == pressed::on_selection && (drag_selection(v), true);
         case mouse_code::up:
             if (!is_main || pressed_ == pressed::none) return false;
             if (std::exchange(pressed_, pressed::none) == pressed::on_selection) select(v, e.position_at(v, m.local));

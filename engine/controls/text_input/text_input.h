@@ -41,8 +41,9 @@ public:
     int highlight() const override;
     void draw_caret(view&, gool::graphics&, const caret_info&) override;
 
-    // ---- mouse_selection.cpp
+    // ---- mouse_selection.cpp, dragging.cpp
     bool handle_mouse(view&, element&, event_mouse&) override;
+    bool handle_exchange(view&, element&, event&) override;
 
     // ---- commands.cpp
     enum class action { undo, redo, cut, copy, paste, select_all };
@@ -50,6 +51,16 @@ public:
     bool run(view&, action);
     bool handle_command(view&, element&, event_command&) override;
     bool on_method_call(view&, element&, method_call&) override;
+
+    // ---- script_members.cpp
+    tool::value select_all_text(view&, element&, tool::slice<tool::value>);
+    tool::value select_text(view&, element&, tool::slice<tool::value>);
+    tool::value remove_selected_text(view&, element&, tool::slice<tool::value>);
+    tool::value write_text(view&, element&, tool::slice<tool::value>);
+    tool::value append_text(view&, element&, tool::slice<tool::value>);
+    tool::value get_selection_start(view&, element&);
+    tool::value get_selection_end(view&, element&);
+    tool::value get_selection_text(view&, element&);
 
     // ---- spelling.cpp
     bool handle_behavior_event(view&, element&, event_behavior&) override;
@@ -103,6 +114,8 @@ private:
 
     // mouse_selection.cpp
     void press(view&, const event_mouse&, const bookmark& at);
+    void drag_selection(view&);
+    bool drop(view&, event_exchange&, const bookmark& at);
 
     // editing.cpp
     bool is_editable() const;
@@ -136,6 +149,7 @@ private:
 
     element* element_ = nullptr;
     bool was_empty_ = true, is_drawing_ = false;
+    bool has_moved_within_ = false;   // what was dragged out of the field
     bool has_composed_over_ = false;             // a selection, which is gone since
     int unchecked_from_ = 0, unchecked_to_ = 0;  // whose spelling nobody has looked at
     const char16_t* wanted_direction_ = nullptr;
@@ -148,6 +162,7 @@ class textarea_ctl final : public text_input {
 public:
     tool::string name() const override { return "textarea"; }
     int control_type() const override { return 11; }
+    const script_members* members() const override;
     bool intrinsic_width(view&, element&, int&) override;
     bool intrinsic_height(view&, element&, int&) override;
 
@@ -161,13 +176,19 @@ class edit_ctl : public text_input {
 public:
     tool::string name() const override { return "edit"; }
     int control_type() const override { return 2; }
+    const script_members* members() const override;
     bool intrinsic_width(view&, element&, int&) override;
     bool intrinsic_height(view&, element&, int&) override;
+    tool::value get_standalone(view&, element&) { return is_standalone_; }
+    void set_standalone(view&, element&, const tool::value& on) { is_standalone_ = on.to_bool(); }
 
 protected:
     bool is_multiline() const override { return false; }
-    bool is_standalone() const override { return false; }
+    bool is_standalone() const override { return is_standalone_; }
     tool::ustring initial_text(view&) const override;
+
+private:
+    bool is_standalone_ = false;
 };
 
 }  // namespace html::behavior

@@ -1,0 +1,63 @@
+// Text that is dragged out of a field, and dropped into one.
+#include "controls/text_input/text_input.h"
+#include "platform/exchange/clipboard_items.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+// What has been moved somewhere else goes.
+void text_input::drag_selection(view& v) {
+    const tool::handle<ctl> keep(this);
+    const tool::handle<clipboard::data> data = new clipboard::data;
+    data->add_item(new clipboard::text_item(tool::ustring(selected())));
+    int effect = is_editable() ? int(drag_effect::either) : int(drag_effect::copy);
+    pressed_ = pressed::none;
+    has_moved_within_ = false;
+    if (v.mouse().drags.start(*element_, *data, effect) && effect == drag_effect::move && !has_moved_within_ && element_)
+        delete_selection(v);
+}
+
+bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
+    const tool::handle<clipboard::text_item> dropped = x.exchanged->find_text();
+    const bool is_own = x.from == element_, is_copy = x.key_modifiers & key_modifier::ctrl;
+    if (!dropped || (is_own && at.is_between(anchor, caret))) return false;
+    int place = position(at);
+    if (is_own && !is_copy && x.effect & drag_effect::move) {
+        const int length = selection_end() - selection_start();
+        if (place >= selection_end()) place -= length;
+        has_moved_within_ = delete_selection(v);
+        x.effect = drag_effect::move;
+    } else {
+        x.effect = drag_effect::copy;
+    }
+    if (!element_ || !select_range(v, place, place)) return false;
+    insert(v, dropped->text, edit_reason::inserted);
+    v.set_focus(element_, focus_cause::mouse);
+    return true;
+}
+
+bool text_input::handle_exchange(view& v, element& e, event& what) {
+    auto* x = tool::as<event_exchange>(&what);
+    if (!x || x->is_sinking() || x->is_handled() || !x->exchanged || !is_editable()) return false;
+    const tool::handle<ctl> keep(this);
+    switch (x->code()) {
+        case event_exchange::drag_accept:
+            for (int i = 0; i < x->exchanged->size(); ++i) {
+                if (x->exchanged->format_at(i) == clipboard::clipboard_format::text) return true;
+            }
+            return false;
+        case event_exchange::drag: {
+            const bookmark at = e.position_at(v, e.view_to_local(v, x->in_view));
+            const bool is_over_itself = x->from == &e && at.is_between(anchor, caret);
+            set_drop_caret(v, is_over_itself ? bookmark() : place(position(at)));
+            return true;
+        }
+        case event_exchange::drop:
+            set_drop_caret(v, {});
+            return drop(v, *x, e.position_at(v, e.view_to_local(v, x->in_view)));
+        default: set_drop_caret(v, {}); return false;
+    }
+}
+
+}  // namespace html::behavior
