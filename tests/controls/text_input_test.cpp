@@ -210,18 +210,18 @@ TEST(TextInput, HasItsSelectionDragged) {
         page.view->mouse().drags.on_drag_over(request.effects, *request.data, target);
         return page.view->mouse().drags.on_drop(request.effects, *request.data, target);
     };
-    auto drag_to = [&](gool::point to) {
+    auto drag = [&](int place, gool::point to) {
         target = to;
-        const gool::point from = page.place_of(1);
+        const gool::point from = page.place_of(place);
         page.write(u"{Home}{Shift+Ctrl+ArrowRight}");
         page.mouse(tests::mouse_code::down, from, 1);
         page.mouse(tests::mouse_code::move, from + gool::point{20, 0}, 1);
         page.mouse(tests::mouse_code::up, from + gool::point{20, 0}, 1);
     };
-    drag_to(page.place_of(7));
+    drag(1, page.place_of(7));
     EXPECT_EQ(page.now(), " twoone|");
-    drag_to(page.middle(u"#other"));
-    EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
+    drag(3, page.middle(u"#other"));
+    EXPECT_EQ(page.find(u"#other")->get_text_content(), u" two");
 }
 
 TEST(TextInput, ShowsCaretAndSelection) {

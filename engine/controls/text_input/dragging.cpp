@@ -14,6 +14,7 @@ void text_input::drag_selection(view& v) {
     int effect = is_editable() ? int(drag_effect::either) : int(drag_effect::copy);
     pressed_ = pressed::none;
     has_moved_within_ = false;
+    v.release_capture(*element_);
     if (v.mouse().drags.start(*element_, *data, effect) && effect == drag_effect::move && !has_moved_within_ && element_)
         delete_selection(v);
 }
