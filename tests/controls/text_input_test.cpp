@@ -221,7 +221,7 @@ TEST(TextInput, HasItsSelectionDragged) {
     drag(1, page.place_of(7));
     EXPECT_EQ(page.now(), " twoone|");
     drag(3, page.middle(u"#other"));
-    EXPECT_EQ(page.find(u"#other")->get_text_content(), u" two");
+    EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
 }
 
 TEST(TextInput, ShowsCaretAndSelection) {
