@@ -2,6 +2,7 @@
 #include "foundation/scope.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "view/events/event_way.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -180,12 +181,16 @@ void view::report_content_changes() {
     element* top = nullptr;
     for (const auto& change : changes) {
         element* e = change.value.element.get();
-        if (e && e->view() == this) top = top ? node::common_ancestor(*top, *e) : e;
+        if (!e || e->view() != this) continue;
+        if (!top || is_inside_in_view(*top, *e))
+            top = e;
+        else if (!is_inside_in_view(*e, *top))
+            top = common_event_parent(top, e);
     }
     if (!top) return;
     struct total {
         tool::handle<element> e;
-        int reasons, depth;
+        int reasons, depth;  // below that ancestor
     };
     tool::dictionary<int, total> totals;
     int all_reasons = 0;
@@ -193,7 +198,9 @@ void view::report_content_changes() {
         tool::handle<element> e = change.value.element.lock();
         if (!e || e->view() != this) continue;
         all_reasons |= change.value.reasons;
-        for (int depth = e->depth(); e != top; e = e->parent(), --depth) {
+        int depth = 0;
+        for (const element* at = e.get(); at && at != top; at = event_parent(*at)) ++depth;
+        for (; e && e != top; e = event_parent(*e), --depth) {
             total& t = totals[e->uid()];
             t = {e, t.reasons | change.value.reasons, depth};
         }

@@ -101,6 +101,16 @@ TEST(TextInput, TakesItBack) {
     }
 }
 
+struct changes final : tool::resource_x<changes, html::ctl> {
+    tool::string name() const override { return "changes"; }
+    bool handle_behavior_event(html::view&, html::element&, html::event_behavior& what) override {
+        if (!what.is_sinking() && !what.is_handled() && what.code() == html::behavior_code::change)
+            heard += tool::wformat(" !%d", what.reason());
+        return false;
+    }
+    tool::ustring heard;
+};
+
 // Before an edit, who hears of it may change what comes.
 struct editor final : tool::resource_x<editor, html::ctl> {
     tool::string name() const override { return "editor"; }
@@ -177,6 +187,27 @@ TEST(TextInput, CorrectsWhatIsMisspelt) {
     html::event_behavior chosen(first, first, html::behavior::control_code::item_chosen);
     page.field->handle_event(*page.view, chosen);
     EXPECT_EQ(page.now(), "the| cat");
+}
+
+TEST(NumberInput, IsTypedAndStepped) {
+    const struct {
+        const char* markup;
+        const char16_t* keys;
+        const char* expected;
+    } cases[] = {
+        {"<input id=f type=number step=0.25 value=1>", u"", "1.00"},
+        {"<input id=f type=number step=0.25 value=1>", u"{ArrowUp}", "1.25 !1"},
+        {"<input id=f type=integer min=1 max=100 step=1 value=99>", u"{ArrowUp}{ArrowUp}", "100 !1"},
+        {"<input id=f type=integer step=1>", u"-a4.{ArrowDown}", "-5 !0 !0 !1"},
+    };
+    for (const auto& c : cases) {
+        field_page page(c.markup);
+        const tool::handle<changes> told = new changes;
+        page.view->attach_window_behavior(told);
+        page.write(c.keys);
+        page.view->update();
+        EXPECT_STREQ(tool::utf8::from_wchars(page.find(u"#f caption")->get_text_content() + told->heard).c_str(), c.expected) << c.markup;
+    }
 }
 
 TEST(TextInput, HidesPasswords) {

@@ -218,11 +218,12 @@ bool numeric_ctl::handle_focus(view& v, element& e, event_focus& f) {
     return false;
 }
 
+// The arrows count before the caption, which has the focus as a rule, moves its caret by them.
 bool numeric_ctl::handle_key(view& v, element& e, event_key& k) {
+    const bool is_arrow = k.code() == event_key::down && (k.key_code == key::up || k.key_code == key::down);
+    if (k.is_sinking()) return is_arrow && !e.is_read_only() && step(v, e, k.key_code == key::up, by_arrow);
     const tool::handle<element> caption = find_caption(e);
-    if (k.is_sinking() || k.is_handled() || k.target != &e || !caption) return false;
-    const bool steps = k.code() == event_key::down && (k.key_code == key::up || k.key_code == key::down);
-    if (steps && !e.is_read_only() && step(v, e, k.key_code == key::up, by_arrow)) return true;
+    if (k.is_handled() || k.target != &e || !caption) return false;
     event_key passed(k);
     passed.target = caption;
     return caption->handle_event(v, passed);
