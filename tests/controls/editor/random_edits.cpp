@@ -85,6 +85,8 @@ private:
         for (const tool::handle<node>& child : editor_.root()->children()) child->emit_markup(out);
         s.markup.assign(out.characters.begin(), out.characters.end());
         list_nodes(*editor_.root(), s.nodes);
+        // What stands in elements that have no end tag isn't written.
+        for (const node* n : s.nodes) s.markup.append(n->chars().begin(), n->chars().end());
         s.caret = editor_.caret.path(editor_.root());
         s.anchor = editor_.anchor.path(editor_.root());
         s.is_modified = editor_.history.is_modified();
