@@ -206,7 +206,9 @@ TEST(NumberInput, IsTypedAndStepped) {
         page.view->attach_window_behavior(told);
         page.write(c.keys);
         page.view->update();
-        EXPECT_STREQ(tool::utf8::from_wchars(page.find(u"#f caption")->get_text_content() + told->heard).c_str(), c.expected) << c.markup;
+        EXPECT_STREQ(tool::utf8::from_wchars(page.find(u"#f caption")->get_text_content() + told->heard).c_str(),
+                     c.expected)
+            << c.markup;
     }
 }
 

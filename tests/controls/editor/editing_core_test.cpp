@@ -1,5 +1,6 @@
 // Commands of an editor, and the way back.
 #include "controls/editor/core/character_deletion.h"
+#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "dom/markup_writer.h"
@@ -87,6 +88,38 @@ TEST(EditingCore, MakesOneStepOfWhatGoesOn) {
     EXPECT_EQ(history.size(), 2) << "what could be done again stays as it was";
     history.undo(*page.view), history.undo(*page.view);
     EXPECT_EQ(page.now(), "<p>ab|cdef</p>");
+}
+
+TEST(EditingCore, FindsAndMakesParagraphs) {
+    editor_page page(
+        "<ul><li id=a>one</li><li id=b> </li></ul><table><tbody id=rows><tr><td>x</td></tr></tbody></table>"
+        "<div id=d>some <i>loose</i> text<p id=p>y</p></div><pre id=e>z</pre>");
+    view& v = *page.view;
+    element& root = *page.editor.root();
+    auto start_of = [&](const char16_t* name) { return page.find(name)->children()[0]->start_position(); };
+    bookmark at = start_of(u"#a");
+    EXPECT_EQ(find_text_container(v, at, root), page.find(u"#a"));
+    at = page.find(u"ul")->position_in_parent(false);
+    EXPECT_EQ(find_text_container(v, at, root), &root);
+    at = {page.find(u"ul"), 1};
+    EXPECT_EQ(find_text_container(v, at, root), nullptr) << "between items";
+    EXPECT_FALSE(find_insertion_point(root, {page.find(u"#rows"), 0}).is_valid());
+    EXPECT_EQ(find_empty_paragraph(v, start_of(u"#a")), nullptr);
+    EXPECT_EQ(find_empty_paragraph(v, start_of(u"#b")), page.find(u"#b"));
+    EXPECT_TRUE(is_in_pre(v, start_of(u"#e")) && !is_in_pre(v, start_of(u"#p")));
+
+    page.editor.history.run_transaction(v, u"x", [&](range_action& entry) {
+        bookmark place{page.find(u"#d")->children()[0].get(), 2};
+        wrap_inline_run_after(v, entry, *page.find(u"#d"), place);
+        delete_empty_ancestors(v, entry, *page.find(u"#b"), root);
+        return true;
+    });
+    ustring_stream out;
+    page.find(u"#d")->emit_markup(out);
+    EXPECT_EQ(tool::utf8::from_wchars(out.characters),
+              "<div id=\"d\">so<p>me <i>loose</i> text</p><p id=\"p\">y</p></div>");
+    EXPECT_EQ(page.find(u"#b"), nullptr);
+    EXPECT_TRUE(page.find(u"ul"));
 }
 
 TEST(EditingCore, TakesBackWhatFails) {

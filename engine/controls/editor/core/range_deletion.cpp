@@ -1,5 +1,6 @@
 #include "controls/editor/core/range_deletion.h"
 
+#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
@@ -38,11 +39,8 @@ public:
 private:
     // In one block, only what the two ends don't share is cut. Of what has become empty, nothing stays.
     bookmark erase_within(element& block, const bookmark& start, const bookmark& end) {
-        tool::handle<element> top = node::common_ancestor(*start.node, *end.node);
-        const int rest = split_up_to(view_, entry_, end, *top, kept_half::second);
-        const tool::handle<node> next = child_at(*top, rest);
-        int from = split_up_to(view_, entry_, start, *top);
-        erase_children(*top, from, next ? next->index() : top->child_count());
+        auto [top, from, to] = cut_out(view_, editor_, entry_, start, end);
+        erase_children(*top, from, to);
         while (top != &block && !top->child_count()) {
             const tool::handle<element> above = top->parent();
             from = top->index();
