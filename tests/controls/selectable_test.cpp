@@ -1,8 +1,10 @@
 // People select in articles, and copy what they have selected.
 #include "controls/selection/selectable.h"
 #include "layout/text/caret_geometry.h"
+#include "platform/exchange/clipboard_items.h"
 #include "platform/exchange/system_clipboard.h"
 #include "tests/controls/control_page.h"
+#include "view/input/mouse.h"
 
 #include <gtest/gtest.h>
 
@@ -49,6 +51,16 @@ TEST(Selectable, SelectsText) {
     const auto copied = html::clipboard::get();
     EXPECT_EQ(copied->find_text()->text, u"ee\r\nfo");
     EXPECT_TRUE(copied->resolve_item(html::clipboard::clipboard_format::html));
+
+    tool::ustring dragged;
+    page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
+        dragged = request.data->find_text()->text;
+        return true;
+    };
+    page.drag(page.place_of(u"#a", 12), page.place_of(u"#b", 7));
+    EXPECT_EQ(dragged, u"ee\r\nfo");
+    EXPECT_EQ(page.selected(), "ee\r\nfo");
+
     page.write(u"{Ctrl+KeyA}");
     EXPECT_EQ(page.selected(), "one two three\r\nfour five");
     page.find(u"#b")->remove(true, page.view.get());

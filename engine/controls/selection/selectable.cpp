@@ -9,6 +9,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/paint/element_painting.h"
 #include "layout/text/caret_geometry.h"
+#include "platform/application.h"
 #include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
 #include "style/computed_style.h"
@@ -71,10 +72,10 @@ void html_selection_ctl::select_all(view& v) {
     select(v, last, first);
 }
 
-// For other programs, as text and as markup.
-bool html_selection_ctl::copy(view& v) {
+// For other programs, as text and as markup. Null when nothing is selected.
+tool::handle<clipboard::data> html_selection_ctl::selected_data(view& v) {
     const selection_kind what = kind(v);
-    if (what < selection_kind::range) return false;
+    if (what < selection_kind::range) return nullptr;
     const tool::handle<clipboard::data> data = new clipboard::data;
     data->add_item(new clipboard::text_item(selection_model::selected_text(v)));
     tool::string markup = clipboard::cf_html_from_selection(*this);
@@ -84,7 +85,29 @@ bool html_selection_ctl::copy(view& v) {
         markup = clipboard::cf_html_from_fragment(tool::utf8::from_wchars(cells.characters), element_->base_url());
     }
     if (!markup.is_empty()) data->add_item(new clipboard::html_item(markup));
-    return clipboard::put(*data);
+    return data;
+}
+
+bool html_selection_ctl::copy(view& v) {
+    const tool::handle<clipboard::data> data = selected_data(v);
+    return data && clipboard::put(*data);
+}
+
+// The part of the page that shows the selection follows the mouse.
+bool html_selection_ctl::drag_selection(view& v) {
+    const tool::handle<ctl> keep(this);
+    const tool::handle<clipboard::data> data = selected_data(v);
+    const gool::rect area = get_range_box(v, caret, anchor).intersect(element_->get_border_box(v, origin::view));
+    pressed_ = pressed::none;
+    if (!data || area.is_empty()) return false;
+    const tool::handle<gool::bitmap> picture = new gool::bitmap(area.size(), true);
+    if (auto g = v.application().create_graphics_for_image(*picture, gool::color(0, 0, 0, 0))) {
+        g->translate(float(-area.left), float(-area.top));
+        v.render(*g, *element_);
+    }
+    int effects = drag_effect::copy;
+    v.release_capture(*element_);
+    return v.mouse().drags.start(*picture, *data, effects, v.mouse().pressed_at() - area.origin());
 }
 
 // Of selected cells, each shows it itself.
@@ -250,6 +273,7 @@ bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
             if (at.is_inside(e)) select(v, at, anchor);
             return true;
         }
+        case mouse_code::drag_request: return pressed_ == pressed::on_selection && (drag_selection(v), true);
         case mouse_code::up:
             if (is_main && pressed_ != pressed::none) release(v, m);
             return false;

@@ -44,10 +44,12 @@ protected:
     virtual void show_caret(view&, bool);
     virtual void select_all(view&);
     virtual bool copy(view&);
+    tool::handle<clipboard::data> selected_data(view&);
 
 private:
     void press(view&, const event_mouse&);
     void release(view&, const event_mouse&);
+    bool drag_selection(view&);
 
     element* element_ = nullptr;
     int caret_fade_ = 0;  // how much of the caret is left, out of 255
