@@ -46,7 +46,8 @@ void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected() || !e.has_layout()) return;
     if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
     const layout_record& l = e.layout();
-    const gool::rect before = l.paint_box_known ? l.paint_box : gool::rect();
+    // What it was painted with, also when a change within it has made that forgotten.
+    const gool::rect before = l.paint_box;
     forget_paint_boxes(e);
     e.refresh_layer_cache();
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
