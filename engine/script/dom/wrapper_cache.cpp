@@ -65,7 +65,10 @@ node_keeper::~node_keeper() { current = nullptr; }
 bool node_keeper::owns(const html::node& n, const link& l) {
     if (!n.uid()) return false;
     if (l.is_kept || (n.parent() && n.is_attached())) return true;
-    return n.is_document() && n.get_document()->view() && n.get_document()->view()->root() == &n;
+    // Shown by a view, or kept by a history until somebody goes back.
+    const html::document* page = n.is_document() ? n.get_document() : nullptr;
+    return page && page->view() &&
+           (page->view()->root() == page || page->load_state == html::document::progress::loaded);
 }
 
 void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {.object = object}); }

@@ -1,5 +1,6 @@
 // What scripts find on controls: the members of their classes, and calls by name.
 #include "platform/engine_options.h"
+#include "script/script_runtime.h"
 #include "tests/script/script_page.h"
 
 #include <filesystem>
@@ -38,6 +39,25 @@ TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
     EXPECT_NE(text.find("<p>ü</p>"), text.npos) << text;
     std::filesystem::remove(path);
     platform::options().script_features = 0;
+}
+
+// Whatever the garbage collector does while nobody sees them.
+TEST(ScriptControls, KeepWhatScriptsHavePutOnPagesThatComeBack) {
+    tests::script_page p("<div id=h style='behavior: history'><iframe></iframe></div>");
+    p.settle();
+    p.eval(
+        "f = document.$('iframe').frame; h = document.$('#h');"
+        "f.loadHtml('<p id=a><script>document.hits = 0; document.on(\"ping\", () => { ++document.hits }); "
+        "document.$(\"p\").mine = 6</script>')");
+    p.settle();
+    p.eval("f.loadHtml('<p id=b>')");
+    p.settle();
+    JS_RunGC(qjs::runtime::current().engine());
+    p.expect({
+        {"[h.history.length, f.document.$('#b') != null].join()", "1,true"},
+        {"h.history.back(); f.document.$('#a') != null", "true"},
+        {"f.document.dispatchEvent(new Event('ping')); f.document.hits + f.document.$('p').mine", "7"},
+    });
 }
 
 // The text of a sheet is another one, and the element moves.
