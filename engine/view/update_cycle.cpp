@@ -178,10 +178,14 @@ view_update_guard::~view_update_guard() {
 // ancestor sends the event to everybody.
 void view::report_content_changes() {
     auto changes = std::exchange(parts_->updates.content, {});
+    // The last page of a frame still knows the view, but not the frame any more.
+    const auto is_shown = [&](const element* e) {
+        return e && e->view() == this && root() && is_inside_in_view(*e, *root());
+    };
     element* top = nullptr;
     for (const auto& change : changes) {
         element* e = change.value.element.get();
-        if (!e || e->view() != this) continue;
+        if (!is_shown(e)) continue;
         if (!top || is_inside_in_view(*top, *e))
             top = e;
         else if (!is_inside_in_view(*e, *top))
@@ -196,7 +200,7 @@ void view::report_content_changes() {
     int all_reasons = 0;
     for (const auto& change : changes) {
         tool::handle<element> e = change.value.element.lock();
-        if (!e || e->view() != this) continue;
+        if (!is_shown(e.get())) continue;
         all_reasons |= change.value.reasons;
         int depth = 0;
         for (const element* at = e.get(); at && at != top; at = event_parent(*at)) ++depth;

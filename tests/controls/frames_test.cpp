@@ -131,6 +131,18 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     EXPECT_TRUE(p.find(u"#c"));
 }
 
+TEST(Frames, ForgetTheChangesOfTheirLastPage) {
+    frame_page p("<iframe></iframe><p id=p></p>");
+    const tool::value markup = tool::value::make_bytes({reinterpret_cast<const tool::byte*>("<p>"), 3});
+    p.find(u"iframe")->set_value(p.view.get(), markup);
+    const tool::handle<element> last = p.find(u"iframe")->first_element();
+    p.view->mark_content_changed(*last->first_element(), element::content_added);
+    p.find(u"iframe")->set_value(p.view.get(), markup);
+    p.view->mark_content_changed(*p.find(u"#p"), element::content_added);
+    p.view->update();
+    EXPECT_NE(p.find(u"iframe")->first_element(), last);
+}
+
 // Also when the page around them goes.
 TEST(Frames, TellTheirPagesOfTheEnd) {
     class ends final : public ctl {
