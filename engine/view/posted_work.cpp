@@ -10,12 +10,13 @@ bool posted_work::post(tool::handle<event_behavior> e, bool unique) {
     batch replaced;  // destroyed after the lock
     std::lock_guard guard(lock_);
     if (!dispatch_) return false;
-    for (int i = 0; unique && i < waiting_.events.size(); ++i) {
-        if (!waiting_.events[i]->equals(*e)) continue;
-        replaced.events.push(waiting_.events.remove(i));
+    for (auto i = waiting_.events.begin(); unique && i != waiting_.events.end(); ++i) {
+        if (!(*i)->equals(*e)) continue;
+        replaced.events.push_back(std::move(*i));
+        waiting_.events.erase(i);
         break;
     }
-    waiting_.events.push(std::move(e));
+    waiting_.events.push_back(std::move(e));
     wake_thread();
     return true;
 }
@@ -26,7 +27,7 @@ bool posted_work::post(tool::handle<tool::functor> call, bool unique) {
     for (const tool::handle<tool::functor>& waiting : waiting_.calls) {
         if (unique && (waiting == call || waiting->equals(*call))) return false;
     }
-    waiting_.calls.push(std::move(call));
+    waiting_.calls.push_back(std::move(call));
     wake_thread();
     return true;
 }
@@ -34,7 +35,7 @@ bool posted_work::post(tool::handle<tool::functor> call, bool unique) {
 void posted_work::post_arrived(tool::handle<request> r) {
     std::lock_guard guard(lock_);
     if (!dispatch_) return;
-    waiting_.arrived.push(std::move(r));
+    waiting_.arrived.push_back(std::move(r));
     wake_thread();
 }
 
@@ -73,24 +74,33 @@ void posted_work::wake() {
     if (dispatch_) wake_thread();
 }
 
-posted_work::batch posted_work::take() {
+void posted_work::clear() {
+    batch dropped;  // destroyed after the lock
     std::lock_guard guard(lock_);
-    return std::exchange(waiting_, {});
+    std::swap(dropped, waiting_);
 }
 
-tool::array<tool::handle<request>> posted_work::take_arrived() {
+bool posted_work::start_round() {
     std::lock_guard guard(lock_);
-    return std::exchange(waiting_.arrived, {});
+    if (now.is_empty()) std::swap(now, waiting_);
+    return !now.is_empty();
+}
+
+posted_work::queue<request> posted_work::take_arrived() {
+    queue<request> all = std::exchange(now.arrived, {});
+    std::lock_guard guard(lock_);
+    for (tool::handle<request>& r : std::exchange(waiting_.arrived, {})) all.push_back(std::move(r));
+    return all;
 }
 
 bool posted_work::is_empty() const {
     std::lock_guard guard(lock_);
-    return waiting_.is_empty();
+    return now.is_empty() && waiting_.is_empty();
 }
 
 void posted_work::close() {
     tool::handle<tool::async::dispatch> dispatch;
-    batch dropped;
+    batch dropped, left = std::exchange(now, {});
     tool::handle<posted_work> other;
     tool::handle<tool::functor> step;
     {

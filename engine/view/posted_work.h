@@ -6,6 +6,7 @@
 #include "foundation/thread_calls.h"
 #include "view/events/event_records.h"
 
+#include <deque>
 #include <mutex>
 
 namespace html {
@@ -28,17 +29,22 @@ public:
     void post_to_dispatch(std::function<void()>);
     // From now on somebody else's queue is told of the work, which the call does: its view has no steps of its own.
     void wake_through(tool::handle<posted_work> other, tool::handle<tool::functor> step);
-    void clear() { take(); }
+    void clear();
     void close();
 
+    template <class T>
+    using queue = std::deque<tool::handle<T>>;
     struct batch {
-        tool::array<tool::handle<request>> arrived;
-        tool::array<tool::handle<event_behavior>> events;
-        tool::array<tool::handle<tool::functor>> calls;
-        bool is_empty() const { return arrived.is_empty() && events.is_empty() && calls.is_empty(); }
+        queue<request> arrived;
+        queue<event_behavior> events;
+        queue<tool::functor> calls;
+        bool is_empty() const { return arrived.empty() && events.empty() && calls.empty(); }
     };
-    batch take();
-    tool::array<tool::handle<request>> take_arrived();
+    // What is left of the round that runs, for the view's thread alone. A piece of work is taken out before it runs: a
+    // loop within it, as that of a modal window, goes on with the next one.
+    batch now;
+    bool start_round();  // unless one runs; false when there is nothing to do
+    queue<request> take_arrived();
     bool is_empty() const;
 
 private:

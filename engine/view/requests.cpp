@@ -154,8 +154,8 @@ void view::abort_requests(const document* of) {
 void view::deliver_arrived() {
     constexpr int deepest = 32;
     for (int round = 0; round < deepest; ++round) {
-        tool::array<tool::handle<request>> arrived = parts_->posted->take_arrived();
-        if (arrived.is_empty()) return;
+        const posted_work::queue<request> arrived = parts_->posted->take_arrived();
+        if (arrived.empty()) return;
         for (const tool::handle<request>& r : arrived) request_completed(*r);
     }
 }

@@ -221,24 +221,29 @@ void view::report_content_changes() {
     send_event(changed);
 }
 
+template <class T>
+static tool::handle<T> take_first(posted_work::queue<T>& work) {
+    tool::handle<T> first = std::move(work.front());
+    work.pop_front();
+    return first;
+}
+
 // A handler that keeps posting can't hold the thread: what is left waits for the next update.
 void view::run_posted_work() {
     report_content_changes();
     constexpr int most_rounds = 32;
-    for (int round = 0; round < most_rounds; ++round) {
-        posted_work::batch work = parts_->posted->take();
-        if (work.is_empty()) return;
-        for (const tool::handle<request>& r : work.arrived) request_completed(*r);
-        for (const tool::handle<event_behavior>& e : work.events) {
-            if (is_closing()) break;
+    posted_work::batch& work = parts_->posted->now;
+    for (int round = 0; round < most_rounds && parts_->posted->start_round(); ++round) {
+        while (!work.arrived.empty()) request_completed(*take_first(work.arrived));
+        while (!work.events.empty() && !is_closing()) {
+            const tool::handle<event_behavior> e = take_first(work.events);
             if (!e->is_for_target_only)
                 send_event(*e);
             else if (e->code() == behavior_code::change && e->target && e->target->is_focusable(*this))
                 set_focus(e->target.get());
         }
-        for (const tool::handle<tool::functor>& call : work.calls) {
-            if (!is_closing()) call->invoke();
-        }
+        while (!work.calls.empty() && !is_closing()) take_first(work.calls)->invoke();
+        if (is_closing()) work = {};
     }
 }
 

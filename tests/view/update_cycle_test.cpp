@@ -275,6 +275,20 @@ TEST(View, RunsCallsOfOtherThreadsOrSaysThatItDoesNot) {
     EXPECT_EQ(calls, 1);
 }
 
+TEST(View, GoesOnWithItsWorkInALoopWithinIt) {
+    const tool::handle<view> v = new view;
+    std::string order;
+    v->post([&] {
+        order += "[";
+        v->post([&] { order += "3"; });
+        v->update();
+        order += "]";
+    });
+    v->post([&] { order += "2"; });
+    v->update();
+    EXPECT_EQ(order, "[23]");
+}
+
 TEST(View, AppliesWindowAttributesTogether) {
     struct window final : tool::resource_x<window, view> {
         void apply_attributes() override { ++applied; }
