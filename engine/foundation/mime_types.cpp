@@ -273,6 +273,7 @@ const struct {
     {"chemical/x-pdb", "pdb xyz"},
     {"drawing/x-dwf", "dwf"},
     {"i-world/i-vrml", "ivr"},
+    {"image/avif", "avif"},
     {"image/bmp", "bm bmp"},
     {"image/cis-cod", "cod"},
     {"image/cmu-raster", "ras rast"},
@@ -292,6 +293,7 @@ const struct {
     {"image/vnd.rn-realpix", "rp"},
     {"image/vnd.wap.wbmp", "wbmp"},
     {"image/vnd.xiff", "xif"},
+    {"image/webp", "webp"},
     {"image/x-cmx", "cmx"},
     {"image/x-dwg", "svf"},
     {"image/x-icon", "ico"},
@@ -360,12 +362,14 @@ const struct {
     {"video/fli", "fli"},
     {"video/gl", "gl"},
     {"video/isvideo", "isu"},
+    {"video/mp4", "mp4"},
     {"video/mpeg", "m1v m2v mpe mpeg mpg mpv2"},
     {"video/quicktime", "moov mov qt"},
     {"video/vdo", "vdo"},
     {"video/vivo", "viv vivo"},
     {"video/vnd.rn-realvideo", "rv"},
     {"video/vosaic", "vos"},
+    {"video/webm", "webm"},
     {"video/x-amt-demorun", "xdr"},
     {"video/x-atomic3d-feature", "fmf"},
     {"video/x-dv", "dif dv"},
@@ -396,6 +400,18 @@ chars mime_type_of_extension(chars extension) {
         }
     }
     return {};
+}
+
+array<chars> extensions_of(chars type) {
+    const bool is_kind = type.ends_with("/*");
+    array<chars> all;
+    for (const auto& row : types) {
+        if (is_kind ? !chars(row.type).starts_with(type.view().substr(0, type.size() - 1)) : type != chars(row.type))
+            continue;
+        tokens<char> extensions(row.extensions, " ");
+        for (chars known; extensions.next(known);) all.push(known);
+    }
+    return all;
 }
 
 chars get_mime_type(chars file_name) {

@@ -1,6 +1,7 @@
 // The types of files by their names.
 #pragma once
 
+#include "foundation/array.h"
 #include "foundation/slice.h"
 
 namespace tool {
@@ -8,5 +9,6 @@ namespace tool {
 // Of the text after the last dot, whose letters count as they are; empty when nobody knows it.
 chars get_mime_type(chars file_name);
 chars mime_type_of_extension(chars extension);
+array<chars> extensions_of(chars type);  // or of all such types, as "image/*"
 
 }  // namespace tool

@@ -138,7 +138,10 @@ TEST_P(FormSubmission, ShowsTheAnswerWhereTheFormWas) {
 TEST_P(FormSubmission, SendsFiles) {
     class file_view final : public view {
     public:
-        tool::array<tool::ustring> file_dialog(const file_question&) override { return {path}; }
+        tool::array<tool::ustring> file_dialog(const file_question& q) override {
+            EXPECT_EQ(q.filter, u"image/bmp, .x|*.bm;*.bmp;*.x|All files|*.*");
+            return {path};
+        }
         tool::ustring path;
     };
     std::string picture(5 << 20, '\0');
@@ -149,7 +152,8 @@ TEST_P(FormSubmission, SendsFiles) {
     server s([](const std::string&) { return answer("<p>Thanks"); });
     const tool::handle<file_view> v = new file_view;
     v->path = tool::utf8::to_wide_string(path.c_str());
-    tests::input_page p("<form action='" + s.address("/in") + "'><input type=file name=photo><input name=c value=x>",
+    tests::input_page p("<form action='" + s.address("/in") +
+                            "'><input type=file name=photo accept='image/bmp, .X'><input name=c value=x>",
                         {400, 300}, v);
     p.click({20, 10});
     v->update();

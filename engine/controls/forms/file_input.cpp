@@ -1,15 +1,40 @@
 #include "controls/forms/file_input.h"
 
+#include "foundation/mime_types.h"
+#include "foundation/text_convert.h"
 #include "view/view.h"
 
 namespace html::behavior {
+
+namespace {
+
+// "accept" names endings and types: ".txt, image/*". People may still choose another file.
+tool::ustring make_filter(const element& e) {
+    static const int accept = attr::id_of_name("accept");
+    const tool::string wanted = tool::utf8::from_wchars(e.get_attribute(accept)).to_lower();
+    tool::string patterns;
+    tool::tokens<char> items(wanted, ",");
+    for (tool::chars item; items.next(item);) {
+        item = item.trim();
+        if (item.starts_with(".")) patterns += ";*" + tool::string(item);
+        for (tool::chars ending : tool::extensions_of(item)) patterns += ";*." + tool::string(ending);
+    }
+    const tool::ustring all = u"All files|*.*";
+    if (patterns.is_empty()) return all;
+    return tool::utf8::to_wide_string(wanted + "|" + tool::string(patterns.to_slice().skip(1)) + "|") + all;
+}
+
+}  // namespace
 
 // Scripts can't press it: a page would open dialogs by itself.
 void file_input_ctl::do_click(view& v, element& e, int reason) {
     if (reason == by_code) return;
     const tool::handle<ctl> keep(this);
     const tool::handle<element> keep_element(&e);
-    const tool::array<tool::ustring> chosen = v.file_dialog({});
+    file_question question;
+    question.caption = u"Select file";
+    question.filter = make_filter(e);
+    const tool::array<tool::ustring> chosen = v.file_dialog(question);
     if (chosen.is_empty() || has_left || e.view() != &v) return;
     choose(v, e, chosen[0]);
     tell(v, e, behavior_code::change, reason);

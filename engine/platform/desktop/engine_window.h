@@ -6,6 +6,7 @@
 #include "platform/desktop/popup_host.h"
 #include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
+#include "platform/services/file_dialogs.h"
 
 namespace xwing {
 
@@ -56,6 +57,7 @@ public:
     bool adjust_sizing_rectangle(gool::anchor edge, gool::rect& window) override {
         return adjust_sizing(*this, edge, host_->window() ? host_->window()->frame_insets() : gool::insets(), window);
     }
+    tool::array<tool::ustring> file_dialog(const html::file_question& q) override { return choose_files(*host_, q); }
     void text_input_changed(html::element* focus, bool takes_text) override { host_->show_caret(focus, takes_text); }
 
 protected:

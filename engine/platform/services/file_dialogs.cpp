@@ -1,6 +1,7 @@
 #include "platform/services/file_dialogs.h"
 
 #include "foundation/text_convert.h"
+#include "view/view.h"
 
 #include <filesystem>
 
@@ -47,6 +48,12 @@ tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog& d
             path = tool::utf8::to_wide_string(tool::chars(longer));
     }
     return chosen;
+}
+
+tool::array<tool::ustring> choose_files(window_host& owner, const html::file_question& q) {
+    using enum file_dialog::purpose;
+    const auto wanted = q.mode == q.save ? save : q.mode == q.open_several ? open_several : open;
+    return choose_files(owner, file_dialog{wanted, q.caption, q.path, q.extension, q.filter});
 }
 
 }  // namespace xwing

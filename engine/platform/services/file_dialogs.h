@@ -6,6 +6,10 @@
 
 #include <optional>
 
+namespace html {
+struct file_question;
+}
+
 namespace xwing {
 
 class window_host;
@@ -31,6 +35,7 @@ struct file_dialog {
 
 // Whole paths; none when the user has changed his mind. The owner takes no input meanwhile, and all else goes on.
 tool::array<tool::ustring> choose_files(window_host& owner, const file_dialog&);
+tool::array<tool::ustring> choose_files(window_host& owner, const html::file_question&);
 
 // Each way to ask. Nothing when the desktop doesn't have it.
 std::optional<tool::array<tool::ustring>> ask_dialog_portal(window_host& owner, const file_dialog&);
