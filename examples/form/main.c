@@ -35,6 +35,8 @@ static fenlow_bool print_field(void* unused, const fenlow_value* name, const fen
 // A script that isn't content has marked the event: its code is another one then.
 static fenlow_bool on_form(void* unused, fenlow_element* form, uint32_t group, void* record) {
     (void)unused, (void)form;
+    // The form isn't a stop of the tab key: that is who hears of the focus.
+    if (group == FENLOW_SUBSCRIPTION) return *(uint32_t*)record = FENLOW_BEHAVIOR_EVENT, 1;
     const struct fenlow_behavior_event* event = record;
     if (group != FENLOW_BEHAVIOR_EVENT || event->code != FENLOW_SUBMIT) return 0;
     fenlow->ValueEnumElements(&event->data, print_field, NULL);
