@@ -3,6 +3,7 @@
 #include "script/binary_json.h"
 #include "script/collections/child_lists.h"
 #include "script/collections/node_iterator.h"
+#include "script/components/reactor_namespace.h"
 #include "script/console.h"
 #include "script/context_globals.h"
 #include "script/document_context.h"
@@ -45,6 +46,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, size_class); }},
     {declare_quantity_classes},
     {declare_markup_globals},
+    {declare_reactor, pages | sandboxed_pages},
     {declare_native_functor},
     {[](JSContext* c) { declare(c, url_class); }},
     {[](JSContext* c) { declare(c, url_module); }},

@@ -2,6 +2,7 @@
 // that whoever adds a part may hold script values in it.
 #pragma once
 
+#include "script/components/signals.h"
 #include "script/console.h"
 #include "script/document_context.h"
 #include "script/dom/style_bound_scripts.h"
@@ -30,6 +31,7 @@ struct context::parts_of_page {
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h
+    reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise
     qjs::console_listener console_listener;

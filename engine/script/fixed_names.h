@@ -13,7 +13,7 @@ namespace qjs {
     ONE(value) ONE(length) OTHER(class_, "class") ONE(done) ONE(document) ONE(window) ONE(console) ONE(error)          \
     ONE(warn) ONE(reportException)                                                                                     \
     /* components */                                                                                                   \
-    ONE(componentDidMount) ONE(componentWillUnmount) ONE(componentDidCatch) ONE(componentDidUpdate) ONE(render)        \
+    ONE(componentDidMount) ONE(componentWillUnmount) ONE(componentDidCatch) ONE(componentDidUpdate) ONE(render) ONE(var)        \
     /* listeners */                                                                                                    \
     ONE(once) ONE(capture) ONE(passive) ONE(handleEvent)                                                               \
     /* elements */                                                                                                     \
@@ -39,7 +39,8 @@ namespace qjs {
 // clang-format on
 
 // Keys of properties that no script can see or set: each runtime has its own.
-#define SCRIPT_SYMBOLS(ONE) ONE(states) ONE(props) ONE(kids) ONE(factory) ONE(signals) ONE(context) ONE(node)
+#define SCRIPT_SYMBOLS(ONE) \
+    ONE(states) ONE(props) ONE(kids) ONE(factory) ONE(signals) ONE(context) ONE(node) ONE(value) ONE(inner)
 
 #define NAME(id) id,
 #define NAME_AS(id, text) id,

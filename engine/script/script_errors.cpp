@@ -29,6 +29,8 @@ JSValue assertion_error::raise(JSContext* context) const {
     return script_throw(context, SCRIPT_ASSERTION_ERROR, what());
 }
 
+JSValue syntax_error::raise(JSContext* context) const { return script_throw(context, SCRIPT_SYNTAX_ERROR, what()); }
+
 JSValue js_error::raise(JSContext* context) const {
     return JS_IsException(thrown_.get()) ? JS_EXCEPTION : JS_Throw(context, hvalue(thrown_).release());
 }

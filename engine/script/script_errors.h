@@ -50,6 +50,12 @@ public:
     JSValue raise(JSContext*) const override;
 };
 
+class syntax_error : public error {
+public:
+    using error::error;
+    JSValue raise(JSContext*) const override;
+};
+
 // Any value that a script is to catch.
 class js_error : public error {
 public:

@@ -1,4 +1,7 @@
 #include "script/script_view.h"
+#include "script/components/component_updates.h"
+#include "script/components/reactor_behavior.h"
+#include "script/components/signals.h"
 
 #include "dom/event_demand.h"
 #include "script/context_parts.h"
@@ -10,6 +13,7 @@
 namespace qjs {
 
 xview::xview(html::application* application) : resource_x(application) {
+    [[maybe_unused]] static const bool known = (html::behavior::register_reactor(), true);
     runtime_.emplace();
     script_groups = ~0u;  // what nobody listens to ends early in offer_to_script
 }
@@ -37,6 +41,10 @@ bool xview::offer_to_script(html::element& e, html::event& what) {
     context* scripts = page ? context::existing(*page) : nullptr;
     if (!scripts || scripts->is_closed()) return false;
     what.current_target = &e;
+    if (what.group() == html::event_group::behavior && what.target == &e && !what.is_sinking()) {
+        if (what.code() == component_update) return render_again(*scripts, e), true;
+        if (what.code() == html::behavior_code::change) value_changed(*scripts, e);
+    }
     return deliver_to_element(*scripts, e, what);
 }
 

@@ -1,4 +1,5 @@
 // Members of elements that take content of any kind: markup, text, nodes, and arrays of nodes.
+#include "script/components/element_building.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/markup_insertion.h"
@@ -14,9 +15,15 @@ using html::markup_place;
 using html::node;
 using nodes = tool::array<tool::handle<node>>;
 
-// The nodes that a value stands for; none for markup and text. Of an array it takes the nodes, and nothing else.
-std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, const element& where) {
+// The nodes that a value stands for; none for markup and text. Of an array it takes the nodes, and nothing else, unless
+// some of it was written as markup in the script.
+std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, element& where) {
     nodes found;
+    if (has_virtual_nodes(c, value)) {
+        build(c, value, &where, found);
+        for (const tool::handle<node>& n : found) check_insertion(n.get(), where);
+        return found;
+    }
     auto take = [&](JSValueConst item) {
         node* n = find_native<node>(native_in(item));
         if (!n) return false;

@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "script/collections/attribute_list.h"
 #include "script/collections/class_list.h"
+#include "script/components/element_building.h"
 #include "script/dom/control_object.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
@@ -30,7 +31,10 @@ tool::string description(element& e) { return e.debug_name(); }
 
 // The document only says in whose page the element is to stand, which its place in the tree tells.
 tool::handle<element> create(const xcontext& c, JSValueConst definition, std::optional<html::document*>) {
-    return JS_IsString(definition) ? new_element(to_string(c, definition)) : nullptr;
+    if (JS_IsString(definition)) return new_element(to_string(c, definition));
+    node_list made;
+    if (virtual_node::is_one(c, definition)) build(c, definition, nullptr, made);
+    return made.is_empty() ? nullptr : made[0]->as_element();
 }
 
 // ---- Properties that no script has set
@@ -129,8 +133,9 @@ void declare_element_class(JSContext* context) {
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,
-          &content_members, &context_members, &listener_members, &command_members, &style_members, &state_members,
-          &geometry_members, &box_members, &scrolling_members, &animation_members, &popup_members, &selection_members})
+          &content_members, &component_members, &context_members, &listener_members, &command_members, &style_members,
+          &state_members, &geometry_members, &box_members, &scrolling_members, &animation_members, &popup_members,
+          &selection_members})
         install(context, prototype.get(), *group);
     // Scripts put functions in their place.
     for (const char* painter : {"paintBackground", "paintContent", "paintForeground", "paintOutline"})

@@ -25,11 +25,12 @@ JSValue construct_element(JSContext* context, JSValueConst new_target, int count
     });
 }
 
-void give_class(const xcontext& c, html::element& e, JSValueConst its_class) {
+void give_class(const xcontext& c, html::element& e, JSValueConst its_class, std::span<const hvalue> arguments) {
     const hvalue object(wrap_node(c, &e)), before(JS_GetPrototype(c, object.get()));
     script_call_scope scope(c.view());
     upgraded = object.get();
-    const hvalue made(JS_CallConstructor(c, its_class, 0, nullptr));
+    const hvalue made(JS_CallConstructor(c, its_class, int(arguments.size()),
+                                         reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()))));
     upgraded = JS_UNDEFINED;
     c.request_pending_jobs();
     const bool is_same = JS_IsObject(made.get()) && JS_VALUE_GET_PTR(made.get()) == JS_VALUE_GET_PTR(object.get());

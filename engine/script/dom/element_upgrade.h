@@ -8,7 +8,7 @@ namespace qjs {
 
 // Calls the constructor, to which `this` is the element's object. Throws, with the object as it was, when that throws,
 // and when the class doesn't stand on Element.
-void give_class(const xcontext&, html::element&, JSValueConst its_class);
+void give_class(const xcontext&, html::element&, JSValueConst its_class, std::span<const hvalue> arguments = {});
 // Back to the class that the engine gives it.
 void take_class(const xcontext&, html::element&);
 

@@ -126,16 +126,11 @@ void node_keeper::object_ended(html::node& n, void* object) {
     release(n);
 }
 
-void node_keeper::replace_object(html::node& n, JSValueConst fresh) {
+void node_keeper::add_object(html::node& n, JSValueConst fresh) {
     if (native_in(fresh).type != &native_type_of<html::node> || script_native_of(fresh))
         throw om::type_error("a new object of a class that extends Element expected");
     n.add_ref();
     JS_SetOpaque(fresh, &n);
-    link& l = links_[&n];
-    const hvalue before(l.is_owned ? lent(l.object) : JS_UNDEFINED);
-    l.object = JS_VALUE_GET_PTR(fresh);
-    if (l.is_owned) hvalue::hold(fresh).release();
-    update(n, l);
 }
 
 // The nodes below it own their objects, and all of it may be a circle. In a page, the page keeps them all.

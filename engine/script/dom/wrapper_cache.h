@@ -39,9 +39,9 @@ public:
     listener_list& make_listeners(JSContext*, html::node&);
     void add(html::node&, void* object);
     void object_ended(html::node&, void* object);
-    // A new object of a class that extends the node's: from now on it is the node's own, with all that listens to it.
-    // The one before still knows its node, but nobody finds it any more. Throws om::type_error for any other object.
-    void replace_object(html::node&, JSValueConst fresh);
+    // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
+    // om::type_error for any other object.
+    void add_object(html::node&, JSValueConst fresh);
     // For the garbage collector: what a node that has no page holds by the nodes below it.
     void mark_from(const html::node&, JS_MarkFunc*) const;
 

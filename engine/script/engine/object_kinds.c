@@ -81,6 +81,15 @@ int script_has_ordinary(JSValueConst object, JSAtom name) {
     return 0;
 }
 
+JSValue script_own_value(JSContext *ctx, JSValueConst object, JSAtom name) {
+    JSProperty *found;
+    if (JS_VALUE_GET_TAG(object) != JS_TAG_OBJECT) return JS_UNDEFINED;
+    const JSShapeProperty *shape = find_own_property(&found, JS_VALUE_GET_OBJ(object), name);
+    return shape && (shape->flags & JS_PROP_TMASK) == JS_PROP_NORMAL ? JS_DupValue(ctx, found->u.value) : JS_UNDEFINED;
+}
+
+int script_is_same(JSContext *ctx, JSValueConst a, JSValueConst b) { return js_same_value(ctx, a, b); }
+
 ScriptShape script_shape_of(JSValueConst object) {
     const JSShape *shape = JS_VALUE_GET_OBJ(object)->shape;
     return (ScriptShape){shape, shape->is_hashed ? shape->hash : 0, shape->prop_count, shape->deleted_prop_count};

@@ -35,6 +35,19 @@ void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst 
     });
 }
 
+void listener_list::set_declared(tool::wchars name, JSValueConst handler, html::element* owner) {
+    const tool::handle<listener> fresh = new listener(html::subscription(name), handler, owner);
+    fresh->is_declared = true;
+    if (runtime* r = runtime::existing()) r->interest.add(fresh->events);
+    for (tool::handle<listener>& l : listeners_) {
+        if (!l->is_declared || l->owner.get() != owner || !l->events.is_meant_by(fresh->events)) continue;
+        l->has_left = true;
+        const tool::handle<listener> before = std::exchange(l, fresh);
+        return;
+    }
+    listeners_.push_back(fresh);
+}
+
 bool listener_list::remove_if(const std::function<bool(const listener&)>& test) {
     // What is let go may run a script's last words, so the list is in order by then.
     std::vector<tool::handle<listener>> leaving;

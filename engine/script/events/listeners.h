@@ -25,7 +25,7 @@ public:
     const html::subscription events;
     const hvalue handler;                          // a function, or an object with a "handleEvent"
     const tool::weak_handle<html::element> owner;  // on whose behalf a window's listener was made
-    bool once = false, is_for_target_only = false;
+    bool once = false, is_for_target_only = false, is_declared = false;
     bool has_left = false;  // its list
 };
 
@@ -37,6 +37,8 @@ void check_event_handler(const xcontext&, JSValueConst, tool::chars more = {});
 // Its handlers are script values: whoever keeps a list tells the garbage collector of them.
 class listener_list {
 public:
+    // What markup in scripts names: it takes the place of the one that such markup has named before.
+    void set_declared(tool::wchars name, JSValueConst handler, html::element* owner = nullptr);
     // One listener for each name between blanks.
     void add(tool::wchars names, tool::wchars selector, JSValueConst handler, listener_options = {},
              html::element* owner = nullptr);

@@ -1,8 +1,8 @@
 #include "script/language/markup_globals.h"
 
 #include "script/binding/class_table.h"
+#include "script/components/virtual_nodes.h"
 #include "script/document_context.h"
-#include "script/script_runtime.h"
 
 namespace qjs {
 
@@ -39,13 +39,6 @@ constinit const auto markup_globals =
     functions(slot<markup_function>(), slot<translate_text>(), slot<translate_node>(), slot<translate_tags>(),
               getter<translation_context>("JSX_translationContext"),
               getter<translation_file>("JSX_translationFileName"), getter<translation_line>("JSX_translationLineNo"));
-
-// A virtual node is an array of tag, attributes and children. The mark tells it from the arrays that scripts write.
-JSValue make_virtual_node(JSContext* c, JSValueConst, int count, JSValueConst* parts) {
-    const JSValue node = script_new_array(c, count, parts);
-    if (!JS_IsException(node)) JS_DefinePropertyValue(c, node, runtime::of(c)[symbol::node], JS_TRUE, 0);
-    return node;
-}
 
 }  // namespace
 

@@ -1,0 +1,177 @@
+#include "script/components/component_rendering.h"
+
+#include "script/components/component_updates.h"
+#include "script/dom/element_hooks.h"
+#include "script/dom/element_upgrade.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/script_runtime.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+
+hvalue kept_value(const xcontext& c, JSValueConst object, symbol key) {
+    return hvalue(script_own_value(c, object, c.runtime()[key]));
+}
+void keep_value(const xcontext& c, JSValueConst object, symbol key, hvalue value) {
+    JS_DefinePropertyValue(c, object, c.runtime()[key], value.release(), JS_PROP_C_W_E);
+}
+
+bool is_instance(const xcontext& c, JSValueConst object, const virtual_node& node) {
+    if (!JS_IsObject(object)) return false;
+    const int answer = JS_IsInstanceOf(c, object, node.tag.get());
+    if (answer < 0) throw exec_exception();
+    return answer;
+}
+
+hvalue new_instance(const xcontext& c, const virtual_node& node) {
+    JSValueConst arguments[] = {node.attributes.get(), node.children.get()};
+    hvalue made(JS_CallConstructor(c, node.tag.get(), 2, arguments));
+    if (JS_IsException(made.get())) throw exec_exception();
+    return made;
+}
+
+// One way through the components of a node.
+class renderer {
+public:
+    renderer(const xcontext& c, element* existing, element* parent)
+        : c_(c), element_(existing), parent_(wrap_node(c, parent)) {}
+
+    rendering run(virtual_node node) {
+        constexpr int most_levels = 1000;
+        for (int level = 0; node && node.is_component(); ++level) {
+            if (level == most_levels) throw om::range_error("a component renders itself without end");
+            const virtual_node called = node;
+            hvalue result = is_class(called) ? render_class(called) : render_function(called);
+            if (virtual_node::is_one(c_, result.get())) {
+                node = with_attributes_of_call(c_, virtual_node(c_, result.get()), called.attributes.get());
+            } else if (outer_.is_empty() && JS_IsArray(c_, result.get()) > 0) {
+                return {{}, std::move(result), nullptr};
+            } else {
+                return {};
+            }
+        }
+        if (!node.is_fragment(c_)) return {std::move(node), {}, std::move(element_)};
+        if (!outer_.is_empty()) throw om::type_error("render() must not return fragment");
+        return {{}, new_list(c_, flat_children(c_, node.children.get())), nullptr};
+    }
+
+private:
+    bool is_class(const virtual_node& node) const {
+        const hvalue prototype = c_.get(node.tag.get(), name::prototype);
+        return JS_IsObject(prototype.get()) && JS_IsFunction(c_, c_.get(prototype.get(), name::render).get());
+    }
+
+    element& own_element() {
+        if (!element_) element_ = new element(html::tag::object);
+        return *element_;
+    }
+
+    hvalue render_function(const virtual_node& node) {
+        const hvalue self = hold_object(c_, own_element());
+        return c_.call(node.tag.get(), self.get(), {node.attributes, node.children, parent_});
+    }
+
+    hvalue render_class(const virtual_node& node) {
+        const hvalue instance = outer_.is_empty() ? own_instance(node) : inner_instance(node);
+        const std::initializer_list<hvalue> arguments = {node.attributes, node.children, parent_};
+        const hatom hook(JS_NewAtom(c_, "this"));
+        const hvalue prepare = c_.get(c_.get(node.tag.get(), name::prototype).get(), hook);
+        if (JS_IsFunction(c_, prepare.get())) c_.call(prepare.get(), instance.get(), arguments);
+        hvalue result = c_.call(c_.get(instance.get(), name::render).get(), instance.get(), arguments);
+        if (!virtual_node::is_one(c_, result.get())) throw om::type_error("render() must return vnode");
+        outer_ = instance;
+        return result;
+    }
+
+    // The element's script object itself.
+    hvalue own_instance(const virtual_node& node) {
+        if (element_) {
+            hvalue now(wrap_node(c_, element_.get()));
+            if (is_instance(c_, now.get(), node)) return now;
+            unmount_element(c_, *element_);
+        }
+        hvalue object = hold_object(c_, own_element());
+        const hvalue arguments[] = {node.attributes, node.children};
+        give_class(c_, *element_, node.tag.get(), arguments);
+        mount_soon(c_, *element_);
+        return object;
+    }
+
+    // Of a class whose component another class has rendered: it stands for the same element.
+    hvalue inner_instance(const virtual_node& node) {
+        hvalue now = kept_value(c_, outer_.get(), symbol::inner);
+        if (is_instance(c_, now.get(), node)) return now;
+        if (JS_IsObject(now.get())) unmount_object(c_, now);
+        hvalue made = new_instance(c_, node);
+        keeper_of(c_).add_object(*element_, made.get());
+        keep_value(c_, outer_.get(), symbol::inner, made);
+        mount_soon(c_, *element_);
+        return made;
+    }
+
+    const xcontext& c_;
+    tool::handle<element> element_;
+    const hvalue parent_;
+    hvalue outer_;  // the instance whose component is being looked at; empty outside of classes
+};
+
+}  // namespace
+
+rendering render(const xcontext& c, const virtual_node& node, element* existing, element* parent) {
+    if (!node.is_component()) return {node, {}, existing};
+    script_call_scope scope(c.view());
+    rendering result;
+    try {
+        result = renderer(c, existing, parent).run(node);
+    } catch (const exec_exception&) {
+        c.report_exception();
+    } catch (const om::js_error& thrown) {
+        thrown.raise(c);
+        c.report_exception();
+    }
+    if (result.element && !existing) result.element->morph(html::tag::id_of_name(result.node.tag_name(c).to_lower()));
+    return result;
+}
+
+virtual_node component_of(const xcontext& c, element& e) {
+    void* known = keeper_of(c).object_of(e);
+    if (!known) return {};
+    const JSValueConst object = JS_MKPTR(JS_TAG_OBJECT, known);
+    hvalue factory = kept_value(c, object, symbol::factory);
+    if (!JS_IsObject(factory.get())) return {};
+    return virtual_node::make(c, std::move(factory), kept_value(c, object, symbol::props),
+                              kept_value(c, object, symbol::kids));
+}
+
+void set_component(const xcontext& c, element& e, const virtual_node& as_called, const render_frame& frame) {
+    const hvalue object(wrap_node(c, &e));
+    keep_value(c, object.get(), symbol::factory, as_called.tag);
+    keep_value(c, object.get(), symbol::props, as_called.attributes);
+    keep_value(c, object.get(), symbol::kids, as_called.children);
+    if (!frame.data.is_empty()) keep_value(c, object.get(), symbol::context, frame.data);
+    for (const tool::handle<signal>& read : frame.signals) read->add_observer(e);
+}
+
+virtual_node with_attributes_of_call(const xcontext& c, const virtual_node& node, JSValueConst of_call) {
+    if (!JS_IsObject(of_call)) return node;
+    hvalue merged;
+    auto take = [&](name key, const hvalue& value) {
+        if (merged.is_empty()) merged = copy_of(c, node.attributes.get());
+        JS_DefinePropertyValue(c, merged.get(), c.runtime()[key], hvalue(value).release(), JS_PROP_C_W_E);
+    };
+    for (const name key : {name::id, name::name, name::type, name::key, name::var}) {
+        if (const hvalue given = c.get(of_call, key); given.is_defined()) take(key, given);
+    }
+    if (const hvalue given = c.get(of_call, name::class_); given.is_defined()) {
+        const hvalue own = JS_IsObject(node.attributes.get()) ? c.get(node.attributes.get(), name::class_) : hvalue();
+        const tool::ustring before = own.is_defined() ? to_wstring(c, own.get()) : tool::ustring();
+        take(name::class_,
+             before.is_empty() ? given : hvalue(make_string(c, before + u" " + to_wstring(c, given.get()))));
+    }
+    return merged.is_empty() ? node : virtual_node::make(c, node.tag, merged, node.children);
+}
+
+}  // namespace qjs

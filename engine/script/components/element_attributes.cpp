@@ -1,0 +1,150 @@
+// What the attributes of a virtual node do to its element.
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "script/components/component_updates.h"
+#include "script/components/element_building.h"
+#include "script/components/signals.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/events/listeners.h"
+#include "script/script_runtime.h"
+#include "script/script_view.h"
+#include "script/value_conversion.h"
+#include "view/view.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+
+bool is_truth(const xcontext& c, JSValueConst value) {
+    if (!JS_IsString(value)) return JS_ToBool(c, value) > 0;
+    const tool::string text = to_string(c, value);
+    return text != "false" && text != "no" && text != "off";
+}
+
+class attribute_setter {
+public:
+    attribute_setter(const xcontext& c, element& e, const virtual_node& node) : c_(c), element_(e), node_(node) {}
+
+    void run() {
+        if (JS_IsObject(node_.attributes.get()))
+            for_each_property(c_, node_.attributes.get(), [&](JSAtom name, const hvalue& value) {
+                const hvalue text(JS_AtomToString(c_, name));
+                if (JS_IsFunction(c_, value.get()))
+                    functions_.emplace_back(to_wstring(c_, text.get()), value);
+                else
+                    take(to_wstring(c_, text.get()), value.get());
+            });
+        // Some give a value, which may replace what stands there.
+        for (const auto& [name, function] : functions_) use_function(name, function);
+        for (const auto& [name, is_on] : states_) set_state(name, is_on);
+        set_attributes();
+        if (!style_.is_empty()) set_style();
+    }
+
+private:
+    const hvalue& object() {
+        if (object_.is_empty()) object_ = hold_object(c_, element_);
+        return object_;
+    }
+
+    void take(const tool::ustring& name, JSValueConst value) {
+        const std::u16string_view n = name.view();
+        if (n == u"value") return take_value(value);
+        if (n.starts_with(u"state-")) {
+            states_.emplace_back(name.to_slice().skip(6), hvalue::hold(value));
+            return;
+        }
+        if (JS_IsNull(value) || is_undefined(value)) return;
+        if (n == u"style" && JS_IsObject(value)) {
+            style_ = hvalue::hold(value);
+            return;
+        }
+        if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value))
+            throw om::type_error(tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
+                                              kind_name(c_, value), name, node_.tag_name(c_)));
+        for (const char16_t* state : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly"}) {
+            if (n == state) states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
+        }
+        add(name, to_wstring(c_, value));
+    }
+
+    // Attributes hold text; anything else becomes the value of the element.
+    void take_value(JSValueConst value) {
+        if (JS_IsObject(value))
+            value_ = hvalue::hold(value);
+        else if (!JS_IsNull(value) && !is_undefined(value))
+            add(u"value", to_wstring(c_, value));
+    }
+
+    void add(const tool::ustring& name, tool::ustring text) {
+        wanted_.set(html::attr::id_of_name(name), std::move(text));
+    }
+
+    void use_function(const tool::ustring& name, const hvalue& function) {
+        const std::u16string_view n = name.view();
+        if (n.starts_with(u"window-on")) {
+            if (auto* v = tool::as<xview>(c_.view()))
+                v->window_listeners().set_declared(name.to_slice().skip(9), function.get(), &element_);
+        } else if (n.starts_with(u"on")) {
+            object(), keeper_of(c_).make_listeners(c_, element_).set_declared(name.to_slice().skip(2), function.get());
+        } else if (n == u"var") {
+            c_.call(function.get(), JS_NULL, {object()});
+        } else if (const hvalue given = c_.call(function.get(), object().get(), {}); !JS_IsFunction(c_, given.get())) {
+            take(name, given.get());
+        }
+    }
+
+    void set_state(const tool::ustring& name, const hvalue& is_on) {
+        const uint64_t mask = html::element_state::named(tool::utf8::from_wchars(name));
+        if (!mask) return;
+        element_.set_flag(element::state_kept, true);
+        is_truth(c_, is_on.get()) ? element_.set_state(element_.view(), mask)
+                                  : element_.clear_state(element_.view(), mask);
+    }
+
+    void set_attributes() {
+        html::view* v = element_.view();
+        const html::attribute_bag before = element_.attributes();
+        for (const html::attribute_item& old : before.items()) {
+            if (!wanted_.has(old.id)) element_.remove_attribute(old.id, v);
+        }
+        for (const html::attribute_item& fresh : wanted_.items()) {
+            if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
+            element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v);
+        }
+        if (value_.is_empty()) return;
+        if (signal* s = find_native<signal>(native_in(value_.get())))
+            bind_value(c_, element_, *s);
+        else
+            show_value(element_, js_to_value(c_, value_.get()));
+    }
+
+    // A field in which somebody has written just that keeps its caret.
+    bool is_shown(const html::attribute_item& fresh) const {
+        tool::value now;
+        return fresh.id == html::attr::value && element_.behaviors() && element_.get_value(element_.view(), now) &&
+               now.to_string() == fresh.value;
+    }
+
+    void set_style() {
+        const hvalue style = c_.get(object().get(), name::style);
+        const hvalue set(JS_GetPropertyStr(c_, style.get(), "set"));
+        c_.call(set.get(), style.get(), {style_});
+    }
+
+    const xcontext& c_;
+    element& element_;
+    hvalue object_;  // made when it is needed
+    const virtual_node& node_;
+    html::attribute_bag wanted_;
+    std::vector<std::pair<tool::ustring, hvalue>> functions_, states_;
+    hvalue style_, value_;
+};
+
+}  // namespace
+
+void apply_attributes(const xcontext& c, element& e, const virtual_node& node) { attribute_setter(c, e, node).run(); }
+
+}  // namespace qjs

@@ -1,0 +1,69 @@
+#include "script/components/element_building.h"
+
+#include "dom/document.h"
+#include "script/components/component_rendering.h"
+#include "script/components/render_frame.h"
+#include "script/dom/new_nodes.h"
+#include "script/dom/wrapper_cache.h"
+
+namespace qjs {
+
+namespace {
+
+using html::element;
+
+void fill(const xcontext& c, element& e, const virtual_node& node) {
+    apply_attributes(c, e, node);
+    node_list children;
+    for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), &e, children);
+    e.insert_children_at(0, children);
+}
+
+}  // namespace
+
+built_component build_component(const xcontext& c, const virtual_node& as_called, element* container) {
+    render_frame frame(c);
+    rendering result = render(c, as_called, nullptr, container);
+    if (!result.node) return {nullptr, std::move(result.list)};
+    fill(c, *result.element, result.node);
+    set_component(c, *result.element, as_called, frame);
+    return {std::move(result.element), {}};
+}
+
+void build(const xcontext& c, JSValueConst content, element* container, node_list& out) {
+    if (is_undefined(content) || JS_IsNull(content) || (JS_IsBool(content) && !JS_VALUE_GET_BOOL(content))) return;
+    if (virtual_node::is_one(c, content)) {
+        const virtual_node node(c, content);
+        if (node.is_component()) {
+            const built_component made = build_component(c, node, container);
+            if (made.element)
+                out.push(made.element);
+            else
+                build(c, made.list.get(), container, out);
+        } else if (node.is_fragment(c)) {
+            for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), container, out);
+        } else {
+            const tool::handle<element> e = new_element(node.tag_name(c));
+            fill(c, *e, node);
+            out.push(e);
+        }
+    } else if (JS_IsArray(c, content) > 0) {
+        for (int i = 0, count = length_of_array(c, content); i < count; ++i)
+            build(c, item_of_array(c, content, i).get(), container, out);
+    } else if (html::node* there = find_native<html::node>(native_in(content))) {
+        out.push(there);
+    } else {
+        out.push(new html::text(to_wstring(c, content)));
+    }
+}
+
+bool has_virtual_nodes(const xcontext& c, JSValueConst content) {
+    if (virtual_node::is_one(c, content)) return true;
+    if (JS_IsArray(c, content) <= 0) return false;
+    for (int i = 0, count = length_of_array(c, content); i < count; ++i) {
+        if (has_virtual_nodes(c, item_of_array(c, content, i).get())) return true;
+    }
+    return false;
+}
+
+}  // namespace qjs

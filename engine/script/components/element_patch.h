@@ -1,0 +1,13 @@
+// Brings what stands in the page in line with virtual nodes. What fits stays, with all that belongs to it.
+#pragma once
+
+#include "dom/element.h"
+#include "script/components/virtual_nodes.h"
+
+namespace qjs {
+
+// Answers the element, or null when something was thrown: the nearest component that catches errors has heard of it, or
+// it was reported. Of an array, only the children count.
+html::element* patch(const xcontext&, html::element&, JSValueConst content, bool children_only = false);
+
+}  // namespace qjs

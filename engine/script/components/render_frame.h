@@ -1,0 +1,30 @@
+// What is known while a component renders: which signals it reads, and the data that those around it have set.
+#pragma once
+
+#include "script/components/signals.h"
+
+namespace qjs {
+
+// One for each build and each new render, on the stack; they nest as components do.
+class render_frame {
+public:
+    explicit render_frame(const xcontext&, hvalue data = {});  // without data, those of the frame around it
+    ~render_frame();
+    render_frame(const render_frame&) = delete;
+    static render_frame* current(const xcontext&);
+    render_frame* outer() const { return outer_; }
+
+    // Seen by all that is built within the frame, and by nobody around it.
+    void set_data(JSAtom name, JSValueConst);
+    hvalue get_data(JSAtom name) const;  // empty for what nobody has set
+
+    std::vector<tool::handle<signal>> signals;
+    hvalue data;  // an object, or empty
+
+private:
+    const xcontext context_;
+    render_frame* const outer_;
+    bool has_own_data_ = false;
+};
+
+}  // namespace qjs

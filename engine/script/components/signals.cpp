@@ -1,0 +1,191 @@
+#include "script/components/signals.h"
+
+#include "script/components/component_updates.h"
+#include "script/components/render_frame.h"
+#include "script/context_parts.h"
+#include "script/dom/wrapper_cache.h"
+#include "script/script_runtime.h"
+#include "script/value_conversion.h"
+#include "view/view.h"
+
+#include <algorithm>
+
+namespace qjs {
+
+namespace {
+
+reactive_state& state_of(const xcontext& c) { return c.page().parts().reactive; }
+
+// While a signal's function runs, what it reads is the signal's, and not that of a component which renders around it.
+class observer_scope {
+public:
+    observer_scope(const xcontext& c, signal& observer)
+        : context_(c), before_{std::exchange(state_of(c).observer, &observer), std::exchange(state_of(c).frame, {})} {}
+    ~observer_scope() { std::tie(state_of(context_).observer, state_of(context_).frame) = before_; }
+    observer_scope(const observer_scope&) = delete;
+
+private:
+    const xcontext& context_;
+    const std::tuple<signal*, render_frame*> before_;
+};
+
+template <class T>
+void add_once(std::vector<tool::weak_handle<T>>& all, T& one) {
+    if (std::find(all.begin(), all.end(), tool::weak_handle<T>(&one)) == all.end()) all.emplace_back(&one);
+}
+
+// Those that are still there. The rest is dropped.
+std::vector<tool::handle<html::element>> living(signal::elements& all) {
+    std::erase_if(all, [](const auto& e) { return !e.get(); });
+    std::vector<tool::handle<html::element>> found;
+    for (const auto& e : all) found.push_back(e.lock());
+    return found;
+}
+
+}  // namespace
+
+hvalue signal::read(const xcontext& c) {
+    const reactive_state& state = state_of(c);
+    if (state.frame) state.frame->signals.emplace_back(this);
+    if (state.observer && state.observer != this) {
+        add_once(dependents_, *state.observer);
+        add_once(state.observer->sources_, *this);
+    }
+    return value_;
+}
+
+bool signal::set(const xcontext& c, JSValueConst value) {
+    return kind_ == kind::source && !is_busy_ && !script_is_same(c, value, value_.get()) &&
+           store(c, hvalue::hold(value));
+}
+
+bool signal::send(const xcontext& c, JSValueConst value) {
+    return kind_ != kind::effect && !is_busy_ && store(c, hvalue::hold(value));
+}
+
+bool signal::store(const xcontext& c, hvalue value) {
+    const tool::handle<signal> keep(this);
+    const bool was_busy = std::exchange(is_busy_, true);
+    value_ = std::move(value);
+    // Whoever runs reads it again, and so stays.
+    for (const tool::weak_handle<signal>& waiting : std::exchange(dependents_, {})) {
+        const tool::handle<signal> dependent = waiting.lock();
+        if (!dependent) continue;
+        if (dependent->is_busy_)
+            add_once(dependents_, *dependent);
+        else
+            dependent->run(c);
+    }
+    for (const tool::handle<html::element>& e : living(observers_)) request_component_update(*e);
+    for (const tool::handle<html::element>& e : living(value_elements_)) {
+        show_value(*e, js_to_value(c, value_.get()));
+    }
+    is_busy_ = was_busy;
+    return true;
+}
+
+void signal::forget_sources() {
+    for (const tool::weak_handle<signal>& one : std::exchange(sources_, {})) {
+        if (signal* source = one.get()) std::erase(source->dependents_, tool::weak_handle<signal>(this));
+    }
+}
+
+void signal::run(const xcontext& c) {
+    if (function_.is_empty() || (kind_ == kind::computed && is_busy_)) return;
+    const tool::handle<signal> keep(this);
+    forget_sources();
+    const bool was_busy = std::exchange(is_busy_, kind_ == kind::computed);
+    hvalue result;
+    const bool has_run = reported(c, [&] {
+        const observer_scope scope(c, *this);
+        const hvalue function = function_, self(wrap(c, keep));
+        result = c.call(function.get(), self.get(), {});
+    });
+    is_busy_ = was_busy;
+    if (has_run && kind_ == kind::computed && !script_is_same(c, result.get(), value_.get()))
+        store(c, std::move(result));
+}
+
+void signal::dispose(const xcontext& c) {
+    forget_sources();
+    const hvalue value = std::exchange(value_, {}), function = std::exchange(function_, {});
+    observers_.clear();
+    dependents_.clear();
+    if (kind_ == kind::effect)
+        std::erase_if(state_of(c).effects, [&](const hvalue& e) { return JS_VALUE_GET_PTR(e.get()) == object; });
+}
+
+void signal::add_observer(html::element& e) { add_once(observers_, e); }
+void signal::add_value_element(html::element& e) { add_once(value_elements_, e); }
+
+void signal::mark(JSRuntime* engine, JS_MarkFunc* mark) const {
+    JS_MarkValue(engine, value_.get(), mark);
+    JS_MarkValue(engine, function_.get(), mark);
+}
+
+// ---- Making them
+
+tool::handle<signal> make_signal(hvalue initial) { return new signal(signal::kind::source, std::move(initial)); }
+
+static tool::handle<signal> make_running(const xcontext& c, signal::kind kind, JSValueConst function) {
+    if (!JS_IsFunction(c, function)) throw om::type_error("function expected");
+    const tool::handle<signal> made = new signal(kind, {}, hvalue::hold(function));
+    made->run(c);
+    return made;
+}
+tool::handle<signal> make_computed(const xcontext& c, JSValueConst function) {
+    return make_running(c, signal::kind::computed, function);
+}
+tool::handle<signal> make_effect(const xcontext& c, JSValueConst function) {
+    const tool::handle<signal> made = make_running(c, signal::kind::effect, function);
+    state_of(c).effects.emplace_back(wrap(c, made));
+    return made;
+}
+
+tool::handle<signal> signal_of_element(const xcontext& c, html::element& e, hvalue initial) {
+    int position = 0;
+    const void* code = script_call_site(c, &position);
+    const hatom place(JS_NewAtom(c, tool::format("%x:%d", intptr_t(code), position).c_str()));
+    const JSAtom key = c.runtime()[symbol::signals];
+    const hvalue object(wrap_node(c, &e));
+    hvalue store(script_own_value(c, object.get(), key));
+    if (!JS_IsObject(store.get())) {
+        store = hvalue(JS_NewObjectProto(c, JS_NULL));
+        JS_DefinePropertyValue(c, object.get(), key, hvalue(store).release(), JS_PROP_C_W_E);
+    }
+    const hvalue known = c.get(store.get(), place);
+    if (signal* s = find_native<signal>(native_in(known.get()))) return s;
+    const tool::handle<signal> made = make_signal(std::move(initial));
+    JS_DefinePropertyValue(c, store.get(), place, wrap(c, made), JS_PROP_C_W_E);
+    return made;
+}
+
+// ---- Elements that show a signal
+
+void show_value(html::element& e, const tool::value& value) {
+    if (html::view* v = e.view(); v && e.behaviors()) {
+        e.set_value(v, value);
+        return;
+    }
+    for (tool::value before; e.take_value(before);) continue;  // the first one would win
+    e.add_value(value);
+}
+
+void bind_value(const xcontext& c, html::element& e, signal& s) {
+    const hvalue object(wrap_node(c, &e));
+    JS_DefinePropertyValue(c, object.get(), c.runtime()[symbol::value], wrap(c, tool::handle<signal>(&s)),
+                           JS_PROP_C_W_E);
+    s.add_value_element(e);
+    show_value(e, js_to_value(c, s.peek().get()));
+}
+
+void value_changed(const xcontext& c, html::element& e) {
+    void* object = keeper_of(c).object_of(e);
+    if (!object) return;
+    const hvalue bound(script_own_value(c, JS_MKPTR(JS_TAG_OBJECT, object), c.runtime()[symbol::value]));
+    const tool::handle<signal> s = find_native<signal>(native_in(bound.get()));
+    tool::value value;
+    if (s && e.get_value(e.view(), value)) s->set(c, hvalue(value_to_js(c, value)).get());
+}
+
+}  // namespace qjs

@@ -1,0 +1,41 @@
+// Virtual nodes: what markup in scripts gives, until somebody makes elements of it. Each is an array of a tag,
+// attributes and children, with a mark that no script can set. The tag is a text, or a component: a function or a
+// class.
+#pragma once
+
+#include "script/binding/argument_types.h"
+#include "script/object_properties.h"
+
+#include <vector>
+
+namespace qjs {
+
+class virtual_node {
+public:
+    static bool is_one(JSContext*, JSValueConst);
+
+    virtual_node() = default;
+    virtual_node(JSContext*, JSValueConst node);  // one that `is_one`
+    static virtual_node make(JSContext*, hvalue tag, hvalue attributes, hvalue children);
+
+    explicit operator bool() const { return JS_IsObject(object.get()); }
+    bool is_component() const { return JS_IsObject(tag.get()); }
+    bool is_fragment(JSContext*) const;
+    tool::string tag_name(JSContext*) const;
+
+    hvalue object;                     // the array itself
+    hvalue tag, attributes, children;  // undefined where there are no attributes or children
+};
+
+// The function that markup calls unless a script has named another one.
+JSValue make_virtual_node(JSContext*, JSValueConst self, int count, JSValueConst* parts);
+
+// Texts and virtual nodes: what stands in fragments and arrays is taken out of them, nothing stays of null, undefined
+// and false, and anything else is text.
+std::vector<hvalue> flat_children(const xcontext&, JSValueConst children);
+// An array of them.
+hvalue new_list(JSContext*, const std::vector<hvalue>&);
+
+hvalue copy_of(const xcontext&, JSValueConst object);
+
+}  // namespace qjs

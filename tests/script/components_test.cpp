@@ -1,0 +1,198 @@
+// Components and signals: pages that build themselves from markup in their scripts.
+#include "tests/script/script_page.h"
+
+namespace {
+
+using tests::script_page;
+
+TEST(ScriptComponents, BuildElementsFromMarkup) {
+    script_page page;
+    page.eval("globalThis.html = node => { document.body.content(node); return document.body.innerHTML }");
+    page.expect({
+        {"html(<div>{null}{false}{0}{true}</div>)", "<div>0true</div>"},
+        {"document.body.firstElementChild.childNodes.length", "2"},
+        {"html(<div>{[<b/>, [<i/>]]}<></>{<>x<u/></>}</div>)", "<div><b></b><i></i>x<u></u></div>"},
+        {"html([<b/>, 'a & b', document.createElement('i')])", "<b></b>a &amp; b<i></i>"},
+        {"html(<a .x title='t' href=5/>)", "<a title=\"t\" href=\"5\" class=\"x\"></a>"},
+        {"html(<input title={{}}/>)",
+         "TypeError: JSX:invalid property value of type Object for attribute title of input element"},
+        {"html(<button disabled='false' state-current={true}/>); var b = document.$('button');"
+         "[b.state.disabled, b.state.current, b.getAttribute('disabled')].join()",
+         "false,true,false"},
+        {"var kept; html(<p var={kept} style={{color: 'red'}}/>); kept.tag + kept.style.color", "pred"},
+        {"var clicks = []; const twice = f => document.body.patch([<p onclick={f}/>]);"
+         "twice(() => clicks.push(1)); twice(() => clicks.push(2)); document.$('p').click(); clicks.join()",
+         "2"},
+        {"document.body.append(['div', null, null]); document.body.lastChild.tag", "p"},  // a script's own array
+        {"Element.create(<h1>x</h1>).outerHTML", "<h1>x</h1>"},
+    });
+}
+
+TEST(ScriptComponents, RenderFunctionsAndClasses) {
+    script_page page;
+    page.eval(
+        "var log = [];"
+        "function Item(props, kids, parent) { log.push(parent.tag); return <li title={props.a}>{kids}</li> }"
+        "function Pair() { return [<b/>, <i/>] }"
+        "class Count extends Element {"
+        "  n = 0;"
+        "  constructor(props) { super(); this.start = props.start; log.push('made') }"
+        "  componentDidMount() { log.push('mounted') }"
+        "  componentWillUnmount() { log.push('gone') }"
+        "  ['on click']() { this.componentUpdate({ n: this.n + 1 }) }"
+        "  render(props, kids) { return <button>{this.start + this.n}{kids}</button> } }");
+    page.expect({
+        {"document.body.content(<ul><Item a=1>x</Item><Pair/></ul>); document.body.innerHTML",
+         "<ul><li title=\"1\">x</li><b></b><i></i></ul>"},
+        {"log.join()", "ul"},
+        {"log = []; document.body.content(<Count .big start={5}><u>kids</u></Count>);"
+         "var count = document.body.firstElementChild; count instanceof Count",
+         "true"},
+        {"count.outerHTML", "<button class=\"big\">5<u>kids</u></button>"},
+        {"count.click(); count.click(); 1", "1"},
+    });
+    page.settle();
+    page.expect({
+        {"count.outerHTML", "<button class=\"big\">7<u>kids</u></button>"},
+        {"log.join()", "made,mounted"},
+        {"document.body.patch([<Count start={10}/>]); document.body.firstElementChild === count", "true"},
+        {"document.body.innerHTML", "<button>7</button>"},
+        {"document.body.patch([]); document.body.innerHTML", ""},
+    });
+    page.settle();
+    page.expect({{"log.join()", "made,mounted,gone"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST(ScriptComponents, RenderOnceForSeveralChanges) {
+    script_page page;
+    page.eval(
+        "var renders = 0; class A extends Element { render() { renders++; return <p>{this.count}</p> } };"
+        "document.body.content(<A/>); var a = document.$('p'); a.componentUpdate({count: 1}).componentUpdate({count: "
+        "1})");
+    page.settle();
+    page.expect({{"renders + a.textContent", "21"}, {"a.componentUpdate({count: 1}); 1", "1"}});
+    page.settle();
+    page.expect({{"renders", "2"}});
+}
+
+// The element's object is that of the outer class; the inner one stands for the same element.
+TEST(ScriptComponents, MayRenderOtherClasses) {
+    script_page page;
+    page.eval(
+        "var log = [];"
+        "class Inner extends Element { constructor() { super(); log.push('inner') }"
+        "  componentDidMount() { log.push('inner mounted') }"
+        "  render(props) { this.last = props.n; return <p>{props.n}</p> } }"
+        "class Outer extends Element { n = 1; constructor() { super(); log.push('outer') }"
+        "  componentDidMount() { log.push('outer mounted') } render() { return <Inner n={this.n}/> } }"
+        "document.body.content(<Outer/>); var p = document.$('p')");
+    page.settle();
+    page.expect({{"p instanceof Outer", "true"}, {"log.join()", "outer,inner,outer mounted,inner mounted"}});
+    page.eval("p.componentUpdate({n: 2})");
+    page.settle();
+    page.expect({{"p.outerHTML + (document.$('p') === p) + log.length", "<p>2</p>true4"}});
+}
+
+TEST(ScriptComponents, KeepWhatFits) {
+    script_page page("<body><ul></ul>");
+    page.eval(
+        "const ul = document.$('ul'); globalThis.show = keys => {"
+        "  ul.patch(<ul>{[...keys].map(k => <li key={k}>{k}</li>)}</ul>); return ul.textContent }");
+    page.expect({
+        {"show('abcdefghijklmnop')", "abcdefghijklmnop"},
+        {"var items = [...ul.children]; show('ponmlkjihgfedcba')", "ponmlkjihgfedcba"},
+        {"[...ul.children].every((li, i) => li === items[15 - i])", "true"},
+        {"show('paxb'); [...ul.children].map(li => items.indexOf(li)).join()", "15,0,-1,1"},
+        // A new text is another text; a plain element never takes a component's place.
+        {"ul.patch([<b/>, 'one', <input type='text'/>]); var before = [...ul.childNodes];"
+         "ul.patch([<b/>, 'two', <input type='checkbox'/>]); [...ul.childNodes].map((n, i) => n === before[i]).join()",
+         "true,false,false"},
+        {"var B = () => <b/>; ul.patch([<B/>]); ul.firstChild === before[0]", "false"},
+        {"before = ul.firstChild; ul.patch([<B/>]); ul.firstChild === before", "true"},
+        // Lists of components are matched item by item.
+        {"var Two = ({ a }) => [<i>1</i>, <u>{a}</u>]; ul.patch([<Two a=1/>]); before = ul.firstChild;"
+         "ul.patch([<Two a=2/>]); (ul.firstChild === before) + ul.innerHTML",
+         "true<i>1</i><u>2</u>"},
+        {"var None = () => null; ul.patch([<None/>, <b/>]); ul.innerHTML", "<b></b>"},
+        {"ul.patch('text') === ul && ul.innerHTML", "<b></b>"},
+    });
+}
+
+TEST(ScriptComponents, TellOfErrors) {
+    script_page page;
+    page.eval(
+        "var caught = []; const Bad = () => { throw Error('bad') };"
+        "class Guard extends Element { render() { return <div>{this.inside}</div> }"
+        "  componentDidCatch(error, source) { caught.push(error.message, source.tag) } }"
+        "document.body.content([<Bad/>, <Guard/>]); const guard = document.$('div')");
+    EXPECT_EQ(page.eval("document.body.innerHTML"), "<div></div>");
+    const std::string said = page.take_messages();
+    EXPECT_EQ(said.find("Error: bad"), said.rfind("Error: bad")) << said;
+    EXPECT_NE(said.find("Error: bad"), std::string::npos);
+    page.expect({
+        {"guard.append(<p/>); guard.$('p').patch(<p x={() => { throw Error('inside') }}/>)", "null"},
+        {"caught.join()", "inside,p"},
+        {"class Text extends Element { render() { return 'x' } }; document.body.content(<Text/>)",
+         "TypeError: render() must return vnode"},
+    });
+    page.expect({{"const Loop = () => <Loop/>; document.body.content(<Loop/>)",
+                  "RangeError: a component renders itself without end"}});
+}
+
+TEST(ScriptComponents, PassDataDown) {
+    script_page page;
+    page.expect({
+        {"const Label = () => <b>{Reactor.getContextData('theme', 'light')}</b>;"
+         "const Dark = (p, kids) => { Reactor.setContextData('theme', 'dark'); return <p><Label/></p> };"
+         "document.body.content([<Dark/>, <Label/>]); document.body.textContent",
+         "darklight"},
+        {"Reactor.getContextData('theme')", "SyntaxError: reactor: this function must be called in render()"},
+        {"Reactor.classes('a', {b: true, c: 0}, null, 'd')", "a b d"},
+        {"var n = <p key='k'/>; JSON.stringify(Reactor.cloneOf(n, {key: 'x', title: 't'}))",
+         R"(["p",{"key":"k","title":"t"},[]])"},
+        {"Reactor.isNode()", "false"},
+        {"Reactor.tagOf(1)", "TypeError: not VNode"},
+    });
+}
+
+TEST(ScriptSignals, TellWhoHasReadThem) {
+    script_page page;
+    page.eval(
+        "var a = Reactor.signal(1), b = Reactor.signal(false), log = [];"
+        "const twice = Reactor.computed(() => a.value * 2);"
+        "const effect = Reactor.effect(() => log.push(b.value ? `a${a.value}` : 'off'));");
+    page.expect({
+        {"a.value = 2; `${twice} ${twice.peek()}`", "4 4"},
+        {"log.join()", "off"},
+        {"b.value = true; a.value = 3; log.join()", "off,a2,a3"},  // it reads `a` from now on
+        {"b.value = false; a.value = 4; log.join()", "off,a2,a3,off"},
+        {"a.value = 4; log.length", "4"},
+        {"effect.dispose(); b.value = true; log.length", "4"},
+        {"Reactor.computed(5)", "TypeError: function expected"},
+        {"(new Signal(5)).value", "null"},
+    });
+    page.eval(
+        "var renders = 0; const Show = () => { renders++; return <p>{a}</p> };"
+        "document.body.content([<Show/>, <input value={a}/>]); a.value = 5; a.value = 6");
+    page.settle();
+    page.expect({
+        {"document.$('p').textContent + renders", "62"},
+        {"document.$('input').value", "6"},
+        {"a.observingElements[0].tag + a.valueElements[0].tag", "pinput"},
+        {"function own() { return document.body.signal(7) } own() === own() && own().value", "7"},
+    });
+}
+
+TEST(ScriptComponents, ArePlacedByMarkup) {
+    script_page page(
+        "<body><script>class List extends Element {"
+        " render({ items }, kids) { return <ul>{items.map(i => <li>{i}</li>)}{kids}</ul> } }</script>"
+        "<reactor type=List items='{[1,2,3]}'><b>more</b></reactor><reactor>a <b>b</b></reactor>");
+    page.settle();
+    page.expect({{"document.$('ul').outerHTML", "<ul><li>1</li><li>2</li><li>3</li><b>more</b></ul>"},
+                 {"document.$('content').innerHTML", "a <b>b</b>"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+}  // namespace
