@@ -1,14 +1,9 @@
 // Dragging from one program to another. The other one speaks the protocol of drags by itself, on a thread of its own.
 #include "dom/document.h"
-#include "platform/desktop/engine_window.h"
 #include "platform/exchange/clipboard_items.h"
 #include "script/host_calls.h"
-#include "script/script_view.h"
-#include "tests/platform/x11_desktop.h"
+#include "tests/platform/page_windows.h"
 #include "view/input/mouse.h"
-#include "view/window_params.h"
-
-#include <gtest/gtest.h>
 
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
@@ -18,49 +13,6 @@
 #include <future>
 
 namespace {
-
-using page_view = xwing::view<qjs::xview>;
-class page_windows : public testing::Test {
-protected:
-    page_windows() { wing::terminate(); }
-    ~page_windows() override { wing::terminate(); }
-    tool::handle<page_view> open(std::string_view markup, gool::point at = {100, 100}) {
-        const tool::handle<page_view> view = new page_view;
-        html::window_params params{.url = "file:///page.html"};
-        params.markup = {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()};
-        params.x = at.x, params.y = at.y, params.width = 300, params.height = 200;
-        params.is_client_area = true;
-        EXPECT_TRUE(view->host().open(params));
-        view->host().show();
-        return view;
-    }
-    bool run_until(const std::function<bool()>& done) {
-        for (const int64_t end = tool::async::clock_ms() + 5000; tool::async::clock_ms() < end;) {
-            if (done()) return true;
-            xwing::application::instance().run_once(tool::async::clock_ms() + 20);
-        }
-        return false;
-    }
-    struct step {
-        std::function<bool()> when;
-        std::function<void()> then;
-    };
-    void play(html::view& v, std::vector<step> steps) {
-        if (steps.empty()) return;
-        const int64_t end = tool::async::clock_ms() + 5000;
-        auto ask = [this, &v, steps = std::move(steps), end](auto&& again) -> void {
-            if (steps[0].when()) {
-                steps[0].then();
-                return play(v, {steps.begin() + 1, steps.end()});
-            }
-            if (tool::async::clock_ms() < end) return v.post([again] { again(again); });
-            ADD_FAILURE() << steps.size() << " steps are left";
-            xwing::application::instance().quit();
-        };
-        v.post([ask] { ask(ask); });
-    }
-    tests::x11_desktop desktop;
-};
 
 class other_program {
 public:
@@ -147,10 +99,10 @@ private:
     Window window;
 };
 
-class X11Drag : public page_windows {
+class X11Drag : public tests::page_windows {
 protected:
-    tool::handle<page_view> open_target(gool::point at) {
-        const tool::handle<page_view> view = open(
+    tool::handle<tests::page_view> open_target(gool::point at) {
+        const tool::handle<tests::page_view> view = open(
             "<body style='margin: 0'><div id=d style='height: 100px'></div><script>const heard = [], d = "
             "document.querySelector('#d');"
             "for (const name of ['dragenter', 'drag', 'drop', 'dragaccept']) d.on(name, e => {"
@@ -160,7 +112,7 @@ protected:
         EXPECT_TRUE(run_until([&] { return desktop.move_mouse(at.x + 50, at.y + 50), view->hover_element(); }));
         return view;
     }
-    std::string heard(page_view& v) {
+    std::string heard(tests::page_view& v) {
         tool::value all;
         qjs::eval_text(*v.root(), "heard.join(' ')", &all);
         return all.to_string_utf8().c_str();
@@ -169,7 +121,7 @@ protected:
         return run_until([&] { return f.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
     }
     // Presses the mouse there, drags, and lets go over the other place once the data would be taken.
-    int drag(page_view& v, gool::point from, gool::point to, const std::function<bool()>& is_over) {
+    int drag(tests::page_view& v, gool::point from, gool::point to, const std::function<bool()>& is_over) {
         desktop.move_mouse(from.x, from.y);
         desktop.press(1, true);
         EXPECT_TRUE(run_until([&] { return v.mouse().is_pressed(); }));
@@ -185,7 +137,7 @@ protected:
 };
 
 TEST_F(X11Drag, TakesFilesOfOtherPrograms) {
-    const tool::handle<page_view> view = open_target({100, 100});
+    const tool::handle<tests::page_view> view = open_target({100, 100});
     auto drop = [&](int x, int y) {
         auto dropped = std::async(std::launch::async, [=, to = Window(view->host().window()->native())] {
             return other_program().drop(to, x, y, "file:///a\r\nfile:///b\r\n");
@@ -200,7 +152,7 @@ TEST_F(X11Drag, TakesFilesOfOtherPrograms) {
 }
 
 TEST_F(X11Drag, GivesTextToOtherPrograms) {
-    const tool::handle<page_view> view = open_target({100, 100});
+    const tool::handle<tests::page_view> view = open_target({100, 100});
     std::atomic<bool> is_over = false;
     auto taken = std::async(std::launch::async, [&] { return other_program().take(is_over); });
     EXPECT_EQ(drag(*view, {150, 150}, {700, 200}, [&] { return is_over.load(); }), html::drag_effect::copy);
@@ -210,7 +162,7 @@ TEST_F(X11Drag, GivesTextToOtherPrograms) {
 }
 
 TEST_F(X11Drag, GoesFromPageToPageAndShowsIt) {
-    const tool::handle<page_view> from = open_target({100, 100}), to = open_target({600, 100});
+    const tool::handle<tests::page_view> from = open_target({100, 100}), to = open_target({600, 100});
     auto cursor_size = [&] {
         XFixesCursorImage* shown = XFixesGetCursorImage(desktop.user());
         const int size = shown->width;
