@@ -12,10 +12,7 @@ namespace {
 
 using html::element;
 
-// A sandboxed page knows nothing of the window that shows it.
-xview* window_of(const xcontext& c, element& e) {
-    return c.page().is_sandboxed() ? nullptr : tool::as<xview>(e.view());
-}
+xview* window_of(const xcontext& c, element& e) { return window_around(c, e.view()); }
 
 element* owner(element& e) {
     element* own = e.view() ? e.view()->popups().owner_of(e) : nullptr;

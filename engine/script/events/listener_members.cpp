@@ -6,7 +6,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/events/listeners.h"
-#include "script/script_view.h"
+#include "script/window/script_window.h"
 
 namespace qjs {
 
@@ -55,18 +55,16 @@ same_object off(call& c, element& e, JSValueConst what) {
 
 // ---- Events of the whole window. A sandboxed page hears nothing of the page around it.
 
-xview* window_of(const xcontext& c) { return c.page().is_sandboxed() ? nullptr : tool::as<xview>(c.view()); }
-
 same_object on_global(call& c, element& e, tool::ustring names, JSValueConst handler) {
     check_event_handler(c.context, handler);
-    xview* window = window_of(c.context);
+    xview* window = window_around(c.context, c.context.view());
     if (!window) throw om::type_error("element is not in DOM");
     window->window_listeners().add(names, {}, handler, {}, &e);
     return {};
 }
 
 same_object off_global(call& c, element& e, JSValueConst what) {
-    xview* window = window_of(c.context);
+    xview* window = window_around(c.context, c.context.view());
     if (!window) return {};
     if (is_event_handler(c.context, what))
         window->window_listeners().remove_handler(what, &e);

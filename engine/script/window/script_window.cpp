@@ -17,6 +17,10 @@ JSValue wrap_window(JSContext* c, xview* v) {
     return hvalue(v->window_object).release();
 }
 
+xview* window_around(const xcontext& page, html::view* v) {
+    return page.page().is_sandboxed() ? nullptr : tool::as<xview>(v);
+}
+
 bool may_reach(const xcontext& c, html::view& v) {
     const html::document* page = c.document();
     if (!page || !page->is_remote() || &v == c.view()) return true;

@@ -17,6 +17,9 @@ struct window_link {
 // The same object each time; null for none.
 JSValue wrap_window(JSContext*, xview*);
 
+// The window that shows it; null for a sandboxed page, which knows nothing of that.
+xview* window_around(const xcontext& page, html::view*);
+
 // A page from the network reaches the windows of its own origin only, and no page those of other threads.
 bool may_reach(const xcontext& page, html::view&);
 std::vector<tool::handle<xview>> windows_in_reach(const xcontext& page);
