@@ -1,6 +1,7 @@
 #include "dom/bookmark.h"
 
 #include "dom/element.h"
+#include "foundation/text_lines.h"
 
 namespace html {
 
@@ -153,7 +154,7 @@ void text::clamp_position(bookmark& at) const {
 void text::normalize_position(bookmark& at) const {
     if (!at.after) return;
     const int length = char_data_.size(), i = std::clamp(gool::or_zero(at.pos), 0, length);
-    const bool is_pair = i < length && char_data_[i] >= 0xD800 && char_data_[i] < 0xDC00;
+    const bool is_pair = i < length && tool::is_high_surrogate(char_data_[i]);
     at.pos = std::min(i + 1 + is_pair, length);
     at.after = false;
 }

@@ -5,8 +5,6 @@ namespace {
 
 constexpr size_t longest_line = 24'000, longest_chunk = 32'767;
 
-constexpr bool is_low_surrogate(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
-
 // Takes that many characters off the text, or one less where that would cut a character in two.
 wchars take(wchars& text, size_t length) {
     if (length > 1 && length < text.length() && is_low_surrogate(text[length])) --length;

@@ -5,6 +5,10 @@
 
 namespace tool {
 
+// The halves of a character beyond U+FFFF, between which no text is cut.
+constexpr bool is_high_surrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
+constexpr bool is_low_surrogate(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
+
 // Each call answers the next piece and advances the text behind it; false when there is none left.
 // A line ends at CR, LF or both together, which belong to no line.
 bool next_line(wchars& text, wchars& line);

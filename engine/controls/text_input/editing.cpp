@@ -1,14 +1,13 @@
 // What the user changes in a field. Refused edits change nothing, and sound.
 #include "controls/text_input/character_filter.h"
 #include "controls/text_input/text_input.h"
+#include "foundation/text_lines.h"
 #include "platform/system_services.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-bool is_high_surrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
 
 // Line breaks become one character each, or none. Other control characters have no place in a text.
 tool::ustring clean(tool::wchars typed, bool with_lines) {
@@ -54,7 +53,7 @@ tool::ustring text_input::acceptable(tool::wchars typed, int room) const {
     }
     if (text.length() <= room) return text;
     room = std::max(room, 0);
-    if (room && is_high_surrogate(text[size_t(room - 1)])) --room;
+    if (room && tool::is_high_surrogate(text[size_t(room - 1)])) --room;
     return tool::ustring(text.to_slice().sub_range(0, room));
 }
 

@@ -1,14 +1,9 @@
 #include "controls/text_input/password.h"
 
+#include "foundation/text_lines.h"
 #include "view/view.h"
 
 namespace html::behavior {
-
-namespace {
-
-bool continues_character(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
-
-}  // namespace
 
 password_ctl::password_ctl() { history_.keep_secret(); }
 
@@ -53,14 +48,14 @@ void password_ctl::show_mask() {
 
 int password_ctl::to_shown(int position) const {
     int characters = 0;
-    for (char16_t c : secret_.to_slice().sub_range(0, position)) characters += !continues_character(c);
+    for (char16_t c : secret_.to_slice().sub_range(0, position)) characters += !tool::is_low_surrogate(c);
     return characters;
 }
 
 int password_ctl::from_shown(int shown) const {
     int position = 0;
-    while (position < secret_.length() && (shown > 0 || continues_character(secret_[size_t(position)]))) {
-        shown -= !continues_character(secret_[size_t(position)]);
+    while (position < secret_.length() && (shown > 0 || tool::is_low_surrogate(secret_[size_t(position)]))) {
+        shown -= !tool::is_low_surrogate(secret_[size_t(position)]);
         ++position;
     }
     return position;

@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "foundation/text_lines.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/flow_factory.h"
 #include "layout/baselines.h"
@@ -19,8 +20,6 @@ namespace {
 constexpr char16_t no_break_space = 0xA0, replacement = 0xFFFD;
 
 bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
-bool is_high_surrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
-bool is_low_surrogate(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
 
 // Whether a word begins behind these two. An apostrophe between letters goes on with it.
 bool begins_word(char16_t before_that, char16_t before) {
@@ -188,9 +187,9 @@ private:
     // A lone surrogate would make the library drop the whole text.
     static char16_t sound(std::u16string_view characters, size_t i) {
         const char16_t c = characters[i];
-        if (is_high_surrogate(c))
-            return i + 1 < characters.size() && is_low_surrogate(characters[i + 1]) ? c : replacement;
-        if (is_low_surrogate(c)) return i && is_high_surrogate(characters[i - 1]) ? c : replacement;
+        if (tool::is_high_surrogate(c))
+            return i + 1 < characters.size() && tool::is_low_surrogate(characters[i + 1]) ? c : replacement;
+        if (tool::is_low_surrogate(c)) return i && tool::is_high_surrogate(characters[i - 1]) ? c : replacement;
         return c ? c : replacement;
     }
 
@@ -206,7 +205,7 @@ private:
     void add(node& source, int offset, std::u16string_view shown) {
         for (int end; !shown.empty(); offset += end, shown.remove_prefix(size_t(end))) {
             // Marks never cut a character in two.
-            const mark_set marks = source.get_marks(offset - is_low_surrogate(shown[0]));
+            const mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));
             end = source.has_marks() ? 1 : int(shown.size());
             add_run(source, offset, end, marks);
             out_.text.append(shown.substr(0, size_t(end)));
