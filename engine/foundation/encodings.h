@@ -6,6 +6,9 @@
 
 namespace tool {
 
+// As they lie in the text, which has to outlive them.
+inline bytes bytes_of(chars text) { return {reinterpret_cast<const byte*>(text.data()), text.size()}; }
+
 // By a byte-order mark first, then by the name; an unknown or empty one means UTF-8. U+FFFD stands for what is no
 // character, and for NUL.
 ustring decode_text(bytes, chars encoding_name = {});

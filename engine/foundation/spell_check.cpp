@@ -56,8 +56,6 @@ public:
     }
 
 private:
-    static bytes bytes_of(const std::string& s) { return {reinterpret_cast<const byte*>(s.data()), s.size()}; }
-
     // Nothing when the dictionary's encoding doesn't have all of its letters.
     std::optional<std::string> encode(wchars word) const {
         array<byte> encoded;

@@ -1,6 +1,7 @@
 #include "net/http_connection.h"
 
 #include "foundation/deflate.h"
+#include "foundation/encodings.h"
 #include "net/tls_session.h"
 
 #include <uv.h>
@@ -12,10 +13,6 @@ namespace {
 constexpr int kept_open = 5'000;             // milliseconds, for the next request
 constexpr int longest_silence = 5 * 60'000;  // of a server that is asked
 constexpr int unreadable_answer = 520;
-
-tool::bytes bytes_of(const tool::string& text) {
-    return {reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length())};
-}
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include "net/http_question.h"
 
 #include "foundation/base64.h"
+#include "foundation/encodings.h"
 #include "foundation/text_format.h"
 #include "net/network_client.h"
 #include "net/request.h"
@@ -32,7 +33,7 @@ http_question::http_question(request& r) : target(r.content_url.is_empty() ? r.u
     }
     if (!target.user.is_empty() && !headers.find("Authorization")) {
         const tool::string pair = target.user + ":" + target.password;
-        const tool::bytes raw(reinterpret_cast<const tool::byte*>(pair.c_str()), size_t(pair.length()));
+        const tool::bytes raw = tool::bytes_of(pair);
         const tool::string encoded = tool::base64_encode(raw);
         tool::string credentials = "Basic ";
         tool::tokens<char> lines(encoded, "\r\n");

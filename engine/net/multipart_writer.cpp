@@ -1,5 +1,6 @@
 #include "net/multipart_writer.h"
 
+#include "foundation/encodings.h"
 #include "foundation/guid.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -28,9 +29,7 @@ multipart_writer::multipart_writer(request& r)
     r.mime_type = "multipart/form-data; boundary=" + boundary_;
 }
 
-void multipart_writer::write(tool::chars text) {
-    request_.data.push_range({reinterpret_cast<const tool::byte*>(text.data()), text.length()});
-}
+void multipart_writer::write(tool::chars text) { request_.data.push_range(tool::bytes_of(text)); }
 
 void multipart_writer::add_field(tool::chars name, tool::wchars value) {
     write(

@@ -1,4 +1,5 @@
 // What a request sends: the fields of a form, or data that somebody has put into it.
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "foundation/url.h"
@@ -23,7 +24,7 @@ void request::prepare_headers() {
     if (data.is_empty()) {
         if (sends_parameters_in_address()) return;
         const tool::string form = encode_parameters();
-        data.push_range({reinterpret_cast<const tool::byte*>(form.c_str()), size_t(form.length())});
+        data.push_range(tool::bytes_of(form));
     }
     const tool::string type = std::exchange(mime_type, {});  // from now on that of the answer
     if (!sends_parameters_in_address() && !request_headers.find("Content-Type"))

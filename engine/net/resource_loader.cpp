@@ -1,6 +1,7 @@
 #include "net/resource_loader.h"
 
 #include "foundation/base64.h"
+#include "foundation/encodings.h"
 #include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -64,7 +65,7 @@ void read_data_url(request& r) {
     if (header.like("*base64*"))
         r.data = tool::base64_decode(payload);
     else
-        r.append_data({reinterpret_cast<const tool::byte*>(payload.data()), payload.length()});
+        r.append_data(tool::bytes_of(payload));
 }
 
 std::mutex source_lock;

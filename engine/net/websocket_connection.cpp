@@ -2,6 +2,7 @@
 
 #include "foundation/base64.h"
 #include "foundation/digests.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "net/http_question.h"
@@ -17,10 +18,6 @@ namespace {
 constexpr size_t longest_agreement = 64 * 1024;
 constexpr size_t longest_message = size_t(1) << 30;
 constexpr tool::byte last_piece = 0x80, is_masked = 0x80;
-
-tool::bytes bytes_of(const tool::string& text) {
-    return {reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length())};
-}
 
 // What a server answers to the key, so that both know they mean this protocol.
 tool::string answer_to(const tool::string& key) {

@@ -2,6 +2,7 @@
 #include "controls/forms/form_values.h"
 #include "controls/frames/frame.h"
 #include "dom/markup.h"
+#include "foundation/encodings.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
@@ -18,10 +19,6 @@ std::optional<tool::string> markup_in(const tool::value& value) {
     const tool::bytes data = value.get_bytes();
     if (data.is_empty()) return std::nullopt;
     return tool::string(tool::chars(reinterpret_cast<const char*>(data.data()), data.size()));
-}
-
-tool::bytes bytes_of(const tool::string& text) {
-    return {reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length())};
 }
 
 // With the mark that says that it is UTF-8.
@@ -47,7 +44,7 @@ tool::value frame_ctl::load_file(view& v, element& e, tool::slice<tool::value> a
 }
 
 tool::value frame_ctl::load_empty(view& v, element& e, tool::slice<tool::value>) {
-    return show_markup(v, e, bytes_of("<html><body></body></html>"), "about:blank");
+    return show_markup(v, e, tool::bytes_of("<html><body></body></html>"), "about:blank");
 }
 
 tool::value frame_ctl::save_file(view&, element& e, tool::slice<tool::value> arguments) {

@@ -1,5 +1,6 @@
 #include "platform/exchange/clipboard_items.h"
 
+#include "foundation/encodings.h"
 #include "foundation/json_reader.h"
 #include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
@@ -18,7 +19,7 @@ public:
 
 void append_utf8(tool::array<tool::byte>& out, tool::wchars text) {
     const tool::string narrow = tool::utf8::from_wchars(text);
-    out.push_range({reinterpret_cast<const tool::byte*>(narrow.c_str()), size_t(narrow.length())});
+    out.push_range(tool::bytes_of(narrow));
 }
 
 tool::ustring decode(tool::bytes data) {

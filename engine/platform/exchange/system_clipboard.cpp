@@ -1,6 +1,7 @@
 #include "platform/exchange/system_clipboard.h"
 
 #include "foundation/dispatch.h"
+#include "foundation/encodings.h"
 #include "foundation/url.h"
 #include "graphics/image_codec.h"
 #include "platform/exchange/exchange_data.h"
@@ -42,9 +43,7 @@ private:
     const tool::handle<wing::exchange_data> source_;
 };
 
-tool::array<tool::byte> to_bytes(tool::chars text) {
-    return tool::array<tool::byte>({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
-}
+tool::array<tool::byte> to_bytes(tool::chars text) { return tool::array<tool::byte>(tool::bytes_of(text)); }
 
 tool::array<tool::byte> to_address_lines(const file_item& files) {
     tool::string lines;

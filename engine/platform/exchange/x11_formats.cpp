@@ -11,9 +11,7 @@ using wing::data_kind;
 
 tool::chars as_text(tool::bytes data) { return {reinterpret_cast<const char*>(data.data()), data.size()}; }
 
-tool::array<tool::byte> as_bytes(tool::chars text) {
-    return tool::array<tool::byte>({reinterpret_cast<const tool::byte*>(text.data()), text.size()});
-}
+tool::array<tool::byte> as_bytes(tool::chars text) { return tool::array<tool::byte>(tool::bytes_of(text)); }
 
 // Without comments, each address ends with a line break.
 tool::string read_addresses(tool::chars list) {

@@ -1,4 +1,5 @@
 // The file dialog of desktops that offer none: an ordinary modal window.
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/services/file_dialogs.h"
@@ -88,9 +89,7 @@ private:
     html::element& find(const char16_t* selector) const { return *view_.root()->select_first(selector); }
     void show_files(const std::u16string& markup) {
         const tool::string bytes = tool::utf8::from_wchars(markup);
-        view_.set_element_html(find(u"#files"),
-                               {reinterpret_cast<const tool::byte*>(bytes.c_str()), bytes.view().size()}, {}, {},
-                               "utf-8");
+        view_.set_element_html(find(u"#files"), tool::bytes_of(bytes), {}, {}, "utf-8");
     }
     void close() { window_host::of(view_)->request_close(); }
     void say(const tool::ustring& text) { find(u"#notice").set_text(text, &view_); }
@@ -189,7 +188,7 @@ private:
 tool::array<tool::ustring> show_own_file_dialog(window_host& owner, const file_dialog& d) {
     const tool::string markup = page_for(d);
     html::window_params params{.kind = html::window_kind::dialog, .parent = &owner.view(), .url = "file:///"};
-    params.markup = {reinterpret_cast<const tool::byte*>(markup.c_str()), markup.view().size()};
+    params.markup = tool::bytes_of(markup);
     const char16_t* usual = d.wanted == file_dialog::purpose::save ? u"Save the file" : u"Choose";
     params.caption = d.caption.is_empty() ? tool::ustring(usual) : d.caption;
     params.width = 560, params.height = 420, params.is_client_area = true;

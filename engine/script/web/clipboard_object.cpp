@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/markup.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
@@ -56,7 +57,7 @@ tool::handle<item> json_in(call& c, JSValueConst value) {
     const hvalue text(JS_JSONStringify(c.context, value, JS_UNDEFINED, JS_UNDEFINED));
     if (JS_IsException(text.get())) throw exec_exception();
     const tool::string json = to_string(c.context, text.get());
-    return new json_item({reinterpret_cast<const tool::byte*>(json.c_str()), size_t(json.length())});
+    return new json_item(tool::bytes_of(json));
 }
 
 tool::handle<item> image_in(JSValueConst value) {

@@ -1,4 +1,5 @@
 // What a script sends, as the data of a request.
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "net/multipart_writer.h"
 #include "script/object_properties.h"
@@ -58,7 +59,7 @@ void set_script_body(const xcontext& c, html::request& r, JSValueConst body) {
     if (JS_IsUndefined(body)) return;
     if (JS_IsString(body)) {
         const tool::string text = to_string(c, body);
-        r.data.push_range({reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length())});
+        r.data.push_range(tool::bytes_of(text));
     } else if (script_bytes_of(body, &content)) {
         r.data.push_range({content.data, content.length});
     } else if (!JS_IsObject(body)) {

@@ -51,7 +51,7 @@ bool report_progress(const xcontext& c, request& r, hvalue function) {
 
 same_object fulfill(request& r, tool::string data, tool::string mime_type, std::optional<int> status) {
     r.data.clear();
-    r.append_data({reinterpret_cast<const tool::byte*>(data.c_str()), size_t(data.length())});
+    r.append_data(tool::bytes_of(data));
     r.mime_type = mime_type;
     r.succeeded(status.value_or(200));
     return {};

@@ -1,6 +1,7 @@
 // new WebSocket("ws://server/"): messages both ways, as they come.
 #include "script/web/websocket_class.h"
 
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "net/websocket_connection.h"
 #include "script/document_context.h"
@@ -112,11 +113,7 @@ int64_t buffered_amount(websocket& w) { return w.line ? int64_t(w.line->waiting_
 bool send(const xcontext& c, websocket& w, JSValueConst data) {
     using frame = html::websocket_connection;
     if (w.state > open) return false;
-    if (JS_IsString(data)) {
-        const tool::string text = to_string(c, data);
-        return w.line->send_frame(frame::text,
-                                  {reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length())});
-    }
+    if (JS_IsString(data)) return w.line->send_frame(frame::text, tool::bytes_of(to_string(c, data)));
     ScriptBytes content;
     return script_bytes_of(data, &content) && w.line->send_frame(frame::binary, {content.data, content.length});
 }
