@@ -6,13 +6,13 @@
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int click_method = 0;
 
 // What an inner control has handled carries another word, and doesn't concern the outer one.

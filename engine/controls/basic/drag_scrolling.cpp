@@ -1,6 +1,7 @@
 #include "controls/basic/drag_scrolling.h"
 
 #include "layout/layout_record.h"
+#include "view/input/mouse_buttons.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -10,7 +11,6 @@ namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int swipe_event = 176;
 
 bool is_along(gool::point by, bool across) {

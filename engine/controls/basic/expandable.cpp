@@ -1,13 +1,13 @@
 #include "controls/basic/expandable.h"
 
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int collapse_event = 144, expand_event = 145;
 
 // The other state goes with it, and whoever listens is told.

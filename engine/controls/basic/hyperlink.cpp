@@ -5,13 +5,12 @@
 #include "dom/document.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 // An anchor without an address is a place, and leads nowhere.
 bool leads_somewhere(const element& e) { return !e.get_attribute(attr::href).is_empty(); }

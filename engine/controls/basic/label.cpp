@@ -1,13 +1,12 @@
 #include "controls/basic/label.h"
 
 #include "dom/element_walker.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 // The one that it names, or else the first that it holds.
 tool::handle<element> find_target(const element& e) {

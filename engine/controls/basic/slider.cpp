@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -17,8 +18,6 @@
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 int inverted_attribute() {
     static const int id = attr::id_of_name("inverted");

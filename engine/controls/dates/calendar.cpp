@@ -7,13 +7,13 @@
 #include "view/events/event_way.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr const char16_t* mode_names[] = {u"days", u"months", u"years", u"century"};
 
 std::optional<calendar_mode> find_mode(const tool::ustring& name) {

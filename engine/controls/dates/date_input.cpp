@@ -4,6 +4,7 @@
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -11,7 +12,6 @@ namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int by_keyboard = 1;
 
 // Where year, month and day stand.
@@ -192,8 +192,8 @@ bool date_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
 
 bool date_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
     const element* button = find_child(e, tag::button);
-    const bool opens = m.code() == mouse_code::down && !m.is_sinking() && m.buttons & main_button && button && m.target &&
-                       is_inside_in_view(*m.target, *button);
+    const bool opens = m.code() == mouse_code::down && !m.is_sinking() && m.buttons & main_button && button &&
+                       m.target && is_inside_in_view(*m.target, *button);
     if (!opens) return !is_open() && grouped_field::handle_mouse(v, e, m);
     // The press has closed it already, if it was open.
     constexpr int until_next_opening_ms = 402;

@@ -5,13 +5,12 @@
 #include "style/computed_style.h"
 #include "style/declared_properties.h"
 #include "view/events/script_members.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 using frames = tool::array<tool::handle<element>>;
 

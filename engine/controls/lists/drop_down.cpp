@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
@@ -17,7 +18,6 @@ namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 // The press that has closed the list doesn't open it again.
 constexpr int until_next_opening_ms = 402;
 

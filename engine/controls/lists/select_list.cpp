@@ -9,6 +9,7 @@
 #include "style/length.h"
 #include "style/restyle_scope.h"
 #include "view/events/script_members.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
@@ -17,7 +18,6 @@ namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int usual_lines = 8;
 constexpr uint64_t marks = element_state::current | element_state::checked | element_state::anchor;
 

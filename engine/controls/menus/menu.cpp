@@ -6,14 +6,13 @@
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 bool is_shown(const element* submenu) { return submenu && submenu->is_shown_as_popup(); }
 

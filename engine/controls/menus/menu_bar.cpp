@@ -7,14 +7,13 @@
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 void click(view& v, element& bar, element& item, int reason) {
     v.post_event(event_behavior(&bar, &item, control_code::item_chosen, reason));

@@ -15,13 +15,13 @@
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int caret_timer = 0;
 
 }  // namespace

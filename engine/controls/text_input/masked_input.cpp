@@ -7,6 +7,7 @@
 #include "view/events/script_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -15,7 +16,6 @@ namespace html::behavior {
 
 namespace {
 
-constexpr unsigned main_button = 1;
 constexpr int step_event = 20;  // offered before a step is taken
 
 int mask_attribute() {

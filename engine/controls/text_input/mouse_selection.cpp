@@ -1,15 +1,10 @@
 // Selecting in a field with the mouse.
 #include "controls/text_input/text_input.h"
 #include "view/input/mouse.h"
+#include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
 namespace html::behavior {
-
-namespace {
-
-constexpr unsigned main_button = 1;
-
-}  // namespace
 
 // The second press in a row selects a word, the third a line.
 void text_input::press(view& v, const event_mouse& m, const bookmark& at) {

@@ -6,6 +6,7 @@
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
 #include "view/input/edit_commands.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/scrolling/wheel.h"
@@ -49,7 +50,6 @@ bool press_scrollbar(view& v, element& e, event_mouse& m) {
 }  // namespace
 
 bool handle_mouse(view& v, element& e, event_mouse& m) {
-    constexpr unsigned main_button = 1;
     using state = element_state;
     const int code = m.code();
     const bool is_main = m.buttons & main_button;

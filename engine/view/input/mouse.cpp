@@ -9,6 +9,7 @@
 #include "view/focus/focus.h"
 #include "view/input/frame_areas.h"
 #include "view/input/gestures.h"
+#include "view/input/mouse_buttons.h"
 #include "view/input/timers.h"
 #include "view/popups/popups.h"
 #include "view/scrolling/scroll_animator.h"
@@ -17,8 +18,6 @@
 namespace html {
 
 namespace {
-
-constexpr unsigned main_button = 1;
 
 // Who is scrolling gets the mouse for all that it holds: that runs away below it.
 element* find_scrolling(element* e) {

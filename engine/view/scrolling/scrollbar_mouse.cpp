@@ -1,5 +1,6 @@
 // What the mouse does to a scroll bar.
 #include "view/input/mouse.h"
+#include "view/input/mouse_buttons.h"
 #include "view/scrolling/scrollbar.h"
 #include "view/view.h"
 
@@ -39,7 +40,6 @@ void scrollbar::drag(view& v, element& e, int to) {
 }
 
 bool scrollbar::handle_mouse(view& v, element& e, event_mouse& m) {
-    constexpr unsigned main_button = 1;
     const int code = m.code();
     const bool leaves = code == mouse_code::leave && !m.is_sinking();
     if (!leaves && !m.is_sinking()) return false;
