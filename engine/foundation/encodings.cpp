@@ -74,8 +74,6 @@ ustring decode_utf16(bytes data, bool big_endian) {
 
 }  // namespace
 
-bool is_known_encoding(chars name) { return bool(open_converter(name)); }
-
 ustring decode_text(bytes data, chars name) {
     if (data.length() >= 2 && data[0] == 0xFF && data[1] == 0xFE) return decode_utf16(data.skip(2), false);
     if (data.length() >= 2 && data[0] == 0xFE && data[1] == 0xFF) return decode_utf16(data.skip(2), true);

@@ -25,11 +25,6 @@ bool is_in_flow(view& v, element& item) {
            !item.float_side(v);
 }
 
-int64_t squared_distance(const gool::rect& box, gool::point p) {
-    int64_t dx = std::max({box.left - p.x, 0, p.x - box.right}), dy = std::max({box.top - p.y, 0, p.y - box.bottom});
-    return dx * dx + dy * dy;
-}
-
 // Later boxes cover earlier ones, and those below 0 lie under the flow.
 element* hit_positioned(view& v, element& container, gool::point p, int mode, bool below) {
     const std::vector<stacked_element> stack = get_stack(v, container);
@@ -121,17 +116,6 @@ int get_overhang(view& v, element& container) {
         overhang = std::max({overhang, l.y - box.top, box.bottom - l.y - l.height});
     }
     return overhang;
-}
-
-element* find_nearest_item(view& v, element& e, gool::point p) {
-    element* nearest = nullptr;
-    int64_t least = INT64_MAX;
-    for (const tool::handle<element>& item : e.layout().items) {
-        if (!is_in_flow(v, *item)) continue;
-        int64_t distance = squared_distance(item->layout().border_box(), p);
-        if (distance < least) least = distance, nearest = item.get();
-    }
-    return nearest;
 }
 
 gool::rect get_children_clip(view& v, element& e) {

@@ -9,9 +9,6 @@ namespace html::layout {
 // coordinates as the point; its transform is undone.
 element* find_in_child(view&, element& child, gool::point at, gool::point, int mode);
 
-// The layout child nearest to a point in the element's coordinates; null without any.
-element* find_nearest_item(view&, element&, gool::point);
-
 // What clips the children, in the element's coordinates: wide open on the sides where overflow shows.
 gool::rect get_children_clip(view&, element&);
 

@@ -1,19 +1,9 @@
 #include "layout/offset_measures.h"
 
 #include "layout/layout_record.h"
-#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::layout {
-
-namespace {
-
-gool::sizef size_in_dips(view& v, gool::size s) {
-    gool::pointf in_dips = v.to_dips(float(s.width), float(s.height));
-    return {in_dips.x, in_dips.y};
-}
-
-}  // namespace
 
 gool::pointf get_offset_position(view& v, element& e) {
     e.ensure_geometry(v);
@@ -24,12 +14,9 @@ gool::pointf get_offset_position(view& v, element& e) {
 
 gool::sizef get_offset_size(view& v, element& e) {
     e.ensure_geometry(v);
-    return size_in_dips(v, e.get_border_box(v).size());
-}
-
-gool::sizef get_scroll_size(view& v, element& e) {
-    e.ensure_geometry(v);
-    return size_in_dips(v, get_scroll_info(v, e).content.size());
+    const gool::size box = e.get_border_box(v).size();
+    const gool::pointf size = v.to_dips(float(box.width), float(box.height));
+    return {size.x, size.y};
 }
 
 gool::pointf get_border_origin(view& v, element& e) {

@@ -8,7 +8,6 @@ namespace html::layout {
 // Of the border box, from the padding box of the offset parent.
 gool::pointf get_offset_position(view&, element&);
 gool::sizef get_offset_size(view&, element&);
-gool::sizef get_scroll_size(view&, element&);  // of all that can be scrolled to
 gool::pointf get_border_origin(view&, element&);
 
 }  // namespace html::layout

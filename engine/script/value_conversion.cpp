@@ -206,11 +206,6 @@ value from_js(JSContext* c, JSValueConst v, const path& way) {
 JSValue value_to_js(JSContext* c, const value& v) { return to_js(c, v, {}); }
 value js_to_value(JSContext* c, JSValueConst v) { return from_js(c, v, {}); }
 
-tool::array<value> js_to_values(JSContext* c, JSValueConst list) {
-    if (JS_IsArray(c, list) <= 0) throw om::type_error("Array expected");
-    return items_from_js(c, list, {});
-}
-
 void set_object_maker(value::kind kind, object_maker* make) { object_makers[size_t(kind)] = make; }
 
 tool::string kind_name(JSContext* c, JSValueConst v) {

@@ -14,8 +14,6 @@ JSValue value_to_js(JSContext*, const tool::value&);
 // lists with a `tag` become function calls, as in style sheets: rgb(1, 2, 3). JS_EXCEPTION takes the pending exception
 // and becomes an error text.
 tool::value js_to_value(JSContext*, JSValueConst);
-// The items of a list; throws om::type_error for anything else.
-tool::array<tool::value> js_to_values(JSContext*, JSValueConst list);
 
 // What stands in a message for a value of the wrong kind: "integer", "symbol", or the name of an object's class.
 tool::string kind_name(JSContext*, JSValueConst);

@@ -31,7 +31,6 @@ public:
     bool on_drag_over(int& effect, clipboard::data&, gool::point);
     bool on_drop(int& effect, clipboard::data&, gool::point);
     void on_drag_leave();
-    void on_drag_cancel() { on_drag_leave(); }
 
     // ---- Dragging out of the view, with a picture of the element or another one. Returns when the user has let go.
     // False when nothing came of it.

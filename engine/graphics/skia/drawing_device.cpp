@@ -27,14 +27,6 @@ bool drawing_device::render(const gool::damage& dirty, const paint_function& pai
     return has_frame_;
 }
 
-bool drawing_device::render_over(gool::rect area, const paint_function& paint) {
-    if (area.is_empty() || !context_ || !context_->activate()) return false;
-    const bool is_new = follow_size(), is_drawn = context_->surface();
-    if (is_drawn) draw(is_new ? gool::rect::at({}, context_->get_size()) : area, is_new, paint);
-    context_->deactivate();
-    return is_drawn;
-}
-
 bool drawing_device::show_again(gool::rect area) {
     if (!has_frame_ || pixels_of(view_) != context_->get_size() || !context_->activate()) return false;
     context_->present(area);

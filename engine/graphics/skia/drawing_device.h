@@ -30,7 +30,6 @@ public:
     drawing_device(device_view& view, std::unique_ptr<window_context> context)
         : view_(view), context_(std::move(context)) {}
 
-    bool has_context() const { return context_ != nullptr; }
     bool is_gpu() const { return context_ && context_->is_gpu(); }
     // What the drawing goes through in fact.
     backend_kind actual_backend() const { return context_ ? context_->kind() : backend_kind::unknown; }
@@ -46,8 +45,6 @@ public:
     }
     // The last frame, for a window that was covered. False when there is none of this size.
     bool show_again(gool::rect);
-    // Paints over the last frame without showing it yet.
-    bool render_over(gool::rect area, const paint_function&);
 
 private:
     bool follow_size();

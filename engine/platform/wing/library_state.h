@@ -13,8 +13,6 @@ struct input_state {
     std::array<bool, keys::count> keys{};
     std::array<bool, 8> buttons{};
     int modifiers = 0;
-
-    bool any_button() const { return buttons != std::array<bool, 8>{}; }
 };
 
 struct library_state {

@@ -40,7 +40,6 @@ public:
     void request_attention(attention) override;
     void set_input_method(const gool::rect* caret) override;
     wing::cursor_mode cursor_mode() const { return active_cursor_mode(); }
-    bool wants_raw_motion() const { return raw_motion_; }
 
     void show_cursor(wing::cursor*);  // null for its own
 

@@ -29,12 +29,6 @@ void mouse_input::change_hover(element* next, const event_mouse& cause) {
     if (to && hover_ == to) tell(to, mouse_code::enter, mouse_code::over);
 }
 
-void mouse_input::leave_view() {
-    view_update_guard guard(view_);
-    is_inside_ = false;
-    change_hover(nullptr, event_mouse(nullptr, mouse_code::leave, {}, 0, 0));
-}
-
 // Its popups have windows of their own. The one that the mouse enters tells of it in a moment.
 void mouse_input::leave_window() {
     auto leave = [this] { take(mouse_code::leave, 0, event::last_modifiers, position_); };

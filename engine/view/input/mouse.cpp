@@ -231,14 +231,6 @@ void mouse_input::refresh(bool forced) {
     if (is_inside_ || hover()) process(mouse_code::refresh, held_buttons_, event::last_modifiers);
 }
 
-void mouse_input::post_refresh(bool forced) {
-    if (std::exchange(is_refresh_posted_, true)) return;
-    view_.post([this, forced] {
-        is_refresh_posted_ = false;
-        refresh(forced);
-    });
-}
-
 void mouse_input::follow() {
     const std::optional<gool::point> now = view_.application().cursor_position(view_);
     if (!now || *now == position_) return;

@@ -38,9 +38,7 @@ public:
 
     // The page has changed below the mouse. Unless it is forced, only when the mouse hasn't just moved.
     void refresh(bool forced);
-    void post_refresh(bool forced);
-    void follow();  // where the window knows the pointer to be by now
-    void leave_view();
+    void follow();              // where the window knows the pointer to be by now
     void leave_window();        // maybe for another one of the same view
     void move_hover(element*);  // as when what it hovers over disappears
 
@@ -75,7 +73,7 @@ private:
 
     view& view_;
     gool::point position_, pressed_at_, released_at_;
-    bool is_inside_ = false, is_refresh_posted_ = false, may_have_left_ = false;
+    bool is_inside_ = false, may_have_left_ = false;
     unsigned held_buttons_ = 0;
     int last_kind_ = 0;
     tool::weak_handle<element> hover_, pressed_, capture_, modal_root_;
