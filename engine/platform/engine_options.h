@@ -19,8 +19,8 @@ struct engine_options {
     bool answers_accessibility = false;
 
     int screen_resolution = 96;  // for what no window shows
-    int window_resolution = 0;  // in the place of what the monitors have
-    bool full_screen = false;   // for the main window
+    int window_resolution = 0;   // in the place of what the monitors have
+    bool full_screen = false;    // for the main window
 };
 
 engine_options& options();

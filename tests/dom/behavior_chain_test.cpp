@@ -113,7 +113,8 @@ TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {
         std::string text = v.to_string_utf8().c_str();
         EXPECT_EQ(v.is_string() ? "\"" + text + "\"" : text, row.expected) << row.markup;
     }
-    tests::laid_out_page page("<div id=e><b>old</b></div><input id=i style='behavior:none'><p id=o style='attr(role):option'>text</p>");
+    tests::laid_out_page page(
+        "<div id=e><b>old</b></div><input id=i style='behavior:none'><p id=o style='attr(role):option'>text</p>");
     element &e = *page.find(u"#e"), &input = *page.find(u"#i");
     e.set_value(page.view.get(), 12);
     EXPECT_EQ(e.get_text_content(), u"12");
@@ -231,9 +232,12 @@ TEST_F(Behaviors, SayWhatAnElementIsToTheKeyboardAndToEditors) {
         int type;
         bool is_focusable, is_disabled_in_editors;
     } rows[] = {
-        {"", ctl::no_role, false, false},     {"tabindex=0", ctl::no_role, true, false},
-        {"tabindex=-1", ctl::no_role, false, false}, {"", button, true, true},
-        {"tabindex=-1", button, true, true},  {"disabled", button, false, true},
+        {"", ctl::no_role, false, false},
+        {"tabindex=0", ctl::no_role, true, false},
+        {"tabindex=-1", ctl::no_role, false, false},
+        {"", button, true, true},
+        {"tabindex=-1", button, true, true},
+        {"disabled", button, false, true},
         {"", clickable, false, false},
     };
     for (const auto& row : rows) {

@@ -56,7 +56,8 @@ TEST_F(PopupWindow, LetsTheMouseGoFromMenuToMenu) {
 
 constexpr const char* menu_page =
     "<style>menu { display: none; margin: 0; padding: 0; width: 80px; height: 120px; background: blue }"
-    "#round { border-radius: 20px; box-shadow: 0 0 9px black } #styled { context-menu: selector(#m) }</style><body style='margin: 0'>"
+    "#round { border-radius: 20px; box-shadow: 0 0 9px black } #styled { context-menu: selector(#m) }</style><body "
+    "style='margin: 0'>"
     "<div id=styled style='height: 180px'></div><div id=owner style='height: 20px'></div><menu id=m></menu>"
     "<menu id=round style='popup-attachment: bottom-left'></menu>";
 
@@ -100,9 +101,9 @@ TEST_F(PopupWindow, OpensAboveAtTheEndOfTheScreenAndHasRoundCorners) {
 }
 
 TEST_F(PopupWindow, IsThatOfAnElementThatFliesOverTheEdge) {
-    const tool::handle<page_view> view =
-        open("<body style='margin: 0'><div id=e style='width: 60px; height: 40px; margin: 9px; "
-             "border-radius: 9px; background: blue'></div>");
+    const tool::handle<page_view> view = open(
+        "<body style='margin: 0'><div id=e style='width: 60px; height: 40px; margin: 9px; "
+        "border-radius: 9px; background: blue'></div>");
     ASSERT_TRUE(turns(130, 120, blue));
     html::element& e = *view->root()->select_first(u"#e");
     view->popups().take_off(e, {.at = {280, 100}});

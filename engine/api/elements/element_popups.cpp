@@ -1,7 +1,7 @@
 // Hosts open elements as popups.
-#include "view/popups/popups.h"
 #include "api/elements/node_call.h"
 #include "dom/document.h"
+#include "view/popups/popups.h"
 
 using namespace api;
 using html::element;

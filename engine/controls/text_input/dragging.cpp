@@ -15,7 +15,8 @@ void text_input::drag_selection(view& v) {
     pressed_ = pressed::none;
     has_moved_within_ = false;
     v.release_capture(*element_);
-    if (v.mouse().drags.start(*element_, *data, effect) && effect == drag_effect::move && !has_moved_within_ && element_)
+    if (v.mouse().drags.start(*element_, *data, effect) && effect == drag_effect::move && !has_moved_within_ &&
+        element_)
         delete_selection(v);
 }
 

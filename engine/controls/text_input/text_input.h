@@ -149,7 +149,7 @@ private:
 
     element* element_ = nullptr;
     bool was_empty_ = true, is_drawing_ = false;
-    bool has_moved_within_ = false;   // what was dragged out of the field
+    bool has_moved_within_ = false;              // what was dragged out of the field
     bool has_composed_over_ = false;             // a selection, which is gone since
     int unchecked_from_ = 0, unchecked_to_ = 0;  // whose spelling nobody has looked at
     const char16_t* wanted_direction_ = nullptr;

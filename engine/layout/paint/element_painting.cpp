@@ -87,12 +87,11 @@ private:
     // Pixels are drawn much faster than commands, but only right as they are, and not for a page of many screens.
     bool can_keep_pixels(gool::size size) const {
         const gool::affine_t m = graphics_.transform();
-        const bool only_moves = m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.tx == std::floor(m.tx) &&
-                                m.ty == std::floor(m.ty);
+        const bool only_moves =
+            m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.tx == std::floor(m.tx) && m.ty == std::floor(m.ty);
         constexpr int64_t most_screens = 4;
         const gool::size screen = view_.client_size();
-        return only_moves &&
-               int64_t(size.width) * size.height <= most_screens * int64_t(screen.width) * screen.height;
+        return only_moves && int64_t(size.width) * size.height <= most_screens * int64_t(screen.width) * screen.height;
     }
 
     void paint_cached_content() {

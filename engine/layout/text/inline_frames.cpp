@@ -23,7 +23,8 @@ bool counts(const size_v& length) { return length.is_defined() && !length.is_zer
 int room_at(view& v, element& e, int side) {
     const style& s = e.used_style(v);
     int room = 0;
-    if (counts(s.margin[size_t(side)])) room += layout::inset_to_pixels(v, e, s.margin[size_t(side)], axis::horizontal, 0);
+    if (counts(s.margin[size_t(side)]))
+        room += layout::inset_to_pixels(v, e, s.margin[size_t(side)], axis::horizontal, 0);
     if (counts(s.padding[size_t(side)]))
         room += layout::inset_to_pixels(v, e, s.padding[size_t(side)], axis::horizontal, 0);
     if (s.border_style[size_t(side)].or_default())
@@ -58,9 +59,7 @@ tool::handle<element> make_frame(view& v, element& e) {
 
 }  // namespace
 
-bool has_inline_box(const style& s) {
-    return counts(s.margin[0]) || counts(s.margin[2]) || has_frame(s);
-}
+bool has_inline_box(const style& s) { return counts(s.margin[0]) || counts(s.margin[2]) || has_frame(s); }
 
 bool has_frame(const style& s) {
     for (int side = 0; side < 4; ++side) {

@@ -73,9 +73,8 @@ bool windowed_element::paint(gool::rect uncovered) {
     view_->flush_updates();
     const gool::insets outer = e->layout().outer_insets();
     tool::auto_state own(is_painting_, true);
-    return frames_->paint(uncovered, [&](gool::graphics& g) {
-        view_->render(g, *e, gool::point{outer.left, outer.top});
-    });
+    return frames_->paint(uncovered,
+                          [&](gool::graphics& g) { view_->render(g, *e, gool::point{outer.left, outer.top}); });
 }
 
 bool windowed_element::on_window_event(wing::window_event& event) {

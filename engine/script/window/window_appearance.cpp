@@ -143,14 +143,14 @@ constinit const auto rows =
             accessor<animations_enabled, set_animations_enabled>("animationsEnabled", shown),
             accessor<backdrop_text, set_backdrop>("blurBehind", shown),
             accessor<frame_type, set_frame_type>("frameType", shown), accessor<icon, set_icon>("icon", shown),
-    accessor<caption, set_caption>("caption", shown),
+            accessor<caption, set_caption>("caption", shown),
             accessor<flag<&iwindow::is_resizable>, set_flag<&iwindow::set_resizable>>("isResizable", shown),
             accessor<flag<&iwindow::is_maximizable>, set_flag<&iwindow::set_maximizable>>("isMaximizable", shown),
             accessor<flag<&iwindow::is_minimizable>, set_flag<&iwindow::set_minimizable>>("isMinimizable", shown),
             accessor<attribute<&wing::window_attributes::floating>, set_attribute<&wing::window_attributes::floating>>(
                 "isTopmost", shown),
-            accessor<is_enabled, set_enabled>("isEnabled", shown), method<shape>("shape", 1), method<tray_icon>("trayIcon", 2),
-            method<request_attention>("requestAttention", 1));
+            accessor<is_enabled, set_enabled>("isEnabled", shown), method<shape>("shape", 1),
+            method<tray_icon>("trayIcon", 2), method<request_attention>("requestAttention", 1));
 
 }  // namespace
 

@@ -101,9 +101,7 @@ bool view::send_event(event& e) {
 
 // ---- Behaviors
 
-bool is_for_scripts(const view& v, const event& e) {
-    return !e.skips_scripts && v.script_groups & e.group();
-}
+bool is_for_scripts(const view& v, const event& e) { return !e.skips_scripts && v.script_groups & e.group(); }
 
 bool offer_to_behaviors(view& v, element& e, event& what) {
     constexpr unsigned not_for_disabled =
