@@ -1,5 +1,6 @@
 #include "controls/style_bag_control.h"
 
+#include "controls/shared/control_codes.h"
 #include "dom/element_extras.h"
 #include "view/view.h"
 
@@ -47,7 +48,6 @@ bool style_bag_ctl::handle_behavior_event(view&, element& e, event_behavior& wha
 }
 
 bool style_bag_ctl::on_method_call(view&, element& e, method_call& call) {
-    constexpr int by_name = 255;
     const bool is_on = call.name == u"activate";
     if (call.id != by_name || !call.arguments.is_empty() || !(is_on || call.name == u"deactivate")) return false;
     document* page = e.get_document();

@@ -1,5 +1,6 @@
 #include "controls/dates/date_input.h"
 
+#include "controls/basic/buttons.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
@@ -11,8 +12,6 @@
 namespace html::behavior {
 
 namespace {
-
-constexpr int by_keyboard = 1;
 
 // Where year, month and day stand.
 struct places {
@@ -219,7 +218,6 @@ bool date_ctl::handle_key(view& v, element& e, event_key& k) {
 }
 
 bool date_ctl::on_method_call(view& v, element& e, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name || !call.arguments.is_empty()) return false;
     if (call.name == u"now" || call.name == u"today")
         set_value(v, e, tool::value(u"today"));

@@ -1,5 +1,7 @@
 #include "controls/dates/grouped_field.h"
 
+#include "controls/basic/buttons.h"
+#include "controls/shared/control_codes.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -7,10 +9,7 @@ namespace html::behavior {
 
 namespace {
 
-constexpr int step_event = 20;  // of a masked input, which asks whether somebody knows better
-
 method_call call_by_name(const char16_t* name, tool::value argument) {
-    constexpr int by_name = 255;
     method_call call;
     call.id = by_name;
     call.name = name;
@@ -111,7 +110,6 @@ void grouped_field::press_in_caption(view& v, int key_code) {
 }
 
 void grouped_field::follow_caption(view& v, element& e) {
-    constexpr int by_keyboard = 1;
     if (read(v, e)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard));
 }
 
@@ -147,7 +145,7 @@ bool grouped_field::handle_mouse(view& v, element& e, event_mouse& m) {
 // The page hears of the field, not of its caption.
 bool grouped_field::handle_behavior_event(view& v, element& e, event_behavior& what) {
     if (!caption_ || what.target != caption_) return false;
-    if (what.code() == step_event && !what.is_sinking())
+    if (what.code() == control_code::group_stepping && !what.is_sinking())
         return step(e, what.reason() & 0xFFFF, what.reason() >> 16, what.data);
     if (what.code() != behavior_code::change || !what.is_sinking()) return false;
     what.bubbles_override = 0;

@@ -1,5 +1,6 @@
 #include "controls/dates/time_input.h"
 
+#include "controls/shared/control_codes.h"
 #include "foundation/text_convert.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
@@ -165,7 +166,6 @@ bool time_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) 
 }
 
 bool time_ctl::on_method_call(view& v, element& e, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name || call.name != u"now" || !call.arguments.is_empty()) return false;
     call.result = set_value(v, e, tool::value(u"now"));
     return true;

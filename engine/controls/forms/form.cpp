@@ -2,6 +2,7 @@
 
 #include "controls/forms/form_submission.h"
 #include "controls/forms/form_values.h"
+#include "controls/shared/control_codes.h"
 #include "dom/element_walker.h"
 #include "view/events/script_members.h"
 #include "view/input/key_codes.h"
@@ -128,7 +129,6 @@ const script_members* form_ctl::members() const {
 }
 
 bool form_ctl::on_method_call(view& v, element& form, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name || !call.arguments.is_empty()) return false;
     if (call.name == u"submit") return submit(v, form, {}), true;
     return call.name == u"reset" && (reset(v, form, {}), true);

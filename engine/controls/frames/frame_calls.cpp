@@ -1,6 +1,7 @@
 // What scripts call on a frame: as its members, and by older names.
 #include "controls/forms/form_values.h"
 #include "controls/frames/frame.h"
+#include "controls/shared/control_codes.h"
 #include "dom/markup.h"
 #include "foundation/encodings.h"
 #include "foundation/file_writing.h"
@@ -108,7 +109,6 @@ const script_members* frame_ctl::members() const {
 }
 
 bool frame_ctl::on_method_call(view& v, element& e, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name) return false;
     const tool::slice<tool::value> arguments = call.arguments;
     const size_t count = arguments.size();

@@ -1,5 +1,6 @@
 #include "controls/frames/frame_set.h"
 
+#include "controls/shared/control_codes.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
@@ -212,7 +213,6 @@ const script_members* frame_set_ctl::members() const {
 }
 
 bool frame_set_ctl::on_method_call(view& v, element& set, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name || call.name != u"framesetState" || call.arguments.size() > 1) return false;
     if (call.arguments.is_empty()) {
         call.result = get_state(v, set);

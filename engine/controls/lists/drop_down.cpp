@@ -307,7 +307,6 @@ tool::value dd_select_ctl::hide_popup(view& v, element&, tool::slice<tool::value
 
 // "showPopup" by name: without an argument or with a true one it opens, otherwise it closes.
 bool dd_select_ctl::on_method_call(view& v, element& e, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name || call.name != u"showPopup" || call.arguments.size() > 1) return false;
     call.result =
         call.arguments.is_empty() || call.arguments[0].get_bool() ? show_popup(v, e, {}) : hide_popup(v, e, {});

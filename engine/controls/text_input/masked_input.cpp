@@ -1,5 +1,6 @@
 #include "controls/text_input/masked_input.h"
 
+#include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
 #include "foundation/text_convert.h"
 #include "platform/exchange/system_clipboard.h"
@@ -15,8 +16,6 @@
 namespace html::behavior {
 
 namespace {
-
-constexpr int step_event = 20;  // offered before a step is taken
 
 int mask_attribute() {
     static const int id = attr::id_of_name("mask");
@@ -163,7 +162,7 @@ bool masked_edit_ctl::take_character(view& v, element& e, char16_t c) {
 bool masked_edit_ctl::step(view& v, element& e, int steps) {
     mask_group* group = current_group();
     if (!group || !is_editable(e)) return false;
-    event_behavior offer(&e, &e, step_event, int(unsigned(steps) << 16 | unsigned(current_)));
+    event_behavior offer(&e, &e, control_code::group_stepping, int(unsigned(steps) << 16 | unsigned(current_)));
     get_value(v, e, offer.data);
     const int index = current_;
     if (v.send_event(offer)) {
@@ -330,7 +329,6 @@ void masked_edit_ctl::set_values(view& v, element& e, const tool::value& values)
 }
 
 bool masked_edit_ctl::on_method_call(view& v, element& e, method_call& call) {
-    constexpr int by_name = 255;
     if (call.id != by_name) return false;
     const bool does_it = !call.arguments.is_empty() && call.arguments[0].get_bool();
     const tool::slice<tool::value> given = call.arguments.to_slice();

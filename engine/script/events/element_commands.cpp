@@ -1,4 +1,5 @@
 // Members of elements that act on them as a user would, and that reach what their behaviors offer.
+#include "controls/shared/control_codes.h"
 #include "dom/document_events.h"
 #include "foundation/text_convert.h"
 #include "script/binding/class_table.h"
@@ -50,7 +51,7 @@ bool focus(const xcontext& c, element& e) {
 }
 
 tool::value call_behavior(const xcontext& c, element& e, tool::ustring name, rest<tool::value> arguments) {
-    html::method_call method{.id = 255, .name = name};
+    html::method_call method{.id = html::behavior::by_name, .name = name};
     for (const tool::value& a : arguments) method.arguments.push(a);
     if (!c.view() || !e.call_behavior_method(*c.view(), method))
         throw om::type_error("unknown name '" + tool::utf8::from_wchars(name) + "'");

@@ -1,4 +1,5 @@
 // Members of Window with which scripts hear of events, send some, and say where keys and mouse go.
+#include "controls/shared/control_codes.h"
 #include "foundation/text_convert.h"
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
@@ -85,7 +86,7 @@ bool post(call& c, JSValueConst what, std::optional<bool> once) {
 }
 
 tool::value call_behavior(xview& v, tool::ustring name, rest<tool::value> arguments) {
-    html::method_call method{.id = 255, .name = name};
+    html::method_call method{.id = html::behavior::by_name, .name = name};
     for (const tool::value& a : arguments) method.arguments.push(a);
     if (!v.call_window_behaviors(method)) throw om::type_error("unknown name '" + tool::utf8::from_wchars(name) + "'");
     return method.result;
