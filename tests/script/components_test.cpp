@@ -119,6 +119,19 @@ TEST(ScriptComponents, KeepWhatFits) {
     });
 }
 
+// Whatever else changes around it.
+TEST(ScriptComponents, LeaveFieldsToThoseWhoWriteInThem) {
+    script_page page;
+    page.eval(
+        "class App extends Element { n = 0; render() {"
+        "  return <div><b>{this.n}</b><input value='a'/><textarea/></div> } }"
+        "document.body.content(<App/>); var app = document.body.firstElementChild");
+    page.settle();
+    page.eval("app.$('input').value = 'mine'; app.$('textarea').value = 'too'; app.componentUpdate({n: 1})");
+    page.settle();
+    page.expect({{"[app.$('b').textContent, app.$('input').value, app.$('textarea').value].join()", "1,mine,too"}});
+}
+
 TEST(ScriptComponents, TellOfErrors) {
     script_page page;
     page.eval(

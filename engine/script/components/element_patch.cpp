@@ -6,6 +6,7 @@
 #include "script/dom/content_element.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
+#include "view/events/behavior.h"
 
 namespace qjs {
 
@@ -94,8 +95,16 @@ private:
     node_list arranged_;
 };
 
+// What people have typed into a field is no content of the page's making.
+bool has_own_text(element& e) {
+    html::view* v = e.view();
+    return html::tag::get_content(e.tag) == html::tag::content::void_ ||
+           (v && html::any_behavior(e.behaviors(), [&](html::ctl& b) { return b.accepts_text_input(*v, e); }));
+}
+
 void patch_children(const xcontext& c, element& e, JSValueConst content) {
-    if (element* place = content_element_of(e)) child_patch(c, *place, content).run();
+    element* place = has_own_text(e) ? nullptr : content_element_of(e);
+    if (place) child_patch(c, *place, content).run();
 }
 
 // Answers whether the element still stands for the node.
