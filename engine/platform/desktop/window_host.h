@@ -51,7 +51,7 @@ public:
     void show_caret(html::element* focus, bool takes_text);
     // The mouse stays where it is, unseen, and all its moves go to the element.
     void lock_pointer(html::element&, bool raw_motion);
-    void unlock_pointer();
+    bool unlock_pointer();  // whether it was locked
     bool is_pointer_locked() const { return is_pointer_locked_; }
 
     void set_icon(gool::image*);  // null for the desktop's own

@@ -118,13 +118,14 @@ void window_host::lock_pointer(html::element& e, bool raw_motion) {
     window_->set_cursor_mode(wing::cursor_mode::disabled);
 }
 
-void window_host::unlock_pointer() {
-    if (!std::exchange(is_pointer_locked_, false)) return;
+bool window_host::unlock_pointer() {
+    if (!std::exchange(is_pointer_locked_, false)) return false;
     view_.set_capture(nullptr);
-    if (!window_) return;
+    if (!window_) return true;
     window_->set_raw_mouse_motion(false);
     cursor_ = {};
     show_cursor(view_.cursor().get());
+    return true;
 }
 
 }  // namespace xwing

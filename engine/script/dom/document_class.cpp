@@ -1,4 +1,5 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
+#include "platform/desktop/window_host.h"
 #include "script/collections/node_iterator.h"
 #include "script/document_context.h"
 #include "script/dom/element_upgrade.h"
@@ -78,6 +79,12 @@ tool::handle<document> create_html_document(document&) {
 }
 document* create_document(document&) { return nullptr; }
 
+// What an element has asked for by requestPointerLock.
+bool exit_pointer_lock(html::document& page) {
+    xwing::window_host* host = page.view() ? xwing::window_host::of(*page.view()) : nullptr;
+    return host && host->unlock_pointer();
+}
+
 constinit const auto document_members =
     members(tag("Document"), getter<body>("body", listed), getter<head>("head", listed),
             getter<itself>("documentElement", listed), getter<global_object>("globalThis", listed),
@@ -88,7 +95,7 @@ constinit const auto document_members =
             method<create_comment>("createComment", 1), method<create_fragment>("createDocumentFragment", 0),
             method<create_node_iterator>("createNodeIterator", 3), method<create_range>("createRange", 4),
             method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
-            getter<itself>("implementation", listed));
+            getter<itself>("implementation", listed), method<exit_pointer_lock>("exitPointerLock", 0));
 
 }  // namespace
 

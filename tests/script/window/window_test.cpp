@@ -179,6 +179,12 @@ TEST_F(ScriptWindow, PlacesAndDescribesItself) {
     });
 }
 
+TEST_F(ScriptWindow, GivesThePointerBack) {
+    EXPECT_EQ(eval("[document.exitPointerLock(), document.$('#p').requestPointerLock(), document.exitPointerLock(),"
+                   " document.exitPointerLock()].join()"),
+              "false,true,true,false");
+}
+
 TEST_F(ScriptWindow, KnowsGamepads) {
     expect({{"Window.this.on('gamepadconnected', e => { pad = e.data }); var pad; Window.getGamepads().length", "0"}});
     const tool::handle<wing::joystick> pad =
