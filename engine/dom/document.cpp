@@ -23,6 +23,8 @@ document::document(tool::chars url, int tag_id)
 }
 
 document::~document() {
+    // Scripts of a page that no view has shown end here: they may still ask for it.
+    if (extras_if_any()) std::exchange(extras().resources, {});
     if (tables_->dispatch) tables_->dispatch->close();
 }
 
