@@ -24,7 +24,11 @@ tool::string to_string(JSContext*, JSValueConst);
 tool::ustring to_wstring(JSContext*, JSValueConst);
 
 // Integral numbers become script integers.
-inline JSValue make_number(double number) { return JS_NewFloat64(nullptr, number); }
+inline JSValue make_number(double number) {
+    // To see whether a number is integral, JS_NewFloat64 makes an int of it, whatever its size.
+    const bool fits = number >= INT32_MIN && number <= INT32_MAX;
+    return fits ? JS_NewFloat64(nullptr, number) : __JS_NewFloat64(nullptr, number);
+}
 inline JSValue make_number(int64_t number) { return JS_NewInt64(nullptr, number); }
 JSValue make_string(JSContext*, tool::wchars);
 JSValue make_string_utf8(JSContext*, tool::chars);
