@@ -134,8 +134,7 @@ bool frame_set_ctl::handle_mouse(view& v, element& set, event_mouse& m) {
             if (before_splitter_ < 0 || !(m.buttons & main_button)) return false;
             if (drag_to(v, set, m.in_view)) v.post_event({&set, &set, behavior_code::state_change}, true);
             return true;
-        case mouse_code::up:
-            if (before_splitter_ >= 0) v.release_capture(*v.capture_element());
+        case mouse_code::up:  // the view has taken the mouse back already
             before_splitter_ = -1;
             return false;
         default: return false;
