@@ -37,7 +37,7 @@ void forget_owners(element& e) {
 
 // Only as far as somebody asks, so that a loop that removes or inserts as it goes doesn't count the list each time.
 void element::number_children(const node* up_to) const {
-    auto is_known = [&](const node& n) { return n.index_ < numbered_ && child_list_[n.index_] == &n; };
+    auto is_known = [&](const node& n) { return n.index_ >= 0 && n.index_ < numbered_ && child_list_[n.index_] == &n; };
     if (up_to && is_known(*up_to)) return;
     // Blocks that layout makes around text list the nodes of another element.
     if (child_list_.is_empty() || child_list_.front()->parent() != this) return;
