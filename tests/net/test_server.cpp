@@ -149,7 +149,7 @@ void server::serve(int client) {
         const size_t head = received.find("\r\n\r\n");
         if (head == received.npos) continue;
         const size_t at = received.find("Content-Length: ");
-        const size_t length = head + 4 + (at < head ? std::stoul(received.substr(at + 16)) : 0);
+        const size_t length = head + 4 + (at < head ? std::stoul(received.substr(at + 16, 20)) : 0);
         if (received.size() < length) continue;
         const std::string request = received.substr(0, length);
         received.erase(0, length);
