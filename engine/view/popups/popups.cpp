@@ -156,6 +156,7 @@ void view_popups::close_beside(element& pressed) {
 void view_popups::clear() {
     for (const tool::handle<popup>& p : std::exchange(shown_, {})) {
         if (p->window) std::exchange(p->window, nullptr)->close();
+        p->root->extras().placement = nullptr;  // each would keep the other
     }
 }
 

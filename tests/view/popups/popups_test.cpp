@@ -142,6 +142,11 @@ TEST(Popups, LetElementsFlyAboveTheirPage) {
     v.popups().land(p);
     EXPECT_EQ(page.boxes(u"#p"), before);
     EXPECT_FALSE(p.has_state(element_state::popup));
+
+    const tool::weak_handle<element> flying(&p);
+    v.popups().take_off(p, {.at = {120, 60}});
+    v.unload_document(true);
+    EXPECT_FALSE(flying.get()) << "it ends with its page";
 }
 
 }  // namespace
