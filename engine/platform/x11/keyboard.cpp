@@ -118,9 +118,16 @@ keyboard::keyboard(connection& c) : connection_(c) {
     }
     if (xkb_context* context = x().xkb_context_new(XKB_CONTEXT_NO_FLAGS)) {
         if (xkb_compose_table* table =
-                x().xkb_compose_table_new_from_locale(context, locale, XKB_COMPOSE_COMPILE_NO_FLAGS))
+                x().xkb_compose_table_new_from_locale(context, locale, XKB_COMPOSE_COMPILE_NO_FLAGS)) {
             compose_ = x().xkb_compose_state_new(table, XKB_COMPOSE_STATE_NO_FLAGS);
+            x().xkb_compose_table_unref(table);  // the state keeps it
+        }
+        x().xkb_context_unref(context);
     }
+}
+
+keyboard::~keyboard() {
+    if (compose_) x().xkb_compose_state_unref(compose_);
 }
 
 KeySym keyboard::symbol_of(const key_stroke& k) const {

@@ -17,6 +17,8 @@ struct key_stroke {
 class keyboard {
 public:
     explicit keyboard(connection&);
+    ~keyboard();
+    keyboard(const keyboard&) = delete;
 
     // Digits have their code by place, other keys by the character of the layout. Where that has no code, as in
     // Cyrillic, it is that of the place on a US keyboard: shortcuts work everywhere.

@@ -52,7 +52,8 @@ struct libraries {
     F(XShmQueryExtension) F(XcursorImageCreate) F(XcursorImageDestroy) F(XcursorImageLoadCursor) \
     F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) F(xkb_compose_state_get_status) \
     F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) F(xkb_compose_state_reset) \
-    F(xkb_compose_table_new_from_locale) F(xkb_context_new) F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
+    F(xkb_compose_state_unref) F(xkb_compose_table_new_from_locale) F(xkb_compose_table_unref) F(xkb_context_new) \
+    F(xkb_context_unref) F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
 // clang-format on
 #define FENLOW_X11_MEMBER(name) decltype(&::name) name;
     FENLOW_X11_FUNCTIONS(FENLOW_X11_MEMBER)
