@@ -2,6 +2,7 @@
 
 #include "dom/document_tables.h"
 #include "dom/element_extras.h"
+#include "dom/element_timer.h"
 #include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
@@ -88,6 +89,8 @@ tool::async::dispatch* document::dispatch() const { return tables_->dispatch.get
 bool document::tables::on_timer(const tool::async::timer_def_t& timer) {
     tool::handle<element> owner = static_cast<element*>(timer.owner.get());
     tool::handle<html::view> view = owner ? owner->view() : nullptr;
+    if (const tool::handle<element_timer> own = tool::as<element_timer>(timer.payload.get()))
+        return view && own->is_due(*view, *owner);
     if (!timer.id3) return view && view->on_element_timer(*owner, timer.id1);
     if (owner && timer.id1 == element::measuring_timer) owner->finish_deferred_measure(view.get());
     return false;

@@ -52,6 +52,14 @@ int get_max_content_width(view& v, element& e) { return max_content(v, e, across
 int get_min_content_height(view& v, element& e) { return min_content(v, e, down); }
 int get_max_content_height(view& v, element& e) { return max_content(v, e, down); }
 
+int get_content_height_at(view& v, element& e, int width) {
+    const gool::size now = e.get_content_box(v).size();
+    if (width != now.width) e.set_width(v, width);
+    const int height = get_max_content_height(v, e);
+    if (width != now.width) e.set_width(v, now.width), e.set_height(v, now.height);
+    return height;
+}
+
 namespace {
 
 // The side that is open follows the other one, in the proportions that the style names.

@@ -35,6 +35,7 @@ int get_min_content_width(view&, element&);
 int get_max_content_width(view&, element&);
 int get_min_content_height(view&, element&);
 int get_max_content_height(view&, element&);
+int get_content_height_at(view&, element&, int width);  // as if its box had this width
 
 // What a container without a width of its own must offer for the whole margin box. Kept until the element changes.
 struct width_range {

@@ -43,6 +43,11 @@ void answer_with(const xcontext& c, tool::value* answer, Body&& body) {
     if (answer) *answer = converted;
 }
 
+tool::handle<context> context_of(const html::element& e) {
+    html::document* page = e.get_document();
+    return page ? context::of(*page) : nullptr;
+}
+
 bool call_found(const xcontext& c, const hvalue& function, const hvalue& self, tool::slice<tool::value> arguments,
                 tool::value* answer) {
     if (!JS_IsFunction(c, function.get())) return false;
@@ -65,7 +70,7 @@ bool call_function(html::document& page, const tool::string& name, tool::slice<t
 }
 
 bool call_method(html::element& e, const tool::string& name, tool::slice<tool::value> arguments, tool::value* answer) {
-    const tool::handle<context> c = e.get_document() ? context::of(*e.get_document()) : nullptr;
+    const tool::handle<context> c = context_of(e);
     if (!c) return false;
     const current_scopes scopes(*c);
     const hvalue self(wrap_node(*c, &e));
@@ -80,6 +85,17 @@ bool eval_text(html::document& page, const tool::string& text, tool::value* answ
     const current_scopes scopes(*c);
     answer_with(*c, answer, [&] { return c->eval(text, file_name); });
     return true;
+}
+
+bool eval_on(html::element& e, const tool::string& text, tool::value* answer) {
+    const tool::handle<context> c = context_of(e);
+    if (!c) return false;
+    const current_scopes scopes(*c);
+    return reported(*c, [&] {
+        const hvalue self(wrap_node(*c, &e));
+        const tool::value converted = js_to_value(*c, c->eval_this(self.get(), text, file_name).get());
+        if (answer) *answer = converted;
+    });
 }
 
 }  // namespace qjs

@@ -19,5 +19,7 @@ bool call_method(html::element&, const tool::string& name, tool::slice<tool::val
                  tool::value* answer = nullptr);
 // False when the page runs no scripts.
 bool eval_text(html::document&, const tool::string& text, tool::value* answer = nullptr);
+// With the element as "this". False also when it throws, which is reported.
+bool eval_on(html::element&, const tool::string& text, tool::value* answer = nullptr);
 
 }  // namespace qjs

@@ -67,4 +67,9 @@ std::vector<tool::handle<view>> views_of_this_thread() {
     return list;
 }
 
+std::vector<void*> handles() {
+    std::lock_guard guard(all().lock);
+    return all().order;
+}
+
 }  // namespace html::window_registry

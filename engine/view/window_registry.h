@@ -18,5 +18,6 @@ struct window_place {
 };
 window_place locate_window(void* handle);
 std::vector<tool::handle<view>> views_of_this_thread();  // as they were opened
+std::vector<void*> handles();                            // of all threads
 
 }  // namespace html::window_registry

@@ -1,12 +1,15 @@
 // Hosts find, change and hear the elements of a page.
+#include "tests/api/host_value.h"
 #include "tests/api/host_view.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <thread>
 
 namespace {
 
+using tests::host_value;
 using tests::host_view;
 
 class HostElements : public testing::Test {
@@ -146,6 +149,170 @@ TEST_F(HostElements, TellTheHostWhatHappens) {
     EXPECT_EQ(seen.clicks, 1);
     EXPECT_EQ(FenlowDetachEventHandlerImp(p, hear, &seen), FENLOW_OK);
     EXPECT_EQ(view.pixel(box.left + 10, box.top + 10), 0xFFFFFFFFu);
+}
+
+TEST_F(HostElements, AreScrolledAndMeasured) {
+    show(
+        "<style>body { margin: 0 } div { width: 60px; height: 40px; overflow: auto }"
+        "p { margin: 0; height: 30px } b { display: block; width: max-content; border: 2px solid; padding: 3px "
+        "}</style>"
+        "<div><p>1<p>2<p>3</div><b>some words</b>");
+    fenlow_element *box = select("div").at(0), *last = select("p").at(2), *words = select("b").at(0), *found = nullptr;
+    fenlow_point at{};
+    fenlow_rect visible{};
+    fenlow_size content{};
+    EXPECT_EQ(FenlowSetScrollPosImp(box, {0, 10}, false), FENLOW_OK);
+    EXPECT_EQ(FenlowGetScrollInfoImp(box, &at, &visible, &content), FENLOW_OK);
+    EXPECT_EQ(at.y, 10);
+    EXPECT_EQ(visible.bottom - visible.top, 40);
+    EXPECT_EQ(content.height, 90);
+    EXPECT_EQ(FenlowScrollToViewImp(last, 0), FENLOW_OK);
+    FenlowGetScrollInfoImp(box, &at, &visible, &content);
+    EXPECT_EQ(at.y, 50);
+    EXPECT_EQ(FenlowFindElementImp(view, {5, 20}, &found), FENLOW_OK);
+    EXPECT_EQ(found, last);
+
+    int32_t least = 0, most = 0, low = 0, high = 0;
+    EXPECT_EQ(FenlowGetElementIntrinsicWidthsImp(words, &least, &most), FENLOW_OK);
+    EXPECT_LT(least, most);
+    EXPECT_EQ(FenlowGetElementIntrinsicHeightImp(words, most, &low), FENLOW_OK);
+    EXPECT_EQ(FenlowGetElementIntrinsicHeightImp(words, least, &high), FENLOW_OK);
+    EXPECT_EQ(high, 2 * low);
+    fenlow_rect border{};
+    FenlowGetElementLocationImp(words, &border, FENLOW_BORDER_BOX | FENLOW_FROM_SELF);
+    EXPECT_EQ(border.left, -5);
+    EXPECT_EQ(border.right, most + 5) << "measuring leaves it as it was";
+
+    FenlowSetStyleAttributeImp(box, "height", u"20px");
+    FenlowGetScrollInfoImp(box, &at, &visible, &content);
+    EXPECT_EQ(visible.bottom, 20);
+    EXPECT_EQ(FenlowSetStyleAttributeImp(box, nullptr, nullptr), FENLOW_OK);
+    FenlowGetScrollInfoImp(box, &at, &visible, &content);
+    EXPECT_EQ(visible.bottom, 40) << "as the sheet says";
+}
+
+TEST_F(HostElements, AreCalledByTimersUntilNobodyWantsThem) {
+    show("<p>");
+    struct log {
+        int calls = 0, wanted = 0;
+        uintptr_t id = 0;
+        bool stops = false;
+    } seen;
+    auto hear = [](void* tag, fenlow_element* e, uint32_t group, void* record) -> fenlow_bool {
+        if (group != FENLOW_TIMER) return false;
+        log& seen = *static_cast<log*>(tag);
+        seen.id = static_cast<fenlow_timer_event*>(record)->id;
+        if (seen.stops) FenlowSetTimerImp(e, 0, seen.id);
+        return ++seen.calls < seen.wanted;
+    };
+    auto wait = [&] {
+        for (int i = 0; i < 40; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1)), view.step();
+        return std::exchange(seen.calls, 0);
+    };
+    fenlow_element* p = select("p").at(0);
+    FenlowAttachEventHandlerImp(p, hear, &seen);
+    constexpr uintptr_t id = 0x123456789A;
+    seen.wanted = 3;
+    EXPECT_EQ(FenlowSetTimerImp(p, 2, id), FENLOW_OK);
+    EXPECT_EQ(wait(), 3);
+    EXPECT_EQ(seen.id, id);
+    seen.stops = true;
+    FenlowSetTimerImp(p, 2, id);
+    EXPECT_EQ(wait(), 1) << "stopped by its handler, which handles it all the same";
+    FenlowSetTimerImp(p, 2, id);
+    FenlowSetTimerImp(p, 0, id);
+    EXPECT_EQ(wait(), 0);
+}
+
+TEST_F(HostElements, GetEventsAndInputFromTheHost) {
+    show(
+        "<ul><li>1</ul><p>2</p><script>var heard = '';"
+        "document.querySelector('ul').on('greeting', e => { heard += e.data.to; return true })</script>");
+    fenlow_element *item = select("li").at(0), *p = select("p").at(0);
+    host_value data, name(u"to"), whom(u"you"), heard;
+    ValueSetValueToKeyImp(&data, &name, &whom);
+    fenlow_behavior_event greeting{FENLOW_NAMED_EVENT, item, item, 0, data, u"greeting", 0};
+    fenlow_bool is_handled = false;
+    EXPECT_EQ(FenlowFireEventImp(&greeting, false, &is_handled), FENLOW_OK);
+    EXPECT_TRUE(is_handled);
+    EXPECT_EQ(FenlowFireEventImp(&greeting, true, &is_handled), FENLOW_OK);
+    EXPECT_FALSE(is_handled) << "not yet";
+    view.step();
+    FenlowEvalImp(view, u"heard", 5, &heard);
+    EXPECT_EQ(heard.text(), "\"youyou\"");
+
+    struct log {
+        int greetings = 0, moves = 0;
+    } seen;
+    auto hear = [](void* tag, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        const uint32_t code = *static_cast<uint32_t*>(record);
+        log& seen = *static_cast<log*>(tag);
+        if (group == FENLOW_BEHAVIOR_EVENT && code == FENLOW_NAMED_EVENT) ++seen.greetings;
+        if (group == FENLOW_MOUSE && code == FENLOW_MOUSE_MOVE) ++seen.moves;
+        return false;
+    };
+    FenlowWindowAttachEventHandlerImp(view, hear, &seen, FENLOW_BEHAVIOR_EVENT);
+    greeting.target = greeting.source = nullptr, greeting.name = nullptr;
+    for (int i = 0; i < 2; ++i) FenlowFireEventImp(&greeting, true, nullptr);
+    for (int i = 0; i < 2; ++i) view.step();
+    EXPECT_EQ(seen.greetings, 1) << "to the window, and once for equal ones";
+
+    fenlow_mouse_event move{.code = FENLOW_MOUSE_MOVE, .target = p};
+    FenlowAttachEventHandlerImp(item, hear, &seen);
+    FenlowTraverseUIEventImp(FENLOW_TRAVERSE_MOUSE, &move, &is_handled);
+    EXPECT_EQ(seen.moves, 0);
+    FenlowSetCaptureImp(item);
+    EXPECT_EQ(FenlowTraverseUIEventImp(FENLOW_TRAVERSE_MOUSE, &move, &is_handled), FENLOW_OK);
+    EXPECT_EQ(seen.moves, 1);
+    EXPECT_EQ(FenlowTraverseUIEventImp(3, &move, &is_handled), FENLOW_BAD_PARAMETER);
+}
+
+TEST_F(HostElements, AnswerAsScriptsKnowThem) {
+    show("<input value=old><p id=it></p><script>function sum(a, b) { return a + b }</script>");
+    fenlow_element *input = select("input").at(0), *p = select("p").at(0), *itself = nullptr;
+    host_value numbers[2] = {host_value(2), host_value(7)}, id(u"id"), out;
+    EXPECT_EQ(FenlowCallScriptingFunctionImp(p, "sum", numbers, 2, &out), FENLOW_OK);
+    EXPECT_EQ(out.text(), "9");
+    EXPECT_EQ(FenlowCallScriptingFunctionImp(p, "nobody", nullptr, 0, &out), FENLOW_FAILED);
+    EXPECT_EQ(FenlowCallScriptingMethodImp(p, "getAttribute", &id, 1, &out), FENLOW_OK);
+    EXPECT_EQ(out.text(), "\"it\"");
+    EXPECT_EQ(FenlowEvalElementScriptImp(p, u"this", 4, &out), FENLOW_OK);
+    EXPECT_EQ(FenlowElementUnwrapImp(&out, &itself), FENLOW_OK);
+    EXPECT_EQ(itself, p);
+    std::u16string said;
+    FenlowSetupDebugOutputImp(view, &said, [](void* said, uint32_t, uint32_t, const char16_t* text, uint32_t length) {
+        static_cast<std::u16string*>(said)->append(text, length);
+    });
+    EXPECT_EQ(FenlowEvalElementScriptImp(p, u"throw Error('oh')", 17, &out), FENLOW_FAILED);
+    EXPECT_NE(said.find(u"oh"), said.npos);
+
+    host_value fresh(u"new");
+    uint32_t type = 0;
+    EXPECT_EQ(FenlowSetValueImp(input, &fresh), FENLOW_OK);
+    FenlowGetValueImp(input, &out);
+    EXPECT_EQ(out.text(), "\"new\"");
+    FenlowControlGetTypeImp(input, &type);
+    EXPECT_GT(type, 0u);
+    FenlowControlGetTypeImp(p, &type);
+    EXPECT_EQ(type, 0u);
+}
+
+TEST_F(HostElements, GetTheDataThatTheyAskFor) {
+    show("<p>");
+    std::string arrived;
+    auto hear = [](void* arrived, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        if (group != FENLOW_DATA_ARRIVED) return false;
+        const auto& came = *static_cast<fenlow_data_arrived*>(record);
+        static_cast<std::string*>(arrived)->append(reinterpret_cast<const char*>(came.data), came.data_size);
+        return true;
+    };
+    fenlow_element* p = select("p").at(0);
+    FenlowAttachEventHandlerImp(p, hear, &arrived);
+    EXPECT_EQ(FenlowRequestElementDataImp(p, u"data:,one", FENLOW_DATA_DATA, nullptr), FENLOW_OK);
+    EXPECT_EQ(FenlowHttpRequestImp(p, u"data:,two", FENLOW_DATA_DATA, FENLOW_CHECKED_GET, nullptr, 0), FENLOW_OK);
+    EXPECT_EQ(FenlowHttpRequestImp(p, u"data:,two", FENLOW_DATA_DATA, 4, nullptr, 0), FENLOW_BAD_PARAMETER);
+    for (int i = 0; i < 3; ++i) view.step();
+    EXPECT_EQ(arrived, "onetwo");
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 // Popups have windows of their own, which may reach beyond that of their page.
+#include "api/elements/node_call.h"
 #include "dom/document.h"
 #include "tests/platform/page_windows.h"
 #include "view/popups/popups.h"
@@ -64,7 +65,7 @@ constexpr const char* menu_page =
 TEST_F(PopupWindow, OpensAMenuThatAnyPressCloses) {
     const tool::handle<page_view> view = open(menu_page);
     ASSERT_TRUE(turns(110, 190, white));
-    const html::element& menu = *view->root()->select_first(u"#m");
+    html::element& menu = *view->root()->select_first(u"#m");
     const unsigned behind = color_at(450, 350);
     auto opens = [&](int x, int y) {
         desktop.click(x, y, 3);
@@ -73,6 +74,11 @@ TEST_F(PopupWindow, OpensAMenuThatAnyPressCloses) {
     ASSERT_TRUE(opens(380, 270));
     EXPECT_EQ(color_at(381, 271), blue);
     EXPECT_EQ(color_at(450, 395), behind);
+    fenlow_window of_menu = nullptr, of_page = nullptr;
+    FenlowGetElementHwndImp(api::of_host(&menu), &of_menu, false);
+    FenlowGetElementHwndImp(api::of_host(&menu), &of_page, true);
+    EXPECT_EQ(of_page, view->get_native_handle());
+    EXPECT_TRUE(of_menu && of_menu != of_page);
     // The mouse is the page's there, too.
     desktop.move_mouse(440, 380);
     EXPECT_TRUE(run_until([&] { return view->hover_element() == &menu; }));

@@ -132,6 +132,16 @@ tool::chars variable_name(tool::chars name) {
     return name.like("var(*)") ? name.sub(4, int(name.length()) - 5).trim() : tool::chars();
 }
 
+bool clear_all(html::style_prop_map& own) {
+    bool is_changed = !own.custom_properties.is_empty();
+    own.custom_properties.clear();
+    for (bool important : {false, true}) {
+        const tool::array<html::declaration>& all = important ? own.important_declarations : own.declarations;
+        while (!all.is_empty() && own.add_declaration(all[all.size() - 1].property, {}, important)) is_changed = true;
+    }
+    return is_changed;
+}
+
 }  // namespace
 
 fenlow_result FenlowGetStyleAttributeCBImp(fenlow_element* e, const char* name, fenlow_wide_text_receiver receiver,
@@ -153,6 +163,8 @@ fenlow_result FenlowGetStyleAttributeCBImp(fenlow_element* e, const char* name, 
 }
 
 fenlow_result FenlowSetStyleAttributeImp(fenlow_element* e, const char* name, const char16_t* value) {
+    auto clear = [](view& v, element& e) -> fenlow_result { return e.edit_runtime_style(&v, clear_all), FENLOW_OK; };
+    if (!name) return call_element(clear, e);
     auto set = [](view& v, element& e, tool::chars name, tool::wchars text, bool removes) -> fenlow_result {
         html::document* page = e.get_document();
         const tool::string base = page ? page->url().source : tool::string();

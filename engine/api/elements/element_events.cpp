@@ -1,7 +1,8 @@
-// Hosts listen to elements, send them events and start their timers.
+// Hosts listen to elements, and send them events.
 #include "api/elements/host_behavior.h"
 #include "api/elements/node_call.h"
 #include "api/values.h"
+#include "view/window_registry.h"
 
 using namespace api;
 using html::element;
@@ -49,6 +50,53 @@ fenlow_result FenlowPostEventImp(fenlow_element* source, uint32_t code, fenlow_e
     return call_element(post, source, code, target ? &own(target) : nullptr, reason);
 }
 
+namespace {
+
+tool::handle<html::event_behavior> make_event(const fenlow_behavior_event& record) {
+    const tool::handle<html::event_behavior> made =
+        new html::event_behavior(record.source ? &own(record.source) : nullptr,
+                                 record.target ? &own(record.target) : nullptr, int(record.code), int(record.reason));
+    made->data = own(&record.data);
+    made->custom_name = tool::wchars(record.name);
+    return made;
+}
+
+// Each window gets an event of its own.
+fenlow_bool tell_all_windows(const html::event_behavior& event, fenlow_bool later) {
+    auto post = [](view& v, html::event_behavior* event) { return v.post_event(*event, true), false; };
+    auto send = [](view& v, html::event_behavior* event) { return v.send_event(*event); };
+    bool is_handled = false;
+    for (void* window : html::window_registry::handles()) {
+        const tool::handle<html::event_behavior> copy = new html::event_behavior(event);
+        if (later)
+            called_window(window).post(post, copy.get());
+        else
+            is_handled |= called_window(window).call(send, copy.get()).value_or(false);
+    }
+    return is_handled;
+}
+
+}  // namespace
+
+fenlow_result FenlowFireEventImp(const fenlow_behavior_event* record, fenlow_bool later, fenlow_bool* handled) {
+    if (!record) return FENLOW_BAD_PARAMETER;
+    const tool::handle<html::event_behavior> event = make_event(*record);
+    fenlow_bool is_handled = false;
+    if (!record->target) {
+        is_handled = tell_all_windows(*event, later);
+    } else {
+        auto fire = [](view& v, element&, html::event_behavior* event, fenlow_bool later) -> fenlow_result {
+            if (later) return v.post_event(*event), FENLOW_NOT_FOUND;
+            return v.send_event(*event) ? FENLOW_OK : FENLOW_NOT_FOUND;
+        };
+        const fenlow_result result = call_element(fire, record->target, event.get(), later);
+        if (result != FENLOW_OK && result != FENLOW_NOT_FOUND) return result;
+        is_handled = result == FENLOW_OK;
+    }
+    if (handled) *handled = is_handled;
+    return FENLOW_OK;
+}
+
 fenlow_result FenlowCallBehaviorMethodImp(fenlow_element* e, void* record) {
     if (e && !record) return FENLOW_BAD_PARAMETER;
     auto call = [](view& v, element& e, void* record) -> fenlow_result {
@@ -57,6 +105,7 @@ fenlow_result FenlowCallBehaviorMethodImp(fenlow_element* e, void* record) {
     return call_element(lateness::forbidden, call, e, record);
 }
 
-fenlow_result FenlowRequestPaintImp(fenlow_element* e) {
-    return call_element([](view& v, element& e) -> fenlow_result { return v.refresh_element(e), FENLOW_OK; }, e);
+fenlow_result FenlowEGLSendEventImp(fenlow_element* e, uintptr_t first, uintptr_t second) {
+    fenlow_gl_event record{FENLOW_GL_EVENT, first, second};
+    return FenlowCallBehaviorMethodImp(e, &record);
 }

@@ -43,6 +43,20 @@ fenlow_result FenlowGetFocusElementImp(fenlow_window window, fenlow_element** ou
     return find_in_window(window, out, [](view& v) { return v.focus_element(); });
 }
 
+fenlow_result FenlowFindElementImp(fenlow_window window, fenlow_point point, fenlow_element** out) {
+    const called_window called(window);
+    if (!called) return FENLOW_NO_WINDOW;
+    if (!out) return FENLOW_BAD_PARAMETER;
+    auto find = [](view& v, gool::point at) {
+        v.flush_updates();
+        return of_host(v.hit_test(at));
+    };
+    const auto found = called.call(find, gool::point{point.x, point.y});
+    if (!found) return FENLOW_FAILED;
+    *out = *found;
+    return FENLOW_OK;
+}
+
 fenlow_result FenlowGetHighlightedElementImp(fenlow_window window, fenlow_element** out) {
     return find_in_window(window, out, [](view& v) { return html::behavior::get_highlighted_element(v); });
 }

@@ -80,3 +80,12 @@ fenlow_result FenlowIsElementVisibleImp(fenlow_element* e, fenlow_bool* out) {
     *out = result == FENLOW_OK;
     return FENLOW_OK;
 }
+
+fenlow_result FenlowIsElementEnabledImp(fenlow_element* e, fenlow_bool* out) {
+    if (!out) return FENLOW_BAD_PARAMETER;
+    auto test = [](view&, element& e, fenlow_bool* out) -> fenlow_result {
+        *out = !e.has_state(html::element_state::disabled);
+        return FENLOW_OK;
+    };
+    return call_element(lateness::forbidden, test, e, out);
+}

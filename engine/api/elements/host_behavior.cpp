@@ -30,9 +30,9 @@ void ext_ctl::detached(view*, element& e) {
     tell(e, FENLOW_ATTACHMENT, &record);
 }
 
-bool ext_ctl::on_timer(view&, element& e, int id) {
-    fenlow_timer_event record{uintptr_t(id)};
-    return tell(e, FENLOW_TIMER, &record);
+bool ext_ctl::hear_timer(element& e, uintptr_t id) const {
+    fenlow_timer_event record{id};
+    return wants(FENLOW_TIMER) && tell(e, FENLOW_TIMER, &record);
 }
 
 void ext_ctl::on_attribute_change(view&, element& e, int attribute) {

@@ -21,12 +21,12 @@ public:
         void* record = nullptr;
     };
     static bool call_method(html::view&, html::element&, void* record);
+    bool hear_timer(html::element&, uintptr_t id) const;  // whether it goes on
 
     tool::string name() const override { return name_; }
     bool attached(html::view&, html::element&) override;
     void detached(html::view*, html::element&) override;
     bool is_focusable(html::element&) override { return wants(FENLOW_FOCUS); }
-    bool on_timer(html::view&, html::element&, int id) override;
     void on_size(html::view&, html::element& e) override { tell(e, FENLOW_SIZE, nullptr); }
     void on_attribute_change(html::view&, html::element&, int attribute) override;
     bool on_data_arrived(html::view&, html::element&, html::request&) override;

@@ -16,6 +16,7 @@ public:
     // be none.
     static bool open(html::view&, html::popup&, wing::window* of_view);
     std::string_view class_name() const override { return "xwing.popup_host"; }
+    wing::window* window() const { return window_.get(); }
 
     // html::popup_window
     void invalidate(gool::rect in_view) override;

@@ -146,11 +146,9 @@ std::vector<float> content_widths(const xcontext& c, element& e) {
 // As it is, or as it would be at another width.
 float content_height(const xcontext& c, element& e, std::optional<double> width) {
     html::view& v = measured_view(c, e);
-    const gool::size now = e.get_content_box(v).size();
-    const bool is_other = width && std::isfinite(*width);
-    if (is_other) e.set_width(v, v.dips_to_pixels(float(*width), 0).x);
-    const int height = html::layout::get_max_content_height(v, e);
-    if (is_other) e.set_width(v, now.width), e.set_height(v, now.height);
+    const int height = width && std::isfinite(*width)
+                           ? html::layout::get_content_height_at(v, e, v.dips_to_pixels(float(*width), 0).x)
+                           : html::layout::get_max_content_height(v, e);
     return v.pixels_to_dips(0, float(height)).y;
 }
 

@@ -1,0 +1,29 @@
+// Hosts have elements brought up to date, and painted anew.
+#include "api/elements/node_call.h"
+
+using namespace api;
+using html::element;
+using html::view;
+
+fenlow_result FenlowRequestPaintImp(fenlow_element* e) {
+    return call_element([](view& v, element& e) -> fenlow_result { return v.refresh_element(e), FENLOW_OK; }, e);
+}
+
+fenlow_result FenlowRefreshElementAreaImp(fenlow_element* e, fenlow_rect area) {
+    auto refresh = [](view& v, element& e, gool::rect area) -> fenlow_result {
+        return v.refresh_element(e, area), FENLOW_OK;
+    };
+    return call_element(refresh, e, gool::rect{area.left, area.top, area.right, area.bottom});
+}
+
+// The window paints as soon as its thread has nothing else to do, whether or not the host asks for it.
+fenlow_result FenlowUpdateElementImp(fenlow_element* e, fenlow_bool) {
+    auto update = [](view& v, element& e) -> fenlow_result {
+        e.restyle_now(v);
+        v.flush_updates();
+        v.refresh_element(e);
+        return FENLOW_OK;
+    };
+    const fenlow_result result = call_element(update, e);
+    return result == FENLOW_NO_VIEW ? FENLOW_NO_WINDOW : result;
+}
