@@ -92,6 +92,13 @@ TEST(ScriptComponents, MayRenderOtherClasses) {
     page.eval("p.componentUpdate({n: 2})");
     page.settle();
     page.expect({{"p.outerHTML + (document.$('p') === p) + log.length", "<p>2</p>true4"}});
+    // Another inner class: only that one is new.
+    page.eval(
+        "class Other extends Element { componentDidMount() { log.push('other mounted') }"
+        "  render() { return <p>other</p> } }"
+        "Outer.prototype.render = () => <Other/>; log = []; p.componentUpdate()");
+    page.settle();
+    page.expect({{"p.textContent + log.join()", "otherother mounted"}});
 }
 
 TEST(ScriptComponents, KeepWhatFits) {
@@ -156,8 +163,8 @@ TEST(ScriptComponents, TellOfErrors) {
 TEST(ScriptComponents, PassDataDown) {
     script_page page;
     page.expect({
-        {"const Label = () => <b>{Reactor.getContextData('theme', 'light')}</b>;"
-         "const Dark = (p, kids) => { Reactor.setContextData('theme', 'dark'); return <p><Label/></p> };"
+        {"var Label = () => <b>{Reactor.getContextData('theme', 'light')}</b>;"
+         "var Dark = (p, kids) => { Reactor.setContextData('theme', 'dark'); return <p><Label/></p> };"
          "document.body.content([<Dark/>, <Label/>]); document.body.textContent",
          "darklight"},
         {"Reactor.getContextData('theme')", "SyntaxError: reactor: this function must be called in render()"},
@@ -167,6 +174,10 @@ TEST(ScriptComponents, PassDataDown) {
         {"Reactor.isNode()", "false"},
         {"Reactor.tagOf(1)", "TypeError: not VNode"},
     });
+    // Who renders alone still has them.
+    page.eval("document.body.content(<Dark/>); document.$('b').componentUpdate()");
+    page.settle();
+    page.expect({{"document.body.textContent", "dark"}});
 }
 
 TEST(ScriptSignals, TellWhoHasReadThem) {

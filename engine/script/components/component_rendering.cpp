@@ -96,6 +96,7 @@ private:
         hvalue object = hold_object(c_, own_element());
         const hvalue arguments[] = {node.attributes, node.children};
         give_class(c_, *element_, node.tag.get(), arguments);
+        keep_value(c_, object.get(), symbol::mounted, hvalue(JS_FALSE));
         mount_soon(c_, *element_);
         return object;
     }
@@ -151,7 +152,7 @@ void set_component(const xcontext& c, element& e, const virtual_node& as_called,
     keep_value(c, object.get(), symbol::factory, as_called.tag);
     keep_value(c, object.get(), symbol::props, as_called.attributes);
     keep_value(c, object.get(), symbol::kids, as_called.children);
-    if (!frame.data.is_empty()) keep_value(c, object.get(), symbol::context, frame.data);
+    if (!frame.inherited.is_empty()) keep_value(c, object.get(), symbol::context, frame.inherited);
     for (const tool::handle<signal>& read : frame.signals) read->add_observer(e);
 }
 

@@ -10,6 +10,8 @@
 #include "script/script_view.h"
 #include "view/view.h"
 
+#include <algorithm>
+
 namespace qjs {
 
 namespace {
@@ -112,6 +114,24 @@ private:
     element& element_;
 };
 
+// Each object hears of it once.
+void mount(const xcontext& c, element& e) {
+    auto& resources = e.extras().resources;
+    auto is_life = [](const auto& r) { return bool(tool::as<component_life>(r.get())); };
+    if (std::none_of(resources.begin(), resources.end(), is_life)) resources.push(new component_life(c, e));
+    const hvalue own(wrap_node(c, &e));
+    const JSAtom mark = c.runtime()[symbol::mounted];
+    for_each_object(c, own, [&](const hvalue& object) {
+        const hvalue is_mounted(script_own_value(c, object.get(), mark));
+        if (JS_IsBool(is_mounted.get()) && JS_VALUE_GET_BOOL(is_mounted.get())) return;
+        JS_DefinePropertyValue(c, object.get(), mark, JS_TRUE, JS_PROP_C_W_E);
+        if (JS_VALUE_GET_PTR(object.get()) == JS_VALUE_GET_PTR(own.get()))
+            mount_element(c, e, false);
+        else
+            call_member(c, object, name::componentDidMount);
+    });
+}
+
 // When the outermost script has ended; again after the next one, as long as a component waits.
 void mount_all(const tool::handle<context>& page) {
     if (page->is_closed()) return;
@@ -123,11 +143,7 @@ void mount_all(const tool::handle<context>& page) {
             mount_soon(*page, *e);
             continue;
         }
-        e->extras().resources.push(new component_life(*page, *e));
-        mount_element(*page, *e, false);
-        const hvalue own(wrap_node(*page, e.get()));
-        for_each_object(*page, hvalue(script_own_value(*page, own.get(), page->runtime()[symbol::inner])),
-                        [&](const hvalue& object) { call_member(*page, object, name::componentDidMount); });
+        mount(*page, *e);
     }
 }
 

@@ -110,7 +110,10 @@ void patch_children(const xcontext& c, element& e, JSValueConst content) {
 // Answers whether the element still stands for the node.
 bool patch_element(const xcontext& c, element& e, const virtual_node& wanted) {
     const tool::handle<element> keep(&e);
-    render_frame frame(c);
+    void* object = keeper_of(c).object_of(e);
+    // Who renders alone has the data that were there the last time.
+    render_frame frame(c, hvalue(script_own_value(c, object ? JS_MKPTR(JS_TAG_OBJECT, object) : JS_UNDEFINED,
+                                                  c.runtime()[symbol::context])));
     const rendering result = render(c, wanted, &e, e.parent());
     if (!result.node) return false;
     patch_children(c, e, result.node.children.get());

@@ -8,7 +8,8 @@ namespace qjs {
 // One for each build and each new render, on the stack; they nest as components do.
 class render_frame {
 public:
-    explicit render_frame(const xcontext&, hvalue data = {});  // without data, those of the frame around it
+    // The data count when there is no frame around it.
+    explicit render_frame(const xcontext&, hvalue data = {});
     ~render_frame();
     render_frame(const render_frame&) = delete;
     static render_frame* current(const xcontext&);
@@ -19,11 +20,12 @@ public:
     hvalue get_data(JSAtom name) const;  // empty for what nobody has set
 
     std::vector<tool::handle<signal>> signals;
-    hvalue data;  // an object, or empty
+    const hvalue inherited;  // the data of those around it: an object, or empty
 
 private:
     const xcontext context_;
     render_frame* const outer_;
+    hvalue data_;
     bool has_own_data_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "script/components/signals.h"
 
+#include "foundation/scope.h"
 #include "script/components/component_updates.h"
 #include "script/components/render_frame.h"
 #include "script/context_parts.h"
@@ -65,7 +66,7 @@ bool signal::send(const xcontext& c, JSValueConst value) {
 
 bool signal::store(const xcontext& c, hvalue value) {
     const tool::handle<signal> keep(this);
-    const bool was_busy = std::exchange(is_busy_, true);
+    const tool::auto_state busy(is_busy_, true);
     value_ = std::move(value);
     // Whoever runs reads it again, and so stays.
     for (const tool::weak_handle<signal>& waiting : std::exchange(dependents_, {})) {
@@ -80,7 +81,6 @@ bool signal::store(const xcontext& c, hvalue value) {
     for (const tool::handle<html::element>& e : living(value_elements_)) {
         show_value(*e, js_to_value(c, value_.get()));
     }
-    is_busy_ = was_busy;
     return true;
 }
 
