@@ -178,9 +178,15 @@ void layout_builder::put_in_order() {
     for (int i = 0; i < items.size(); ++i) items[i]->layout().item_index = i;
 }
 
+// An empty text that holds the place of what somebody will write.
+static bool is_to_be_written(const node& n, const element& block) {
+    return n.is_text() && n.chars().is_empty() && block.child_count() == 1 &&
+           block.stored_state().has(element_state::content_editable);
+}
+
 layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements) {
     element* e = n.as_element();
-    if (!e) return n.is_space() ? part::space : part::content;
+    if (!e) return n.is_space() && !is_to_be_written(n, element_) ? part::space : part::content;
     if (e->is_hidden(view_)) return part::aside;
     if (!with_inline_elements) return part::box;
     return e->is_out_of_flow(view_) ? part::aside : e->is_inline_level(view_) ? part::content : part::box;

@@ -10,17 +10,6 @@ namespace html::behavior {
 
 namespace {
 
-bool is_list(const element& e) {
-    return e.tag == tag::ul || e.tag == tag::ol || e.tag == tag::menu || e.tag == tag::dir;
-}
-
-// Blocks and loose text stand side by side in them.
-bool is_flow_container(const element* e) {
-    constexpr int tags[] = {tag::div,      tag::td,     tag::th, tag::blockquote, tag::caption, tag::address,
-                            tag::fieldset, tag::legend, tag::dd, tag::dt,         tag::li};
-    return e && std::find(std::begin(tags), std::end(tags), e->tag) != std::end(tags);
-}
-
 element* element_at(const bookmark& at) {
     if (!at.node) return nullptr;
     element* own = at.node->as_element();
@@ -42,69 +31,128 @@ cut_range cut_out(view& v, editing_ctx& editor, range_action& entry, const bookm
     return {around, from, next ? next->index() : around->child_count()};
 }
 
-// ---- Places
+// ---- Places for text
 
-element* find_text_container(view& v, bookmark& at, element& root) {
-    for (element* e = element_at(at); e && e != &root; e = element_at(at)) {
+bool is_list(const element& e) {
+    return e.tag == tag::ul || e.tag == tag::ol || e.tag == tag::menu || e.tag == tag::dir;
+}
+
+bool stands_in_line(view& v, const node& n) {
+    element* e = const_cast<node&>(n).as_element();
+    return !e || e->tag == tag::br || e->is_inline_level(v) || e->is_hidden(v);
+}
+
+tool::handle<element> make_paragraph(int tag) {
+    const tool::handle<element> made = tag == tag::text ? element::create_synthetic(tag) : new element(tag);
+    made->append_child(new text);
+    return made;
+}
+
+bookmark make_place_for_text(view& v, range_action& entry, const element& root, const bookmark& near) {
+    bookmark at = near;
+    if (!at.is_valid()) return {};
+    const element* e = at.node->as_element();
+    for (; e && e != &root; e = at.node->as_element()) {
         const tag::kind kind = tag::get_kind(e->tag);
-        const bool is_block =
-            kind == tag::kind::block || kind == tag::kind::inline_block || kind == tag::kind::table_cell;
-        if (is_block && is_list(*e)) {
-            if (!e->is_at_start(at) && !e->is_at_end(at)) return nullptr;
-            at = e->position_in_parent(!e->is_at_start(at));
-        } else if (is_block && tag::get_content_model(e->tag) <= tag::content_model::inlines) {
-            return e;
-        } else if (kind == tag::kind::inline_ || kind == tag::kind::inline_block) {
-            return e->closest_block(v);
-        } else {
-            at = e->position_in_parent(true);
-        }
+        if (kind == tag::kind::table_body || kind == tag::kind::table_row) return {};
+        if (!e->is_atomic() && kind != tag::kind::table) break;
+        at = e->position_in_parent(!e->is_at_start(at));
     }
-    if (!at.node || !at.node->is_text()) at = last_place(root);
-    return &root;
-}
-
-bool step_out_of_inline_edge(bookmark& at) {
-    const element* e = at.node ? at.node->as_element() : nullptr;
-    if (!e || (!e->is_at_start(at) && !e->is_at_end(at)) || !is_flow_container(e->parent())) return false;
-    at = e->position_in_parent(!e->is_at_start(at));
-    return true;
-}
-
-bookmark find_insertion_point(const element& root, const bookmark& at) {
-    const element* e = element_at(at);
-    if (!e || e->is_table_body()) return {};
-    return e->is_atomic() && e != &root ? e->position_in_parent(e->is_at_end(at)) : at;
+    if (!e) return at;
+    const int place = at.normalized().linear();
+    auto is_text_beside = [&](int index) {
+        const node* n = index >= 0 && index < e->child_count() ? e->children()[size_t(index)].get() : nullptr;
+        return n && !n->is_space() && stands_in_line(v, *n);
+    };
+    const bool may_write = is_blank_element(*e) || tag::get_content_model(e->tag) != tag::content_model::blocks ||
+                           is_text_beside(place - 1) || is_text_beside(place);
+    const int item = e->tag == tag::dl ? tag::dt : is_list(*e) ? tag::li : tag::p;
+    if (may_write && item == tag::p) return at;
+    const tool::handle<element> paragraph = make_paragraph(item);
+    insert_node(v, entry, *at.node->as_element(), place, paragraph);
+    return paragraph->children()[0]->start_position();
 }
 
 // ---- Paragraphs
 
-bool needs_new_paragraph(view& v, const bookmark& at) {
-    element* e = at.node ? at.node->as_element() : nullptr;
-    if (!e || e->is_caret_stop(at, false) || e->is_inline_level(v)) return false;
-    return !is_edge_block(*e, false) || !is_flow_container(e->parent());
-}
-
-tool::handle<element> create_next_paragraph(const element& e) {
+int next_paragraph_tag(const element& e) {
     switch (e.tag) {
-        case tag::dd: return new element(tag::dt);
-        case tag::dt: return new element(tag::dd);
-        case tag::li: return new element(tag::li);
-        default: return new element(tag::p);
+        case tag::dd: return tag::dt;
+        case tag::dt: return tag::dd;
+        case tag::li: return tag::li;
+        default: return tag::p;
     }
 }
 
-element* find_empty_paragraph(view& v, const bookmark& at) {
-    element* block = at.is_valid() ? at.node->closest_block(v) : nullptr;
-    if (!block) return nullptr;
-    const element* e = at.node->as_element();
-    if (e) return e->tag == tag::br && is_blank_element(*block) ? block : nullptr;
-    const size_t length = at.node->chars().length();
-    return block->child_count() == 1 && (!length || (length == 1 && at.node->is_space())) ? block : nullptr;
+bool can_be_parted(const element& block, const element& root) {
+    switch (block.tag) {
+        case tag::p:
+        case tag::text:
+        case tag::h1:
+        case tag::h2:
+        case tag::h3:
+        case tag::h4:
+        case tag::h5:
+        case tag::h6:
+        case tag::div:
+        case tag::center:
+        case tag::li:
+        case tag::dt:
+        case tag::dd: return &block != &root;
+    }
+    return false;
+}
+
+// Where only blocks or white space are left, somebody can still write in front of them.
+static void hold_line(view& v, range_action& entry, element& paragraph) {
+    const node* first = paragraph.first_content_child();
+    if (first && stands_in_line(v, *first)) return;
+    if (!first) delete_nodes_range(v, entry, paragraph, 0, paragraph.child_count());
+    insert_node(v, entry, paragraph, 0, first ? tool::handle<node>(make_paragraph(tag::text)) : new text);
+}
+
+bookmark part_block(view& v, range_action& entry, element& block, const bookmark& at) {
+    const int from = split_up_to(v, entry, at, block);
+    const tool::handle<element> rest = static_cast<element*>(split_node(v, entry, block, from, true).get());
+    hold_line(v, entry, block);
+    hold_line(v, entry, *rest);
+    return first_place(*rest);
+}
+
+bookmark part_text_within(view& v, range_action& entry, element& block, const bookmark& at) {
+    const int from = split_up_to(v, entry, at, block);
+    int to = from;
+    while (to < block.child_count() && stands_in_line(v, *block.children()[size_t(to)])) ++to;
+    const tool::handle<element> rest = new element(tag::p);
+    wrap_nodes(v, entry, block, from, to, rest);
+    hold_line(v, entry, *rest);
+    return first_place(*rest);
+}
+
+tool::handle<element> retag_block(view& v, range_action& entry, element& block, int tag) {
+    const tool::handle<element> keep(&block);
+    const bool is_made = block.is_synthetic() || block.stored_state().has(element_state::synthetic);
+    if (!is_made) {
+        if (block.tag != tag) morph_element(v, entry, block, tag);
+        return keep;
+    }
+    const tool::handle<element> fresh = new element(tag);
+    insert_node(v, entry, *block.parent(), block.index(), fresh);
+    move_nodes(v, entry, block, 0, block.child_count(), *fresh, 0);
+    delete_node(v, entry, block);
+    return fresh;
+}
+
+bool is_empty_paragraph(const element& block) {
+    const node* only = block.child_count() == 1 ? block.children()[0].get() : nullptr;
+    if (!only) return !block.has_children() || (block.has_child_with_tag(tag::br) && is_blank_element(block));
+    if (const element* e = only->as_element()) return e->tag == tag::br;
+    return only->chars().is_empty() || (only->chars().length() == 1 && only->is_space());
 }
 
 bool is_in_pre(view& v, const bookmark& at) {
-    const element* block = at.is_valid() ? at.node->closest_block(v) : nullptr;
+    const element* block = at.is_valid() ? element_at(at) : nullptr;
+    while (block && (block->tag == tag::text || !block->is_block_container(v))) block = block->parent();
     return block && block->tag == tag::pre;
 }
 
@@ -120,19 +168,6 @@ void delete_empty_ancestors(view& v, range_action& entry, element& lowest, const
         delete_node(v, entry, *e);
         e = above;
     }
-}
-
-tool::handle<element> wrap_inline_run_after(view& v, range_action& entry, element& container, bookmark& at) {
-    const int from = split_up_to(v, entry, at, container);
-    int to = from;
-    for (; to < container.child_count(); ++to) {
-        element* e = container.children()[size_t(to)]->as_element();
-        if (e && !e->is_inline_level(v)) break;
-    }
-    const tool::handle<element> paragraph = new element(tag::p);
-    wrap_nodes(v, entry, container, from, to, paragraph);
-    at = paragraph->start_position();
-    return paragraph;
 }
 
 }  // namespace html::behavior

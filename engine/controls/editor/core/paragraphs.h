@@ -13,22 +13,27 @@ struct cut_range {
 };
 cut_range cut_out(view&, editing_ctx&, range_action&, const bookmark&, const bookmark&, bool one_level_up = false);
 
-// The element around the place that can hold text. The place moves out of what can't, such as the rows of a table. Null
-// between the items of a list.
-element* find_text_container(view&, bookmark&, element& root);
-// From the edge of an element to beside it, where blocks and text may stand side by side.
-bool step_out_of_inline_edge(bookmark&);
-// Beside an element that can't hold the text; invalid between the rows of a table.
-bookmark find_insertion_point(const element& root, const bookmark&);
+// A place for text, near the given one: out of what can hold none, and between blocks in a paragraph of its own.
+bookmark make_place_for_text(view&, range_action&, const element& root, const bookmark&);
+tool::handle<element> make_paragraph(int tag = tag::p);  // with an empty text, which has a line for the caret
+int next_paragraph_tag(const element&);                  // what follows it when somebody presses Enter at its end
 
-bool needs_new_paragraph(view&, const bookmark&);
-tool::handle<element> create_next_paragraph(const element&);  // of the kind that follows it when a line ends
-element* find_empty_paragraph(view&, const bookmark&);        // around the place: it holds a line break or a space
+// Its text isn't loose: the block ends with it, and another of its kind can follow. Others hold paragraphs, but aren't
+// parted by them.
+bool can_be_parted(const element& block, const element& root);
+// What stands behind the place goes on in a second half of the block, or in a new paragraph within it. Answers the
+// start of that.
+bookmark part_block(view&, range_action&, element& block, const bookmark&);
+bookmark part_text_within(view&, range_action&, element& block, const bookmark&);
+
+bool is_list(const element&);  // of items that are LI
+// Becomes a block of another kind, or is replaced by one where it was only made around loose text.
+tool::handle<element> retag_block(view&, range_action&, element&, int tag);
+
+bool stands_in_line(view&, const node&);  // beside text, rather than between blocks
+bool is_empty_paragraph(const element&);  // it holds a line break or a space at most
 bool is_in_pre(view&, const bookmark&);
 bool is_edge_block(const element&, bool last);  // nothing but white space is beside it
-
 void delete_empty_ancestors(view&, range_action&, element& lowest, const element& root);  // itself included
-// A new paragraph of all that stands behind the place, up to the next block. The place moves to its start.
-tool::handle<element> wrap_inline_run_after(view&, range_action&, element& container, bookmark&);
 
 }  // namespace html::behavior

@@ -1,0 +1,62 @@
+#include "controls/editor/commands/table_rows.h"
+
+#include "controls/editor/core/positions.h"
+#include "controls/editor/core/tree_actions.h"
+#include "foundation/text_format.h"
+#include "layout/table_queries.h"
+
+namespace html::behavior {
+
+namespace {
+
+void make_taller(view& v, range_action& entry, element& cell) {
+    constexpr int tallest = 20'000;
+    const int rows = std::clamp(cell.attributes().get_int(attr::rowspan, 1), 1, tallest);
+    change_attr(v, entry, cell, attr::rowspan, tool::wformat("%d", rows + 1));
+}
+
+tool::handle<element> empty_copy(const element& cell) {
+    const tool::handle<element> copy = cell.clone_element(false, true);
+    copy->remove_attribute(attr::id);
+    copy->remove_attribute(attr::rowspan);
+    copy->append_child(new text);
+    return copy;
+}
+
+}  // namespace
+
+element* insert_table_row(view& v, range_action& entry, element& group, int row, int like) {
+    gool::size size;
+    if (!layout::table_grid_size(group, size)) return nullptr;
+    element* beside = layout::row_at(group, std::min(row, size.height - 1));
+    if (!beside || !beside->parent()) return nullptr;
+    const tool::handle<element> fresh = new element(tag::tr);
+    for (int column = 0; column < size.width;) {
+        layout::table_area area;
+        element* cell = layout::cell_covering(group, like, column, &area);
+        column = cell ? area.last_column + 1 : column + 1;
+        if (!cell) continue;
+        if (area.first_row < row && row <= area.last_row)
+            make_taller(v, entry, *cell);
+        else
+            fresh->append_child(empty_copy(*cell));
+    }
+    insert_node(v, entry, *beside->parent(), beside->index() + (row >= size.height), fresh);
+    return fresh.get();
+}
+
+bool is_beside_cells(const bookmark_range& selected) {
+    const element* row = selected.start.is_valid() ? selected.start.node->as_element() : nullptr;
+    return row && selected.start == selected.end && row->is_table_row();
+}
+
+bool insert_row_at(view& v, range_action& entry, const bookmark& at) {
+    const tool::handle<element> row = at.node->as_element(), group = row->layout_parent();
+    int number = 0;
+    while (group && layout::row_at(*group, number) && layout::row_at(*group, number) != row) ++number;
+    const element* fresh = group ? insert_table_row(v, entry, *group, number + row->is_at_end(at), number) : nullptr;
+    if (fresh) entry.caret = first_place(*fresh);
+    return fresh;
+}
+
+}  // namespace html::behavior

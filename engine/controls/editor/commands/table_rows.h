@@ -1,0 +1,18 @@
+// New rows in the tables of an editor.
+#pragma once
+
+#include "controls/editor/core/transaction.h"
+#include "controls/selection/selection_model.h"
+
+namespace html::behavior {
+
+// Before the row with that number, or behind the last one. Its cells are like those of another row beside it; cells
+// that reach over the place grow. Null when the group was never laid out.
+element* insert_table_row(view&, range_action&, element& row_group, int row, int like);
+
+// The caret alone, in a row and in none of its cells.
+bool is_beside_cells(const bookmark_range&);
+// Below the row when the place is at its end, else above it.
+bool insert_row_at(view&, range_action&, const bookmark&);
+
+}  // namespace html::behavior

@@ -1,0 +1,76 @@
+#include "controls/editor/commands/text_insertion.h"
+
+#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/core/paragraphs.h"
+#include "controls/editor/core/positions.h"
+#include "controls/editor/core/range_deletion.h"
+#include "controls/editor/core/text_actions.h"
+#include "controls/editor/core/tree_actions.h"
+#include "foundation/text_lines.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+bookmark replace_selection(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
+    return delete_range(v, editor, entry, selected.start, selected.end);
+}
+
+namespace {
+
+bool is_one_character(tool::wchars text) {
+    text.pop_codepoint();
+    return text.is_empty();
+}
+
+// Where line ends are characters like others.
+bookmark insert_preformatted(view& v, range_action& entry, const bookmark& at, tool::wchars text) {
+    std::u16string lines;
+    for (tool::wchars line; tool::next_line(text, line);) {
+        lines += line;
+        if (!text.is_empty()) lines += u'\n';
+    }
+    return insert_text(v, entry, at, lines);
+}
+
+}  // namespace
+
+bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
+                    tool::wchars text) {
+    if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
+    bookmark at = replace_selection(v, editor, entry, selected);
+    if (!at.is_valid()) return false;
+    if (is_one_character(text)) entry.reason = 0;
+    if (is_in_pre(v, at)) {
+        entry.caret = insert_preformatted(v, entry, at, text);
+        return true;
+    }
+    at = make_place_for_text(v, entry, *editor.root(), at);
+    if (!at.is_valid()) return false;
+    for (tool::wchars line; tool::next_line(text, line);) {
+        at = insert_text(v, entry, at, line);
+        if (text.is_empty()) break;
+        const tool::handle<element> block = editor.block_of_position(v, at);
+        const bool has_own_end = can_be_parted(*block, *editor.root());
+        at = has_own_end ? part_block(v, entry, *block, at) : part_text_within(v, entry, *block, at);
+    }
+    entry.caret = at;
+    return true;
+}
+
+bool insert_element(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
+                    tool::handle<element> e) {
+    bookmark at = replace_selection(v, editor, entry, selected);
+    const tag::kind kind = tag::get_kind(e->tag);
+    const bool is_block = kind == tag::kind::block || (kind >= tag::kind::table && kind <= tag::kind::table_cell);
+    if (!is_block) at = make_place_for_text(v, entry, *editor.root(), at);
+    if (!at.is_valid()) return false;
+    tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
+    if (is_block) around = editor.block_of_position(v, at);
+    while (is_block && around != editor.root() && tag::get_content_model(around->tag) == tag::content_model::inlines)
+        around = around->parent();
+    insert_node(v, entry, *around, split_up_to(v, entry, at, *around), e);
+    entry.caret = last_place(*e);
+    return true;
+}
+
+}  // namespace html::behavior
