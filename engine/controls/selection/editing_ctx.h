@@ -8,7 +8,8 @@ namespace html::behavior {
 // Of an editor, which outlives the changes that it keeps.
 class editing_ctx {
 public:
-    virtual element* root() const = 0;  // of what is edited
+    virtual element* root() const = 0;                   // of what is edited
+    virtual element* control() const { return root(); }  // who tells the page of changes
     // The nearest element around it whose text is edited as one; the root where there is none.
     virtual element* block_of_node(view&, node&) = 0;
     virtual element* block_of_position(view&, const bookmark&) = 0;

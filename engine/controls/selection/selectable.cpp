@@ -37,16 +37,16 @@ void html_selection_ctl::detached(view*, element&) {
 
 element* html_selection_ctl::block_of_node(view& v, node& n) {
     element* own = n.as_element();
-    element* block = own && own->is_block_container(v) ? own : n.closest_block(v);
-    return block && element_ && block->is_descendant_of(*element_) ? block : element_;
+    element *block = own && own->is_block_container(v) ? own : n.closest_block(v), *all = root();
+    return block && all && block->is_descendant_of(*all) ? block : all;
 }
 
 element* html_selection_ctl::block_of_position(view& v, const bookmark& at) {
-    return at.is_valid() ? block_of_node(v, *at.node) : element_;
+    return at.is_valid() ? block_of_node(v, *at.node) : root();
 }
 
 bool html_selection_ctl::move_position(view& v, bookmark& at, caret_move how, gool::point goal) {
-    return element_ && element_->move_position(v, at, how, goal);
+    return element_ && root()->move_position(v, at, how, goal);
 }
 
 // ---- The selection
@@ -66,9 +66,9 @@ bool html_selection_ctl::select(view& v, const bookmark& to, const bookmark& fro
 }
 
 void html_selection_ctl::select_all(view& v) {
-    bookmark first = element_->start_position(), last = element_->end_position();
-    element_->move_position(v, first, caret_move::start, {});
-    element_->move_position(v, last, caret_move::end, {});
+    bookmark first = root()->start_position(), last = root()->end_position();
+    move_position(v, first, caret_move::start, {});
+    move_position(v, last, caret_move::end, {});
     select(v, last, first);
 }
 
@@ -156,8 +156,8 @@ bool html_selection_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::lost) show_caret(v, false);
     if (f.code() == focus_code::got && f.cause != focus_cause::mouse && !caret.is_valid()) {
-        bookmark first = e.start_position();
-        if (e.move_position(v, first, caret_move::start, {})) select(v, first);
+        bookmark first = root()->start_position();
+        if (move_position(v, first, caret_move::start, {})) select(v, first);
     }
     v.refresh_element(e);
     return false;
@@ -220,7 +220,7 @@ bool select_whole(view& v, selection_model& selection, const tool::handle<elemen
 void html_selection_ctl::press(view& v, const event_mouse& m) {
     const bool extends = m.key_modifiers & key_modifier::shift, whole_line = m.key_modifiers & key_modifier::ctrl;
     const bookmark at = element_->position_at(v, m.local);
-    if (!at.is_inside(*element_)) return;
+    if (!at.is_inside(*root())) return;
     if (!(m.buttons & main_button)) {
         if (!is_position_selected(v, at) && !select_whole(v, *this, m.target))
             select(v, at, extends ? anchor : bookmark());
@@ -270,7 +270,7 @@ bool html_selection_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
         case mouse_code::tick: {
             if (!is_main || pressed_ != pressed::selecting) return false;
             const bookmark at = e.position_at(v, m.local);
-            if (at.is_inside(e)) select(v, at, anchor);
+            if (at.is_inside(*root())) select(v, at, anchor);
             return true;
         }
         case mouse_code::drag_request: return pressed_ == pressed::on_selection && (drag_selection(v), true);

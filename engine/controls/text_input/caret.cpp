@@ -1,4 +1,5 @@
 // The caret of a field: how it looks, and how keys move it.
+#include "controls/shared/keys.h"
 #include "controls/text_input/text_input.h"
 #include "graphics/drawing_interface.h"
 #include "layout/text/caret_geometry.h"
@@ -8,25 +9,6 @@
 #include "view/view.h"
 
 namespace html::behavior {
-
-namespace {
-
-// Of a caret on a background.
-gool::color contrasting_color(gool::color c) {
-    const int brightness = (28 * c.red() + 151 * c.green() + 77 * c.blue()) >> 8;
-    constexpr int dark = 64, middle = 128, light = 196;
-    if (brightness < dark || brightness > light)
-        return {uint8_t(255 - c.red()), uint8_t(255 - c.green()), uint8_t(255 - c.blue())};
-    return brightness >= middle ? gool::color(0, 0, 0) : gool::color(255, 255, 255);
-}
-
-gool::color caret_color(const style& s) {
-    if (s.text_selection_caret_color.is_defined()) return s.text_selection_caret_color.to_color();
-    const gool::color background = s.background_color.to_color();
-    return background.alpha() ? contrasting_color(background) : s.color.to_color();
-}
-
-}  // namespace
 
 // ---- Its look
 
@@ -43,34 +25,23 @@ int text_input::highlight() const {
 }
 
 void text_input::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
-    const bool is_shown = drop_caret.is_valid() || (caret_state_ == caret_state::on && is_collapsed());
-    if (is_shown) g.fill_rect(caret_color(element_->used_style(v)).to_argb(), c.rect());
+    if (caret_.is_shown()) g.fill_rect(caret_color(v, *element_).to_argb(), c.rect());
 }
 
-void text_input::show_caret(view& v, bool on) {
-    caret_state_ = !on ? caret_state::hidden : is_editable() ? caret_state::on : caret_state::off;
-    constexpr int blink_ms = 500;
-    element_->set_timer(caret_state_ == caret_state::on ? blink_ms : 0, caret_timer);
-    refresh_between(v, caret, caret);
-}
-
-void text_input::blink(view& v) {
-    caret_state_ = caret_state_ == caret_state::on ? caret_state::off : caret_state::on;
-    if (is_collapsed()) refresh_between(v, caret, caret);
+void text_input::show_caret(view& v) {
+    caret_.show(v, is_editable() ? blinking_caret::state::on : blinking_caret::state::off);
 }
 
 bool text_input::on_timer(view& v, element&, int id) {
     if (id == spelling_timer) check_spelling_now(v);
-    if (id != caret_timer || caret_state_ == caret_state::hidden) return false;
-    blink(v);
-    return true;
+    return id == blinking_caret::timer && caret_.on_timer(v);
 }
 
 bool text_input::handle_focus(view& v, element& e, event_focus& f) {
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::lost) {
         keep_composition(v);
-        if (element_) show_caret(v, false);
+        if (element_) caret_.show(v, blinking_caret::state::hidden);
     } else if (f.code() == focus_code::got) {
         f.takes_text = uses_input_method();
         const bool by_key = f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key;
@@ -78,7 +49,7 @@ bool text_input::handle_focus(view& v, element& e, event_focus& f) {
             select_range(v, 0, int(text().length()));
         else if (!caret.is_valid())
             select_range(v, 0, 0);
-        show_caret(v, true);
+        show_caret(v);
     } else {
         return false;
     }
@@ -96,7 +67,7 @@ bool text_input::select(view& v, const bookmark& to, const bookmark& from) {
     set_selection(v, place_of(to), place_of(from));
     if (!caret.is_valid()) return true;
     scroll_to_caret(v);
-    if (has_focus()) show_caret(v, true);
+    if (has_focus()) show_caret(v);
     return true;
 }
 
@@ -126,24 +97,8 @@ bookmark text_input::next_word(view& v, bool forwards) const {
     return to;
 }
 
-// Ctrl with the left or the right Shift key alone has writing begin on that side, once both are released.
-void text_input::follow_direction_keys(view& v, const event_key& k) {
-    const bool is_shift = k.key_code == key::left_shift || k.key_code == key::right_shift;
-    const bool is_ctrl = k.key_code == key::left_control || k.key_code == key::right_control;
-    if (k.code() == event_key::down) {
-        constexpr unsigned right_shift_held = 2;
-        const bool is_right = is_shift ? k.key_code == key::right_shift : k.key_modifiers & right_shift_held;
-        const bool are_both =
-            is_shift ? k.key_modifiers & key_modifier::ctrl : is_ctrl && k.key_modifiers & key_modifier::shift;
-        wanted_direction_ = !are_both ? nullptr : is_right ? u"rtl" : u"ltr";
-        direction_keys_held_ = 2;
-    } else if (wanted_direction_ && (is_shift || is_ctrl) && !--direction_keys_held_) {
-        element_->set_attribute(attr::dir, std::exchange(wanted_direction_, nullptr), &v);
-    }
-}
-
 bool text_input::handle_key(view& v, element&, event_key& k) {
-    if (k.code_word == event_key::down || k.code_word == event_key::up) follow_direction_keys(v, k);
+    if (k.code_word == event_key::down || k.code_word == event_key::up) direction_keys_.follow(v, *element_, k);
     switch (k.code_word) {
         case event_key::down: return handle_key_down(v, k);
         case event_key::up: return true;
@@ -157,10 +112,7 @@ bool text_input::handle_key(view& v, element&, event_key& k) {
     if (k.key_code < ' ' || !is_editable() || k.key_modifiers & (key_modifier::left_alt | key_modifier::meta))
         return false;
     check_spelling_after(char32_t(k.key_code));
-    constexpr int last_of_one_unit = 0xFFFF;
-    const char16_t pair[] = {char16_t(0xD7C0 + (k.key_code >> 10)), char16_t(0xDC00 + (k.key_code & 0x3FF))};
-    const char16_t one = char16_t(k.key_code);
-    insert(v, k.key_code > last_of_one_unit ? tool::wchars(pair, 2) : tool::wchars(&one, 1), edit_reason::inserted);
+    insert(v, typed_character(k), edit_reason::inserted);
     return true;
 }
 

@@ -1,7 +1,8 @@
 // The fields that people type in: one line of text, or several.
 #pragma once
 
-#include "controls/selection/selection_model.h"
+#include "controls/selection/blinking_caret.h"
+#include "controls/selection/direction_keys.h"
 #include "controls/text_input/edit_history.h"
 #include "view/events/behavior.h"
 
@@ -104,13 +105,11 @@ private:
 
     // caret.cpp
     bool has_focus() const;
-    void show_caret(view&, bool);
-    void blink(view&);
+    void show_caret(view&);
     void scroll_to_caret(view&);
     bool move(view&, caret_move, bool extend);
     bookmark next_word(view&, bool forwards) const;
     bool handle_key_down(view&, const event_key&);
-    void follow_direction_keys(view&, const event_key&);
 
     // mouse_selection.cpp
     void press(view&, const event_mouse&, const bookmark& at);
@@ -145,16 +144,15 @@ private:
     tool::handle<tool::spell_checker> spell_checker(view&) const;
     void offer_corrections(view&, element& menu);
 
-    static constexpr int caret_timer = 0, spelling_timer = 6;
+    static constexpr int spelling_timer = 6;
 
     element* element_ = nullptr;
     bool was_empty_ = true, is_drawing_ = false;
     bool has_moved_within_ = false;              // what was dragged out of the field
     bool has_composed_over_ = false;             // a selection, which is gone since
     int unchecked_from_ = 0, unchecked_to_ = 0;  // whose spelling nobody has looked at
-    const char16_t* wanted_direction_ = nullptr;
-    int direction_keys_held_ = 0;
-    enum class caret_state { hidden, off, on } caret_state_ = caret_state::hidden;
+    direction_keys direction_keys_;
+    blinking_caret caret_{*this};
     enum class pressed { none, selecting, on_selection } pressed_ = pressed::none;
 };
 

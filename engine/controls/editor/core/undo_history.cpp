@@ -89,10 +89,18 @@ void undo_history::push_history(view& v, tool::handle<range_action> entry) {
 
 void undo_history::truncate_history() { entries_.resize(position_); }
 
+void undo_history::set_saved(view& v) {
+    const bool was_modified = is_modified();
+    saved_revision_ = revision();
+    tell_modified(v, was_modified);
+}
+
 void undo_history::clear() {
+    const bool was_modified = is_modified();
     entries_.clear();
     position_ = 0;
-    base_revision_ = saved_revision_ = ++last_revision_;
+    base_revision_ = ++last_revision_;
+    saved_revision_ = was_modified ? -1 : base_revision_;
 }
 
 // ---- Back and forth
@@ -116,11 +124,11 @@ bool undo_history::walk(view& v, bool back) {
 void undo_history::tell_modified(view& v, bool was_modified) {
     constexpr int content_modification = 26;
     if (is_modified() != was_modified)
-        v.post_event(event_behavior(editor_.root(), editor_.root(), content_modification, is_modified()));
+        v.post_event(event_behavior(editor_.control(), editor_.control(), content_modification, is_modified()));
 }
 
 void undo_history::tell_changed(view& v, int reason) {
-    v.post_event(event_behavior(editor_.root(), editor_.root(), behavior_code::change, reason), true);
+    v.post_event(event_behavior(editor_.control(), editor_.control(), behavior_code::change, reason), true);
 }
 
 }  // namespace html::behavior

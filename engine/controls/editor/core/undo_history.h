@@ -24,8 +24,9 @@ public:
     bool can_redo() const { return position_ < entries_.size(); }
 
     bool is_modified() const { return revision() != saved_revision_; }
-    void set_saved() { saved_revision_ = revision(); }
-    void clear();  // of a new text, which counts as saved
+    void set_saved(view&);
+    // Of another text, which is as much modified as the one before.
+    void clear();
 
     range_action* current_history_entry() const { return position_ ? entries_[position_ - 1].action.get() : nullptr; }
     int size() const { return entries_.size(); }

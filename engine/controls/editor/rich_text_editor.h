@@ -1,0 +1,72 @@
+// Editors for rich text: people write, format and paste in what an element holds, and take it back.
+#pragma once
+
+#include "controls/editor/core/undo_history.h"
+#include "controls/selection/blinking_caret.h"
+#include "controls/selection/direction_keys.h"
+#include "controls/selection/selectable.h"
+
+namespace html::behavior {
+
+// What is edited is the element's own content, or a page of its own that the element holds.
+class htmlarea_ctl : public html_selection_ctl {
+public:
+    // ---- rich_text_editor.cpp: the control and its content
+    tool::string name() const override { return "htmlarea"; }
+    int control_type() const override { return 20; }
+    bool attached(view&, element&) override;
+    void detached(view*, element&) override;
+    bool get_value(view&, element&, tool::value&) override;  // the markup
+    bool set_value(view&, element&, const tool::value&) override;
+    bool get_text(element&, tool::ustring&) override;
+    bool set_text(view&, element&, tool::wchars) override;
+    bool set_html(view&, element&, tool::bytes) override;
+    bool is_empty(element&, bool&) override;
+
+    virtual bool is_rich_text() const { return true; }  // or else lines of plain text
+    bool is_editable() const;
+    // Where writing begins. An element that holds nothing gets a line for it.
+    virtual bookmark find_first_place(view&);
+
+    undo_history history{*this};
+
+    // ---- command_table.cpp
+    bool handle_command(view&, element&, event_command&) override;
+
+    // ---- typing.cpp. Whatever changes the text does it as a step of the history, by a function that gets the range to
+    // work on: what is selected, or the caret. What is to take the place of selected cells finds them empty, and the
+    // first one as its range.
+    using change = std::function<bool(range_action&, const bookmark_range&)>;
+    bool edit(view&, const char16_t* step, const change&);
+    bool replace(view&, const char16_t* step, const change&);
+    bool write(view&, tool::wchars);
+    bool delete_next(view&);
+    bool delete_previous(view&);
+    bool handle_key(view&, element&, event_key&) override;
+
+    // ---- caret_and_focus.cpp
+    bool accepts_text_input(view&, element&) override { return is_editable(); }
+    bool get_caret_rect(view&, element&, gool::rect&) override;
+    bool on_timer(view&, element&, int id) override;
+    bool handle_focus(view&, element&, event_focus&) override;
+    void draw_caret(view&, gool::graphics&, const caret_info&) override;
+
+    // editing_ctx
+    element* root() const override { return root_element(); }
+    element* control() const override { return root_element(); }
+
+protected:
+    // Puts typed text in the place of the range.
+    virtual bool put_text(view&, range_action&, const bookmark_range&, tool::wchars);
+
+    void show_caret(view&, bool) override;
+
+private:
+    void replace_content(view&, const std::function<void(element&)>& fill);
+    bool delete_selected(view&);
+
+    blinking_caret caret_{*this};
+    direction_keys direction_keys_;
+};
+
+}  // namespace html::behavior
