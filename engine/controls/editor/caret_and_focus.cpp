@@ -22,7 +22,10 @@ void htmlarea_ctl::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
     if (caret_.is_shown()) g.fill_rect(caret_color(v, *around).to_argb(), c.rect());
 }
 
-bool htmlarea_ctl::on_timer(view& v, element&, int id) { return id == blinking_caret::timer && caret_.on_timer(v); }
+bool htmlarea_ctl::on_timer(view& v, element&, int id) {
+    if (id == spelling_timer) check_spelling_now(v);
+    return id == blinking_caret::timer && caret_.on_timer(v);
+}
 
 bool htmlarea_ctl::get_caret_rect(view& v, element& e, gool::rect& out) {
     if (!caret.is_valid()) return false;
@@ -38,11 +41,12 @@ bool htmlarea_ctl::handle_focus(view& v, element& e, event_focus& f) {
     }
     if (f.is_sinking() || f.target != &e) return false;
     if (f.code() == focus_code::got) {
-        f.takes_text = is_editable();
+        f.takes_text = uses_input_method();
         if (!caret.is_valid() && f.cause != focus_cause::mouse) select(v, find_first_place(v));
         show_caret(v, true);
     }
-    return html_selection_ctl::handle_focus(v, e, f);
+    if (f.code() == focus_code::lost) keep_composition(v);
+    return !root_element() || html_selection_ctl::handle_focus(v, e, f);
 }
 
 }  // namespace html::behavior

@@ -15,10 +15,12 @@ bool htmlarea_ctl::attached(view& v, element& e) {
     html_selection_ctl::attached(v, e);
     if (!e.get_document()) return false;
     e.set_stored_state(element_state::content_editable, true);
+    check_spelling_soon();
     return true;
 }
 
 void htmlarea_ctl::detached(view* v, element& e) {
+    if (v) drop_composition(*v);
     history.clear();
     e.set_stored_state(element_state::content_editable, false);
     if (v) v->request_restyle(e);
@@ -57,6 +59,7 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
     const tool::handle<ctl> keep(this);
     element& e = *root_element();
     const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), e);
+    drop_composition(v);
     set_selection(v, {});
     history.clear();
     e.clear(&v);
@@ -66,6 +69,7 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
     if (!root_element()) return;
     set_selection(v, find_first_place(v));
     if (had_focus) v.set_focus(&e);
+    check_spelling_soon();
 }
 
 bool htmlarea_ctl::set_html(view& v, element&, tool::bytes markup) {

@@ -5,6 +5,7 @@
 #include "controls/selection/blinking_caret.h"
 #include "controls/selection/direction_keys.h"
 #include "controls/selection/selectable.h"
+#include "platform/exchange/clipboard_items.h"
 
 namespace html::behavior {
 
@@ -39,10 +40,23 @@ public:
     using change = std::function<bool(range_action&, const bookmark_range&)>;
     bool edit(view&, const char16_t* step, const change&);
     bool replace(view&, const char16_t* step, const change&);
+    bool undo(view&);
+    bool redo(view&);
     bool write(view&, tool::wchars);
+    bool begin_paragraph(view&);
     bool delete_next(view&);
     bool delete_previous(view&);
+    bool delete_up_to(view&, caret_move first, caret_move then);
     bool handle_key(view&, element&, event_key&) override;
+
+    // ---- clipboard_and_drop.cpp
+    bool can_paste() const;
+    bool cut(view&);
+    bool paste(view&, bool only_text);
+    bool handle_exchange(view&, element&, event&) override;
+
+    // ---- spelling.cpp
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
 
     // ---- caret_and_focus.cpp
     bool accepts_text_input(view&, element&) override { return is_editable(); }
@@ -56,17 +70,43 @@ public:
     element* control() const override { return root_element(); }
 
 protected:
-    // Puts typed text in the place of the range.
+    // What comes in the place of the range: typed text, Enter, and what is pasted or dropped.
     virtual bool put_text(view&, range_action&, const bookmark_range&, tool::wchars);
+    virtual bool put_break(view&, range_action&, const bookmark_range&);
+    virtual bool put_data(view&, range_action&, const bookmark_range&, clipboard::data&);
+    virtual bool is_spell_checked() const;
 
     void show_caret(view&, bool) override;
+    int drag_effects() const override;
+    void dragged_away(view&) override;
 
 private:
     void replace_content(view&, const std::function<void(element&)>& fill);
+
+    bookmark_range empty_selected_cells(view&, range_action&);
     bool delete_selected(view&);
+    bool delete_character(view&, bool forwards);
+    bool handle_key_down(view&, element&, event_key&);
+
+    // composition.cpp
+    bool uses_input_method() const;
+    bool compose(view&, const event_key&);
+    void drop_composition(view&);
+    void keep_composition(view&);
+
+    bool accepts(clipboard::clipboard_format) const;
+    bool drop(view&, event_exchange&, const bookmark& at);
+
+    void check_spelling_soon();
+    void check_spelling_now(view&);
+
+    static constexpr int spelling_timer = 6;
 
     blinking_caret caret_{*this};
     direction_keys direction_keys_;
+    bool is_composing_ = false;
+    bookmark_range before_composing_;  // anchor and caret
+    bool has_moved_within_ = false;    // what was dragged out of the text
 };
 
 }  // namespace html::behavior

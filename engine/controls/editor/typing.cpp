@@ -1,10 +1,12 @@
 // What people write and delete in an editor.
+#include "controls/editor/commands/paragraph_breaks.h"
+#include "controls/editor/commands/text_insertion.h"
 #include "controls/editor/core/character_deletion.h"
 #include "controls/editor/core/range_deletion.h"
-#include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "controls/editor/rich_text_editor.h"
 #include "controls/shared/keys.h"
+#include "dom/document_events.h"
 #include "view/input/key_codes.h"
 #include "view/view.h"
 
@@ -15,21 +17,41 @@ namespace html::behavior {
 bool htmlarea_ctl::edit(view& v, const char16_t* step, const change& what) {
     const tool::handle<ctl> keep(this);
     if (!is_editable()) return false;
+    drop_composition(v);
     if (!caret.is_valid()) select(v, find_first_place(v));
     return caret.is_valid() &&
            history.run_transaction(v, step, [&](range_action& entry) { return what(entry, ordered_range()); });
 }
 
-// Of selected cells, those between the corners, and no others.
 bool htmlarea_ctl::replace(view& v, const char16_t* step, const change& what) {
-    if (kind(v) != selection_kind::cells) return edit(v, step, what);
-    return edit(v, step, [&](range_action& entry, const bookmark_range&) {
-        const tool::array<tool::handle<element>> selected = selected_elements();
-        for (const tool::handle<element>& cell : selected) delete_nodes_range(v, entry, *cell, 0, cell->child_count());
-        const bookmark first = selected[0]->start_position();
-        return what(entry, {first, first});
+    const bool are_cells = kind(v) == selection_kind::cells;
+    return edit(v, step, [&](range_action& entry, const bookmark_range& range) {
+        return what(entry, are_cells ? empty_selected_cells(v, entry) : range);
     });
 }
+
+// Only those between the corners, whatever stands between the two ends in the markup. Answers the first one.
+bookmark_range htmlarea_ctl::empty_selected_cells(view& v, range_action& entry) {
+    const tool::array<tool::handle<element>> selected = selected_elements();
+    for (const tool::handle<element>& cell : selected) {
+        delete_nodes_range(v, entry, *cell, 0, cell->child_count());
+        insert_node(v, entry, *cell, 0, new text);
+    }
+    const bookmark first = selected[0]->children()[0]->start_position();
+    return {first, first};
+}
+
+bool htmlarea_ctl::undo(view& v) {
+    drop_composition(v);
+    return history.undo(v);
+}
+
+bool htmlarea_ctl::redo(view& v) {
+    drop_composition(v);
+    return history.redo(v);
+}
+
+// ---- Writing
 
 bool htmlarea_ctl::write(view& v, tool::wchars text) {
     return replace(v, u"insert text",
@@ -37,10 +59,19 @@ bool htmlarea_ctl::write(view& v, tool::wchars text) {
 }
 
 bool htmlarea_ctl::put_text(view& v, range_action& entry, const bookmark_range& range, tool::wchars text) {
-    const bookmark at = range.start == range.end ? range.start : delete_range(v, *this, entry, range.start, range.end);
-    entry.caret = insert_text(v, entry, at, text);
-    return entry.caret.is_valid();
+    return insert_text_at(v, *this, entry, range, text);
 }
+
+bool htmlarea_ctl::begin_paragraph(view& v) {
+    return replace(v, u"insert break",
+                   [&](range_action& entry, const bookmark_range& range) { return put_break(v, entry, range); });
+}
+
+bool htmlarea_ctl::put_break(view& v, range_action& entry, const bookmark_range& range) {
+    return insert_break_at(v, *this, entry, range);
+}
+
+// ---- Deleting
 
 bool htmlarea_ctl::delete_selected(view& v) {
     return replace(v, u"delete range", [&](range_action& entry, const bookmark_range& range) {
@@ -51,24 +82,86 @@ bool htmlarea_ctl::delete_selected(view& v) {
 
 bool htmlarea_ctl::delete_next(view& v) {
     if (kind(v) == selection_kind::cells) return false;
-    if (is_range()) return delete_selected(v);
-    return is_editable() && delete_character(v, *this, history, true);
+    return delete_character(v, true);
 }
 
-bool htmlarea_ctl::delete_previous(view& v) {
+bool htmlarea_ctl::delete_previous(view& v) { return delete_character(v, false); }
+
+bool htmlarea_ctl::delete_character(view& v, bool forwards) {
+    drop_composition(v);
     if (is_range()) return delete_selected(v);
-    return is_editable() && delete_character(v, *this, history, false);
+    return is_editable() && behavior::delete_character(v, *this, history, forwards);
+}
+
+bool htmlarea_ctl::delete_up_to(view& v, caret_move first, caret_move then) {
+    drop_composition(v);
+    if (is_range()) return delete_selected(v);
+    bookmark to = caret;
+    if (!move_position(v, to, first, {})) return false;
+    move_position(v, to, then, {});
+    if (!is_editable() || to == caret) return false;
+    return edit(v, u"delete range", [&](range_action& entry, const bookmark_range&) {
+        entry.caret = delete_range(v, *this, entry, caret, to);
+        return entry.caret.is_valid();
+    });
 }
 
 // ---- Keys
 
+namespace {
+
+constexpr struct {
+    int key;
+    const char16_t *with_ctrl, *with_shift, *alone;
+} bindings[] = {
+    {'B', u"format:toggle-span:b|strong"},
+    {'D', u"format:toggle-span:code"},
+    {'E', u"format:toggle-span:del|s|strike"},
+    {'I', u"format:toggle-span:i|em"},
+    {'U', u"format:toggle-span:u"},
+    {key::enter, u"edit:insert-block-break", u"edit:insert-soft-break", u"edit:insert-break"},
+    {key::keypad_enter, u"edit:insert-block-break", u"edit:insert-soft-break", u"edit:insert-break"},
+    {key::keypad_0, u"format:morph-block:p"},
+    {key::keypad_0 + 1, u"format:morph-block:h1"},
+    {key::keypad_0 + 2, u"format:morph-block:h2"},
+    {key::keypad_0 + 3, u"format:morph-block:h3"},
+    {key::keypad_0 + 4, u"format:morph-block:h4"},
+    {key::keypad_0 + 5, u"format:morph-block:h5"},
+    {key::keypad_0 + 6, u"format:morph-block:h6"},
+    {key::keypad_0 + 7, u"format:morph-block:div"},
+    {key::keypad_0 + 9, u"format:toggle-pre"},
+    {key::keypad_decimal, u"format:toggle-list:ol"},
+    {key::keypad_divide, u"format:toggle-list:dl"},
+    {key::keypad_multiply, u"format:toggle-list:ul"},
+    {key::keypad_subtract, u"format:unindent"},
+    {key::keypad_add, u"format:indent"},
+};
+
+const char16_t* find_binding(const event_key& k) {
+    for (const auto& row : bindings) {
+        if (row.key != k.key_code) continue;
+        if (row.with_shift && k.key_modifiers & key_modifier::shift) return row.with_shift;
+        return k.key_modifiers & key_modifier::ctrl ? row.with_ctrl : row.alone;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+bool htmlarea_ctl::handle_key_down(view& v, element& e, event_key& k) {
+    if (k.key_code == key::tab) return write(v, u"\t");
+    const char16_t* command = find_binding(k);
+    return command ? exec_command(v, e, e, command, {}) : html_selection_ctl::handle_key(v, e, k);
+}
+
 bool htmlarea_ctl::handle_key(view& v, element& e, event_key& k) {
     const bool is_down = k.code_word == event_key::down;
     if ((is_down || k.code_word == event_key::up) && is_editable()) direction_keys_.follow(v, e, k);
-    if (k.code_word != event_key::character) return html_selection_ctl::handle_key(v, e, k);
+    if (is_down) return handle_key_down(v, e, k);
+    if (k.code_word == event_key::composition_update || k.code_word == event_key::composition_end) return compose(v, k);
     constexpr int rubout = 127;
-    const bool writes =
-        k.key_code >= ' ' && k.key_code != rubout && !(k.key_modifiers & (key_modifier::left_alt | key_modifier::meta));
+    const bool writes = k.code_word == event_key::character && k.key_code >= ' ' && k.key_code != rubout &&
+                        !(k.key_modifiers & (key_modifier::left_alt | key_modifier::meta));
     return writes && write(v, typed_character(k));
 }
 

@@ -105,10 +105,15 @@ bool html_selection_ctl::drag_selection(view& v) {
         g->translate(float(-area.left), float(-area.top));
         v.render(*g, *element_);
     }
-    int effects = drag_effect::copy;
+    int effects = drag_effects();
     v.release_capture(*element_);
-    return v.mouse().drags.start(*picture, *data, effects, v.mouse().pressed_at() - area.origin());
+    tool::auto_state dragging(is_dragged_, true);
+    if (!v.mouse().drags.start(*picture, *data, effects, v.mouse().pressed_at() - area.origin())) return false;
+    if (effects == drag_effect::move && element_) dragged_away(v);
+    return true;
 }
+
+int html_selection_ctl::drag_effects() const { return drag_effect::copy; }
 
 // Of selected cells, each shows it itself.
 int html_selection_ctl::highlight() const {

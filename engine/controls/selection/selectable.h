@@ -45,6 +45,10 @@ protected:
     virtual void select_all(view&);
     virtual bool copy(view&);
     tool::handle<clipboard::data> selected_data(view&);
+    // What may be dragged out: bits of html::drag_effect.
+    virtual int drag_effects() const;
+    virtual void dragged_away(view&) {}
+    bool is_dragged() const { return is_dragged_; }  // what is selected here
 
 private:
     void press(view&, const event_mouse&);
@@ -53,7 +57,7 @@ private:
 
     element* element_ = nullptr;
     int caret_fade_ = 0;  // how much of the caret is left, out of 255
-    bool is_drawing_ = false;
+    bool is_drawing_ = false, is_dragged_ = false;
     enum class pressed { none, selecting, on_selection } pressed_ = pressed::none;
 };
 

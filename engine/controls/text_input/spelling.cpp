@@ -1,11 +1,9 @@
 // Marks what is misspelt in a field, once the writer pauses.
-#include "controls/shared/control_codes.h"
+#include "controls/shared/corrections.h"
 #include "controls/text_input/text_input.h"
 #include "dom/text_marks.h"
 #include "foundation/spell_check.h"
 #include "layout/text/text_editing.h"
-#include "platform/application.h"
-#include "platform/system_services.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -31,11 +29,6 @@ void text_input::check_spelling_after(char32_t typed) {
     if (!tool::uchar::is_letter_or_digit(typed) || find_marked_text(caret, "misspell", wrong)) check_spelling_soon();
 }
 
-tool::handle<tool::spell_checker> text_input::spell_checker(view& v) const {
-    const tool::ustring language = element_->lang();
-    return v.application().get_spell_checker(language.is_empty() ? platform::system().user_language() : language);
-}
-
 void text_input::note_unchecked(int from, int removed, int inserted) {
     const bool is_none = unchecked_from_ >= unchecked_to_;
     unchecked_to_ = std::max(is_none ? 0 : unchecked_to_ + inserted - removed, from + inserted);
@@ -44,7 +37,7 @@ void text_input::note_unchecked(int from, int removed, int inserted) {
 
 // Whole words, and not too many at a time: a long text is done in steps.
 void text_input::check_spelling_now(view& v) {
-    const tool::handle<tool::spell_checker> checker = spell_checker(v);
+    const tool::handle<tool::spell_checker> checker = find_spell_checker(v, *element_);
     if (!checker) return;
     auto& own = static_cast<html::text&>(value_node());
     const tool::wchars all = own.chars();
@@ -75,31 +68,21 @@ void text_input::check_spelling_now(view& v) {
 
 // ---- Corrections, at the top of the context menu
 
-void text_input::offer_corrections(view& v, element& menu) {
+void text_input::prepare_menu(view& v, event_behavior& setup) {
+    place_menu_at_caret(v, *this, setup);
+    element& menu = *setup.source();
     for (const tool::handle<element>& old : menu.select_all(u".replacement")) old->remove(true, &v);
-    marked_text word;
-    if (!is_editable() || !is_spell_checked() || !find_marked_text(caret, "misspell", word)) return;
-    const tool::handle<tool::spell_checker> checker = spell_checker(v);
-    const tool::array<tool::ustring> better = checker ? checker->suggest(word.text) : tool::array<tool::ustring>();
-    if (better.is_empty()) return;
-    select(v, word.end, word.start);
-    int at = 0;
-    auto add = [&](int tag) {
-        const tool::handle<element> item = new element(tag);
-        item->set_attribute(attr::class_, u"replacement");
-        menu.insert_child(at++, item, &v);
-        return item;
-    };
-    for (const tool::ustring& text : better) add(tag::li)->append_child(new html::text(text), &v);
-    add(tag::hr);
+    if (!is_editable() || !is_spell_checked()) return;
+    const tool::handle<element> first = menu.first_element(), line = new element(tag::hr);
+    if (!offer_corrections(v, *this, menu)) return;
+    line->set_attribute(attr::class_, u"replacement");
+    menu.insert_child(first ? first->index() : menu.child_count(), line, &v);
 }
 
 bool text_input::handle_behavior_event(view& v, element&, event_behavior& what) {
     if (what.is_sinking()) return false;
-    if (what.code() == behavior_code::context_menu_setup && what.source()) offer_corrections(v, *what.source());
-    const bool is_correction =
-        what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
-    return is_correction && insert(v, what.target->get_text_content(), edit_reason::inserted);
+    if (what.code() == behavior_code::context_menu_setup && what.source()) prepare_menu(v, what);
+    return is_correction(what) && insert(v, what.target->get_text_content(), edit_reason::inserted);
 }
 
 }  // namespace html::behavior

@@ -6,10 +6,6 @@
 #include "controls/text_input/edit_history.h"
 #include "view/events/behavior.h"
 
-namespace tool {
-class spell_checker;
-}
-
 namespace html::behavior {
 
 // What has changed the text, as the events around an edit tell it.
@@ -141,8 +137,7 @@ private:
     void check_spelling_soon();
     void check_spelling_after(char32_t typed);
     void check_spelling_now(view&);
-    tool::handle<tool::spell_checker> spell_checker(view&) const;
-    void offer_corrections(view&, element& menu);
+    void prepare_menu(view&, event_behavior& setup);
 
     static constexpr int spelling_timer = 6;
 

@@ -56,13 +56,13 @@ editor_page::editor_page(std::string_view markup) : laid_out_page(""), editor(*f
     view->update();
 }
 
-std::string editor_page::now() {
-    const auto [start, end] = selected();
+std::string markup_with(const bookmark_range& selected, element& root) {
+    const auto& [start, end] = selected;
     ustring_stream out;
     {
         const bool is_range = !(start == end);
         const shown_mark last(end, is_range ? u"]" : u"|"), first(is_range ? start : bookmark(), u"[");
-        for (const tool::handle<node>& child : editor.root()->children()) child->emit_markup(out);
+        for (const tool::handle<node>& child : root.children()) child->emit_markup(out);
     }
     return tool::utf8::from_wchars(out.characters).c_str();
 }

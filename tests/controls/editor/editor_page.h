@@ -8,11 +8,13 @@
 
 namespace tests {
 
+// With "[" and "]" at the ends of the selection, or "|" for a mere caret.
+std::string markup_with(const html::bookmark_range& selected, html::element& root);
+
 class editor_page : public laid_out_page {
 public:
-    // With "[" and "]" at the ends of the selection, or "|" for a mere caret.
-    explicit editor_page(std::string_view markup);
-    std::string now();
+    explicit editor_page(std::string_view markup);  // with its selection in it
+    std::string now() { return markup_with(selected(), *editor.root()); }
 
     html::behavior::undo_history& history() { return editor.history; }
     html::bookmark_range selected() const;  // in the order of the document

@@ -1,24 +1,38 @@
 // People write in an editor for rich text, in a view without a window.
 #include "controls/editor/rich_text_editor.h"
+#include "controls/editor/core/positions.h"
+#include "controls/shared/control_codes.h"
 #include "dom/document_events.h"
 #include "dom/markup.h"
+#include "dom/text_marks.h"
+#include "foundation/dispatch.h"
+#include "layout/text/caret_geometry.h"
 #include "tests/controls/control_page.h"
+#include "tests/controls/editor/editor_page.h"
+#include "view/input/mouse.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+using html::mouse_code;
 using html::behavior::htmlarea_ctl;
 
-class editor_page : public tests::control_page {
+class area_page : public tests::control_page {
 public:
-    explicit editor_page(const char* markup)
+    explicit area_page(const char* markup)
         : control_page(markup),
           area(*find(u"htmlarea")),
           editor(static_cast<htmlarea_ctl&>(*area.find_behavior("htmlarea"))) {
         view->set_focus(&area);
         view->update();
     }
+    // From the start of one cell to the start of another, or the caret alone.
+    void select(const char16_t* from, const char16_t* to) {
+        auto place = [&](const char16_t* cell) { return html::behavior::first_place(*find(cell)); };
+        editor.select(*view, place(to), place(from));
+    }
+    std::string now() { return view->update(), tests::markup_with(editor.ordered_range(), *editor.root()); }
     std::string text() { return tool::utf8::from_wchars(area.get_text_content()).c_str(); }
     std::string content() { return tool::utf8::from_wchars(html::inner_markup(*editor.root())).c_str(); }
     bool order(const char16_t* command, const tool::value& parameter = {}) {
@@ -33,7 +47,7 @@ public:
 };
 
 TEST(RichTextEditor, TakesWhatIsWritten) {
-    editor_page page("<htmlarea></htmlarea>");
+    area_page page("<htmlarea></htmlarea>");
     EXPECT_EQ(page.state(u"edit:undo"), 2);
     page.write(u"one two\U0001F600{Backspace}{Shift+Ctrl+ArrowLeft}2");
     EXPECT_EQ(page.content(), "one 2");
@@ -48,7 +62,7 @@ TEST(RichTextEditor, TakesWhatIsWritten) {
 }
 
 TEST(RichTextEditor, HoldsWhatProgramsGiveIt) {
-    editor_page page("<htmlarea></htmlarea>");
+    area_page page("<htmlarea></htmlarea>");
     const struct {
         const char16_t* text;
         const char *markup, *text_back;
@@ -75,13 +89,148 @@ TEST(RichTextEditor, EmptiesSelectedCells) {
     std::string table = "<htmlarea><table>";
     for (int i = 0; i < 9; ++i)
         table += (i % 3 ? "<td id=c" : "<tr><td id=c") + std::to_string(i) + ">" + std::to_string(i);
-    editor_page page(table.c_str());
-    auto text_of = [&](const char16_t* cell) { return page.find(cell)->children()[0]->start_position(); };
-    page.editor.select(*page.view, text_of(u"#c4"), text_of(u"#c0"));
+    area_page page(table.c_str());
+    page.select(u"#c0", u"#c4");
     page.write(u"{Backspace}");
     EXPECT_EQ(page.text(), "2\r\n5\r\n6\r\n7\r\n8");
     page.write(u"{Ctrl+KeyZ}new");
     EXPECT_EQ(page.text(), "new\r\n2\r\n5\r\n6\r\n7\r\n8");
+}
+
+TEST(RichTextEditor, EditsTables) {
+    // Cells are a to z; numbers are spans: columns, then rows.
+    const struct {
+        const char *table, *from, *to;
+        const char16_t* command;
+        const char* expected;
+    } cases[] = {
+        {"ab/cd", "a", "a", u"edit:insert-table-row:after", "ab/../cd"},
+        {"ab/cd", "c", "d", u"edit:insert-table-row:before", "ab/../cd"},
+        {"a12b/c", "b", "b", u"edit:insert-table-row:after", "a13b/./c"},
+        {"ab/cd", "d", "d", u"edit:insert-table-column:after", "ab./cd."},
+        {"a12b/c", "a", "a", u"edit:insert-table-column:before", ".12a12b/c"},
+        {"a21/bc", "a", "a", u"edit:insert-table-column:after", "a31/b.c"},
+        {"ab/c/de", "b", "b", u"edit:insert-table-column:before", "a.b/c/d.e"},  // without a cell at this place
+        {"a13b/c/d", "c", "c", u"edit:delete-table-rows", "a12b/d"},
+        {"a12b12c/d/ef", "a", "a", u"edit:delete-table-rows", "abd/ef"},
+        {"abc/def", "a", "b", u"edit:delete-table-columns", "c/f"},
+        {"a31/bcd", "c", "d", u"edit:delete-table-columns", "a/b"},
+        {"ab/cd", "a", "d", u"edit:delete-table-columns", ""},
+        {"abc/def/ghi", "a", "e", u"edit:merge-table-cells", "abde22c/f/ghi"},
+        {"a21b/cde", "b", "e", u"edit:merge-table-cells", "a21be12/cd"},
+        {"abc/d21e", "b", "d", u"edit:merge-table-cells", "abd22c/e"},
+        {"bca99/de", "a", "a", u"edit:split-table-cells", "bca/de."},
+        {"a21b/cde", "c", "c", u"edit:split-table-cells", "a21b/cde"},
+    };
+    for (const auto& c : cases) {
+        std::string markup = "<htmlarea><p>x<table><tr>";
+        for (const char* at = c.table; *at; ++at) {
+            if (*at == '/') {
+                markup += "<tr>";
+                continue;
+            }
+            markup += std::string("<td id=") + *at;
+            if (isdigit(at[1])) markup += std::string(" colspan=") + at[1] + " rowspan=" + at[2], at += 2;
+            markup += std::string("><p>") + (isdigit(*at) ? at[-2] : *at);
+        }
+        area_page page((markup + "</table>").c_str());
+        auto describe = [&] {
+            std::string all;
+            for (const auto& row : page.area.select_all(u"tr")) {
+                if (!all.empty()) all += '/';
+                for (html::element* cell = row->first_element(); cell; cell = cell->next_element()) {
+                    const std::string text = tool::utf8::from_wchars(cell->get_text_content()).c_str();
+                    all += text.empty() ? "." : text;
+                    const int columns = cell->attributes().get_int(html::attr::colspan, 1);
+                    const int rows = cell->attributes().get_int(html::attr::rowspan, 1);
+                    if (columns * rows > 1) all += std::to_string(columns) + std::to_string(rows);
+                }
+            }
+            return all;
+        };
+        const std::string before = describe(), name = std::string(c.table) + " " + c.from + c.to;
+        auto id = [](const char* cell) { return std::u16string(u"#") + char16_t(*cell); };
+        page.select(id(c.from).c_str(), id(c.to).c_str());
+        page.order(c.command);
+        EXPECT_EQ(describe(), c.expected) << name;
+        EXPECT_TRUE(page.editor.caret.is_valid() && page.editor.caret.is_inside(page.area)) << name;
+        page.write(u"{Ctrl+KeyZ}");
+        EXPECT_EQ(describe(), before) << name;
+    }
+}
+
+TEST(RichTextEditor, LetsAnInputMethodCompose) {
+    area_page page("<htmlarea><p>abc</htmlarea>");
+    using html::event_key;
+    auto compose = [&](int what, const char16_t* text, int cursor = gool::unset_int) {
+        page.view->keyboard().compose(what, text, cursor);
+        return page.now();
+    };
+    page.write(u"{End}{Shift+ArrowLeft}");
+    EXPECT_EQ(compose(event_key::composition_update, u"ni", 1), "<p>abn|i</p>");
+    EXPECT_EQ(compose(event_key::composition_update, u""), "<p>ab[c]</p>") << "cancelled";
+    EXPECT_FALSE(page.editor.history.can_undo() || page.editor.history.is_modified());
+    compose(event_key::composition_update, u"nihao");
+    EXPECT_EQ(compose(event_key::composition_end, u"\u4F60"), "<p>ab\u4F60|</p>");
+    EXPECT_EQ(page.editor.history.size(), 1);
+    compose(event_key::composition_update, u"x");
+    page.write(u"{Ctrl+KeyZ}");
+    EXPECT_EQ(page.now(), "<p>ab[c]</p>");
+}
+
+TEST(RichTextEditor, CopiesCutsAndDrags) {
+    area_page page("<htmlarea><p id=a>one two</p><p id=b>three</p></htmlarea>");
+    page.write(u"{Shift+Ctrl+ArrowRight}{Ctrl+KeyX}{Ctrl+End}{Ctrl+KeyV}");
+    EXPECT_EQ(page.now(), "<p id=\"a\">&nbsp;two</p><p id=\"b\">threeone|</p>");
+
+    // A window that lets go at once, at that place.
+    gool::point target;
+    page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
+        page.view->mouse().drags.on_drag_over(request.effects, *request.data, target);
+        return page.view->mouse().drags.on_drop(request.effects, *request.data, target);
+    };
+    auto middle_of = [&](const html::bookmark& at) {
+        const gool::rect place = html::get_caret_rect(*page.view, at);
+        return gool::point{place.left, (place.top + place.bottom) / 2};
+    };
+    auto drag = [&](const char16_t* from, int start, int end, const char16_t* to, int place) {
+        const html::node *source = page.find(from)->children()[0].get(), *goal = page.find(to)->children()[0].get();
+        page.editor.select(*page.view, {source, end}, {source, start});
+        page.view->update();
+        target = middle_of({goal, place});
+        const gool::point pressed = middle_of({source, start + 1});
+        page.mouse(mouse_code::down, pressed, 1);
+        page.mouse(mouse_code::move, pressed + gool::point{20, 0}, 1);
+        page.mouse(mouse_code::up, target, 1);
+        return page.now();
+    };
+    const int steps = page.editor.history.size();
+    EXPECT_EQ(drag(u"#b", 5, 8, u"#b", 2), "<p id=\"a\">&nbsp;two</p><p id=\"b\">thone|ree</p>");
+    EXPECT_EQ(drag(u"#b", 0, 2, u"#b", 5), "<p id=\"a\">&nbsp;two</p><p id=\"b\">oneth|ree</p>");
+    EXPECT_EQ(drag(u"#a", 2, 4, u"#b", 0), "<p id=\"a\">&nbsp;t</p><p id=\"b\">wo|onethree</p>");
+    EXPECT_EQ(page.editor.history.size(), steps + 3);
+}
+
+TEST(RichTextEditor, OffersCorrections) {
+    area_page page("<htmlarea lang=en-US><p>teh cat</htmlarea><menu id=m><li>Copy<li class=table-operations>T</menu>");
+    auto wait = [&] {
+        html::marked_text word;
+        for (int i = 0; i < 100 && !html::find_marked_text(page.editor.caret, "misspell", word); ++i)
+            page.view->dispatch().wait(10), page.view->update();
+        return tool::utf8::from_wchars(word.text);
+    };
+    page.write(u"{ArrowRight}");
+    EXPECT_EQ(wait(), "teh");
+    html::event_behavior menu(page.find(u"#m"), &page.area, html::behavior_code::context_menu_setup);
+    page.view->send_event(menu);
+    EXPECT_TRUE(menu.data.get_item(u"x").is_number());
+    EXPECT_TRUE(page.find(u"li.table-operations")->is_disabled());
+    const tool::handle<html::element> first = page.find(u"#m .suggestions > li");
+    EXPECT_EQ(first->get_text_content(), u"the");
+    html::event_behavior chosen(first, first, html::behavior::control_code::item_chosen);
+    page.area.handle_event(*page.view, chosen);
+    EXPECT_EQ(page.now(), "<p>the| cat</p>");
+    EXPECT_EQ(page.editor.history.size(), 1);
 }
 
 }  // namespace

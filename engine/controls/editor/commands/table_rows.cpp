@@ -15,15 +15,15 @@ void make_taller(view& v, range_action& entry, element& cell) {
     change_attr(v, entry, cell, attr::rowspan, tool::wformat("%d", rows + 1));
 }
 
-tool::handle<element> empty_copy(const element& cell) {
-    const tool::handle<element> copy = cell.clone_element(false, true);
-    copy->remove_attribute(attr::id);
-    copy->remove_attribute(attr::rowspan);
-    copy->append_child(new text);
-    return copy;
-}
-
 }  // namespace
+
+tool::handle<element> create_cell_like(const element& cell, int tag) {
+    const tool::handle<element> fresh = cell.clone_element(false, true);
+    for (int own : {attr::id, attr::rowspan, attr::colspan}) fresh->remove_attribute(own);
+    if (tag != cell.tag) fresh->morph(tag);
+    fresh->append_child(new text);
+    return fresh;
+}
 
 element* insert_table_row(view& v, range_action& entry, element& group, int row, int like) {
     gool::size size;
@@ -36,10 +36,14 @@ element* insert_table_row(view& v, range_action& entry, element& group, int row,
         element* cell = layout::cell_covering(group, like, column, &area);
         column = cell ? area.last_column + 1 : column + 1;
         if (!cell) continue;
-        if (area.first_row < row && row <= area.last_row)
+        if (area.first_row < row && row <= area.last_row) {
             make_taller(v, entry, *cell);
-        else
-            fresh->append_child(empty_copy(*cell));
+            continue;
+        }
+        const tool::handle<element> one = create_cell_like(*cell, cell->tag);
+        if (const tool::ustring& width = cell->get_attribute(attr::colspan); !width.is_empty())
+            one->set_attribute(attr::colspan, width);
+        fresh->append_child(one);
     }
     insert_node(v, entry, *beside->parent(), beside->index() + (row >= size.height), fresh);
     return fresh.get();

@@ -10,6 +10,9 @@ namespace html::behavior {
 // that reach over the place grow. Null when the group was never laid out.
 element* insert_table_row(view&, range_action&, element& row_group, int row, int like);
 
+// Empty, and looks like the other one.
+tool::handle<element> create_cell_like(const element& cell, int tag);
+
 // The caret alone, in a row and in none of its cells.
 bool is_beside_cells(const bookmark_range&);
 // Below the row when the place is at its end, else above it.

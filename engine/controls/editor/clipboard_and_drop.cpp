@@ -1,0 +1,107 @@
+// What goes between an editor and other programs, by the clipboard or by the mouse.
+#include "controls/editor/core/range_deletion.h"
+#include "controls/editor/rich_text_editor.h"
+#include "platform/exchange/html_clipboard.h"
+#include "platform/exchange/system_clipboard.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+using clipboard::clipboard_format;
+
+bool htmlarea_ctl::accepts(clipboard_format format) const {
+    return format == clipboard_format::text ||
+           (is_rich_text() && (format == clipboard_format::html || format == clipboard_format::image));
+}
+
+// ---- The clipboard
+
+bool htmlarea_ctl::can_paste() const {
+    bool is_there = false;
+    if (is_editable()) clipboard::for_each_format([&](clipboard_format f) { return !(is_there = accepts(f)); });
+    return is_there;
+}
+
+bool htmlarea_ctl::cut(view& v) { return is_editable() && copy(v) && delete_selected(v); }
+
+bool htmlarea_ctl::paste(view& v, bool only_text) {
+    const tool::handle<clipboard::data> held = clipboard::get();
+    const tool::handle<clipboard::text_item> text = held && only_text ? held->find_text() : nullptr;
+    if (!held || only_text) return text && write(v, text->text);
+    return replace(v, u"insert html",
+                   [&](range_action& entry, const bookmark_range& range) { return put_data(v, entry, range, *held); });
+}
+
+// The richest form that there is.
+bool htmlarea_ctl::put_data(view& v, range_action& entry, const bookmark_range& range, clipboard::data& data) {
+    const tool::handle<clipboard::text_item> text = data.find_text();
+    return text && put_text(v, entry, range, text->text);
+}
+
+// ---- Dragged out, and dropped
+
+int htmlarea_ctl::drag_effects() const { return is_editable() ? int(drag_effect::either) : int(drag_effect::copy); }
+
+void htmlarea_ctl::dragged_away(view& v) {
+    if (!std::exchange(has_moved_within_, false)) delete_selected(v);
+}
+
+namespace {
+
+// Where a place behind a deleted range is from then on.
+bookmark find_after_deletion(const bookmark& place, const bookmark& end, const bookmark& seam, const element& root) {
+    if (place.node == end.node && seam.node->is_text())
+        return {seam.node.get(), seam.linear() + place.linear() - end.linear()};
+    return place.is_inside(root) ? place : seam;
+}
+
+}  // namespace
+
+bool htmlarea_ctl::drop(view& v, event_exchange& x, const bookmark& at) {
+    const bool is_own = is_dragged(), is_copy = x.key_modifiers & key_modifier::ctrl;
+    if (is_own && is_position_selected(v, at)) return false;
+    const bool moves = is_own && !is_copy && x.effect & drag_effect::move;
+    x.effect = moves ? drag_effect::move : drag_effect::copy;
+    const bool is_done = edit(v, u"insert html", [&](range_action& entry, const bookmark_range& moved) {
+        bookmark to = at;
+        if (moves && kind(v) == selection_kind::cells) {
+            empty_selected_cells(v, entry);
+        } else if (moves) {
+            const bool is_behind = bookmark::compare(at, moved.end) >= 0;
+            const bookmark seam = delete_range(v, *this, entry, moved.start, moved.end);
+            if (is_behind) to = find_after_deletion(at, moved.end, seam, *root());
+        }
+        return put_data(v, entry, {to, to}, *x.exchanged);
+    });
+    has_moved_within_ = moves && is_done;
+    if (is_done) v.set_focus(root_element(), focus_cause::mouse);
+    return is_done;
+}
+
+bool htmlarea_ctl::handle_exchange(view& v, element& e, event& what) {
+    auto* x = tool::as<event_exchange>(&what);
+    if (!x || x->is_sinking() || x->is_handled() || !x->exchanged || !is_editable()) return false;
+    const tool::handle<ctl> keep(this);
+    auto place = [&] { return e.position_at(v, e.view_to_local(v, x->in_view)); };
+    switch (x->code()) {
+        case event_exchange::drag_accept:
+            for (int i = 0; i < x->exchanged->size(); ++i) {
+                if (accepts(x->exchanged->format_at(i))) return true;
+            }
+            return false;
+        case event_exchange::drag: {
+            const bookmark at = place();
+            set_drop_caret(v, is_dragged() && is_position_selected(v, at) ? bookmark() : at);
+            return true;
+        }
+        case event_exchange::drop: {
+            set_drop_caret(v, {});
+            const bookmark at = place();
+            return at.is_inside(*root()) && drop(v, *x, at);
+        }
+        default: set_drop_caret(v, {}); return false;
+    }
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,45 @@
+// Text that an input method composes in an editor.
+#include "controls/editor/rich_text_editor.h"
+#include "controls/shared/settings.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+bool htmlarea_ctl::uses_input_method() const { return is_editable() && !flag_setting(*root_element(), attr::noime); }
+
+// What is composed stands in a step that stays open. It is taken back whole, with the selection that it replaces,
+// before something else is shown or written.
+void htmlarea_ctl::drop_composition(view& v) {
+    if (!std::exchange(is_composing_, false)) return;
+    history.close_transaction(v, false);
+    const auto [anchor, caret] = std::exchange(before_composing_, {});
+    set_selection(v, caret, anchor);
+}
+
+bool htmlarea_ctl::compose(view& v, const event_key& k) {
+    if (!uses_input_method()) return true;
+    const tool::handle<ctl> keep(this);
+    const tool::ustring& composed = k.composition_text;
+    drop_composition(v);
+    if (k.code() == event_key::composition_end) return composed.is_empty() || write(v, composed);
+    if (composed.is_empty()) return true;
+
+    if (!caret.is_valid()) select(v, find_first_place(v));
+    before_composing_ = {anchor, caret};
+    range_action& step = history.open_transaction(u"insert text");
+    if (!write(v, composed)) return history.close_transaction(v, false), true;
+    is_composing_ = true;
+    v.flush_updates();
+    bookmark at = step.caret;
+    const int behind = gool::is_set(k.composition_cursor) ? std::max(0, composed.length() - k.composition_cursor) : 0;
+    if (at.is_valid() && at.node->is_text()) at = {at.node.get(), std::max(0, at.linear() - behind)};
+    select(v, at);
+    return true;
+}
+
+// The focus goes: what stands there stays.
+void htmlarea_ctl::keep_composition(view& v) {
+    if (std::exchange(is_composing_, false)) history.close_transaction(v, true);
+}
+
+}  // namespace html::behavior

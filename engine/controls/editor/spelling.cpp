@@ -1,0 +1,73 @@
+// Marks what is misspelt in an editor, once the writer pauses, and prepares its context menu.
+#include "layout/text/spelling.h"
+
+#include "controls/editor/commands/table_editing.h"
+#include "controls/editor/rich_text_editor.h"
+#include "controls/shared/corrections.h"
+#include "foundation/spell_check.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+bool htmlarea_ctl::is_spell_checked() const {
+    tool::ustring wanted;
+    const bool says = root_element()->resolve_attribute(attr::spellcheck, wanted);
+    return is_editable() && (!says || tool::value(wanted).to_bool());
+}
+
+void htmlarea_ctl::check_spelling_soon() {
+    constexpr int pause_ms = 400;
+    if (root_element() && is_spell_checked()) root_element()->set_timer(pause_ms, spelling_timer);
+}
+
+void htmlarea_ctl::check_spelling_now(view& v) {
+    const tool::handle<tool::spell_checker> checker =
+        is_spell_checked() ? find_spell_checker(v, *root_element()) : nullptr;
+    if (!checker) return;
+    check_spelling(v, *root_element(), [&](tool::wchars text, const std::function<void(int, int)>& wrong) {
+        checker->check(text, [&](tool::SPELL_CORRECTIVE_ACTION, unsigned start, unsigned length, const tool::ustring&) {
+            wrong(int(start), int(length));
+        });
+    });
+}
+
+namespace {
+
+// What the menu offers for the word at the caret stands in a part of its own, which styles show only if there is any.
+void fill_menu(view& v, selection_model& selection, element& menu) {
+    static const int has_misspells = attr::id_of_name("has-misspells");
+    tool::handle<element> words = menu.select_first(u".suggestions");
+    if (words) words->clear(&v);
+    menu.remove_attribute(has_misspells, &v);
+    if (!words) {
+        words = new element(tag::div);
+        words->set_attribute(attr::class_, u"suggestions");
+        menu.insert_child(0, words, &v);
+    }
+    if (offer_corrections(v, selection, *words)) menu.set_attribute(has_misspells, {}, &v);
+}
+
+}  // namespace
+
+bool htmlarea_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    constexpr int input_language_changed = 25;
+    if (what.is_sinking()) return false;
+    if (what.code() == behavior_code::change && what.target == &e) check_spelling_soon();
+    if (what.code() == input_language_changed) check_spelling_now(v);
+    if (what.code() == behavior_code::context_menu_setup && what.source()) {
+        element& menu = *what.source();
+        place_menu_at_caret(v, *this, what);
+        if (is_spell_checked()) fill_menu(v, *this, menu);
+        const bool is_in_table = is_editable() && !find_edited_cells(v, *this, *root()).is_none();
+        if (element* tables = menu.select_first(u"li.table-operations"))
+            is_in_table ? tables->clear_state(&v, element_state::disabled)
+                        : tables->set_state(&v, element_state::disabled);
+    }
+    if (is_correction(what) && write(v, what.target->get_text_content())) {
+        v.set_focus(&e);
+        return true;
+    }
+    return html_selection_ctl::handle_behavior_event(v, e, what);
+}
+
+}  // namespace html::behavior

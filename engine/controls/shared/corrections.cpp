@@ -1,0 +1,44 @@
+#include "controls/shared/corrections.h"
+
+#include "controls/shared/control_codes.h"
+#include "dom/text_marks.h"
+#include "foundation/spell_check.h"
+#include "layout/text/caret_geometry.h"
+#include "platform/application.h"
+#include "platform/system_services.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+tool::handle<tool::spell_checker> find_spell_checker(view& v, const element& e) {
+    const tool::ustring language = e.lang();
+    return v.application().get_spell_checker(language.is_empty() ? platform::system().user_language() : language);
+}
+
+bool offer_corrections(view& v, selection_model& selection, element& menu) {
+    marked_text word;
+    if (selection.is_range() || !find_marked_text(selection.caret, "misspell", word)) return false;
+    const tool::handle<tool::spell_checker> checker = find_spell_checker(v, *selection.root_element());
+    const tool::array<tool::ustring> better = checker ? checker->suggest(word.text) : tool::array<tool::ustring>();
+    for (int i = 0; i < better.size(); ++i) {
+        const tool::handle<element> item = new element(tag::li);
+        item->set_attribute(attr::class_, u"replacement");
+        item->append_child(new text(better[i]));
+        menu.insert_child(i, item, &v);
+    }
+    return !better.is_empty() && selection.select(v, word.end, word.start);
+}
+
+bool is_correction(const event_behavior& what) {
+    return what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
+}
+
+void place_menu_at_caret(view& v, const selection_model& selection, event_behavior& setup) {
+    const gool::rect place = get_caret_rect(v, selection.caret);
+    if (setup.data.get_item(u"x").is_defined() || place.is_empty()) return;
+    const gool::pointf corner = v.pixels_to_dips(float(place.right), float(place.bottom));
+    setup.data.set_item(u"x", double(corner.x));
+    setup.data.set_item(u"y", double(corner.y));
+}
+
+}  // namespace html::behavior
