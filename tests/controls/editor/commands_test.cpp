@@ -1,5 +1,8 @@
 // What typing, Enter, formats and pasting make of a page, and that all of it can be taken back.
+#include "controls/editor/commands/indentation.h"
+#include "controls/editor/commands/lists_and_blocks.h"
 #include "controls/editor/commands/paragraph_breaks.h"
+#include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/text_insertion.h"
 #include "tests/controls/editor/editor_page.h"
 
@@ -77,6 +80,123 @@ TEST(EditorCommands, BreakParagraphs) {
         {"<p>a|b</p>", control_enter, "<p>a</p><p>|b</p>"},
         {"<p>a|b</p>", shift_enter, "<p>a<br/>|b</p>"},
         {"<p>ab|</p>", shift_enter, "<p>ab<br/>|<br/></p>"},
+    });
+}
+
+command span(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return apply_span(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+command no_span(tool::array<int> tags) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return remove_span(*p.view, p.editor, entry, p.selected(), tags);
+    };
+}
+command type_with(const char16_t* text, int applied, int removed) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        pending_spans pending;
+        if (applied) pending.apply(applied);
+        if (removed) pending.remove({&removed, 1});
+        return insert_text_at(*p.view, p.editor, entry, p.selected(), text, pending);
+    };
+}
+
+TEST(EditorCommands, FormatSpans) {
+    try_all({
+        {"<p>one t[wo</p><p>thr]ee</p>", span(tag::b), "<p>one t<b>[wo</b></p><p><b>thr]</b>ee</p>"},
+        {"<p>a<i>b[c</i>d]e</p>", span(tag::b), "<p>a<i>b</i><b><i>[c</i>d]</b>e</p>"},
+        {"<p><b>a</b>[b]c</p>", span(tag::b), "<p><b>a[b]</b>c</p>"},
+        {"<table><tbody><tr><td>[1</td><td>2]</td></tr></tbody></table>", span(tag::b),
+         "<table><tbody><tr><td><b>[1</b></td><td><b>2]</b></td></tr></tbody></table>"},
+        {"<p><b><i>x[y]z</i></b></p>", no_span({tag::b, tag::strong}),
+         "<p><b><i>x</i></b><i>[y]</i><b><i>z</i></b></p>"},
+        {"<p>a[<b>b</b> c<strong>d]e</strong></p>", no_span({tag::b, tag::strong}), "<p>a[b cd]<strong>e</strong></p>"},
+        {"<p><b>a</b>[b]c</p>", no_span({tag::b}), "<p><b>a</b>[b]c</p>"},
+        {"<p>one|</p>", type_with(u"x", tag::b, 0), "<p>one<b>x|</b></p>"},
+        {"<p><b>on<i>e|f</i></b></p>", type_with(u"x", tag::u, tag::b),
+         "<p><b>on<i>e</i></b><i><u>x|</u></i><b><i>f</i></b></p>"},
+    });
+}
+
+command list(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return apply_list(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+command no_list(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return remove_list(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+
+TEST(EditorCommands, MakeAndLeaveLists) {
+    try_all({
+        {"<ul><li>a</li></ul><p>[b</p><h2>c]</h2>", list(tag::ul), "<ul><li>a</li><li>[b</li><li>c]</li></ul>"},
+        {"<p>[b</p><p>c]</p><ul><li>a</li></ul>", list(tag::ul), "<ul><li>[b</li><li>c]</li><li>a</li></ul>"},
+        {"<p>[a</p><p>b</p><p>c</p><p>d]</p>", list(tag::dl), "<dl><dt>[a</dt><dd>b</dd><dt>c</dt><dd>d]</dd></dl>"},
+        {"<ul><li>[a</li><li>b]</li></ul>", list(tag::ol), "<ol><li>[a</li><li>b]</li></ol>"},
+        {"<table><tbody><tr><td>[1</td><td><p>2</p><p>3]</p></td></tr></tbody></table>", list(tag::ul),
+         "<table><tbody><tr><td><ul><li>[1</li></ul></td><td><ul><li>2</li><li>3]</li></ul></td></tr></tbody></table>"},
+        {"<p>[a</p><table><tbody><tr><td>1</td></tr></tbody></table><p>b]</p>", list(tag::ul),
+         "<ul><li>[a</li><li><table><tbody><tr><td>1</td></tr></tbody></table></li><li>b]</li></ul>"},
+        {"<ul><li>a</li><li>[b</li><li>c]</li><li>d</li></ul>", no_list(tag::ul),
+         "<ul><li>a</li></ul><p>[b</p><p>c]</p><ul><li>d</li></ul>"},
+    });
+}
+
+command block(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return apply_block(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+command no_block(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return reset_block(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+command morph(int tag) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return morph_blocks(*p.view, p.editor, entry, p.selected(), tag);
+    };
+}
+
+TEST(EditorCommands, ChangeBlocks) {
+    try_all({
+        {"<p>[a</p><p>b]</p>", block(tag::blockquote), "<blockquote><p>[a</p><p>b]</p></blockquote>"},
+        {"<p>a|</p>", block(tag::blockquote), "<blockquote>a|</blockquote>"},
+        {"<blockquote>a|</blockquote>", no_block(tag::blockquote), "<p>a|</p>"},
+        {"<blockquote><p>a</p><h2>b|</h2><p>c</p></blockquote>", no_block(tag::blockquote),
+         "<blockquote><p>a</p></blockquote><h2>b|</h2><blockquote><p>c</p></blockquote>"},
+        {"<p>[a</p>b <i>c</i>]<ul><li>d</li></ul>", morph(tag::h1),
+         "<h1>[a</h1><h1>b <i>c</i>]</h1><ul><li>d</li></ul>"},
+        {"<ul><li>a|</li></ul>", morph(tag::h3), "<ul><li><h3>a|</h3></li></ul>"},
+    });
+}
+
+bool in(tests::editor_page& p, range_action& entry) { return indent(*p.view, p.editor, entry, p.selected()); }
+bool out(tests::editor_page& p, range_action& entry) { return unindent(*p.view, p.editor, entry, p.selected()); }
+
+TEST(EditorCommands, Indent) {
+    try_all({
+        {"<ul><li>a</li><li>b|</li><li>c</li></ul>", in, "<ul><li>a<ul><li>b|</li></ul></li><li>c</li></ul>"},
+        {"<ul><li>a<ul><li>b|</li></ul></li><li>c</li></ul>", out, "<ul><li>a</li><li>b|</li><li>c</li></ul>"},
+        {"<ol><li>a</li><li>[b</li><li>c]</li></ol>", in, "<ol><li>a<ol><li>[b</li><li>c]</li></ol></li></ol>"},
+        {"<dl><dt>a|</dt></dl>", in, "<dl><dd>a|</dd></dl>"},
+        {"<p>[a</p><p>b]</p>", in, "<blockquote><p>[a</p></blockquote><blockquote><p>b]</p></blockquote>"},
+        {"<p>a|</p>", out, "<p>a|</p>"},
+    });
+    tests::editor_page page("<ul><li>a|</li><li>b</li></ul>");
+    EXPECT_FALSE(can_indent(*page.view, page.editor, page.selected()));
+}
+
+bool pre(tests::editor_page& p, range_action& entry) { return apply_pre(*p.view, p.editor, entry, p.selected()); }
+bool no_pre(tests::editor_page& p, range_action& entry) { return remove_pre(*p.view, p.editor, entry, p.selected()); }
+
+TEST(EditorCommands, PreformatText) {
+    try_all({
+        {"<p>[a  b<br/>c</p><p><b>d</b>]</p>", pre, "<pre>[a b\nc\nd]</pre>"},
+        {"<pre>[a \n\nb]</pre>", no_pre, "<p>[a</p><p></p><p>b]</p>"},
     });
 }
 

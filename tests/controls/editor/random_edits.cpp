@@ -1,5 +1,10 @@
 #include "tests/controls/editor/random_edits.h"
 
+#include "controls/editor/commands/indentation.h"
+#include "controls/editor/commands/lists_and_blocks.h"
+#include "controls/editor/commands/paragraph_breaks.h"
+#include "controls/editor/commands/preformatted_text.h"
+#include "controls/editor/commands/text_insertion.h"
 #include "controls/editor/core/character_deletion.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
@@ -136,6 +141,7 @@ private:
         view& v = *page_.view;
         undo_history& history = editor_.history;
         constexpr std::u16string_view texts[] = {u"a", u" ", u"  ", u"two words ", u"\u00A0"};
+        if (below(2)) return run_command();
         switch (below(10)) {
             case 0:
             case 1:
@@ -156,6 +162,46 @@ private:
                 });
             }
         }
+    }
+
+    // Any of the editors' own commands.
+    bool run_command() {
+        constexpr int spans[] = {tag::b, tag::i, tag::a}, lists[] = {tag::ul, tag::ol, tag::dl},
+                      blocks[] = {tag::p, tag::h2, tag::div, tag::blockquote};
+        const int span = spans[below(3)], list = lists[below(3)], block = blocks[below(4)], what = below(18);
+        pending_spans pending;
+        if (below(4)) pending.apply(span);
+        if (below(2)) pending.remove(spans);
+        view& v = *page_.view;
+        const bool in_order = bookmark::compare(editor_.anchor, editor_.caret) <= 0;
+        const bookmark_range at =
+            in_order ? bookmark_range{editor_.anchor, editor_.caret} : bookmark_range{editor_.caret, editor_.anchor};
+        what_ += ", command " + std::to_string(what);
+        return editor_.history.run_transaction(v, u"command", [&](range_action& entry) {
+            switch (what) {
+                case 0: return insert_text_at(v, editor_, entry, at, u"x", pending);
+                case 1: return insert_text_at(v, editor_, entry, at, u"two\n\nlines ");
+                case 2: return insert_element(v, editor_, entry, at, new element(below(2) ? tag::hr : tag::img));
+                case 3: return insert_break_at(v, editor_, entry, at);
+                case 4: return insert_soft_break(v, editor_, entry, at);
+                case 5: return insert_block_break(v, editor_, entry, at);
+                case 6: return apply_span(v, editor_, entry, at, span);
+                case 7: return remove_span(v, editor_, entry, at, spans);
+                case 8: return apply_list(v, editor_, entry, at, list);
+                case 9: return remove_list(v, editor_, entry, at, list);
+                case 10: return morph_blocks(v, editor_, entry, at, block);
+                case 11: return apply_block(v, editor_, entry, at, block);
+                case 12: return reset_block(v, editor_, entry, at, block);
+                case 13: return indent(v, editor_, entry, at);
+                case 14: return unindent(v, editor_, entry, at);
+                case 15: return apply_pre(v, editor_, entry, at);
+                case 16: return remove_pre(v, editor_, entry, at);
+                default: {
+                    element* inline_one = editor_.root()->select_first(u"b, i, a, span, code");
+                    return inline_one && pull_element(v, entry, *inline_one);
+                }
+            }
+        });
     }
 
     void rebuild(range_action& entry) {

@@ -35,7 +35,7 @@ bookmark insert_preformatted(view& v, range_action& entry, const bookmark& at, t
 }  // namespace
 
 bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
-                    tool::wchars text) {
+                    tool::wchars text, const pending_spans& pending) {
     if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
     bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
@@ -46,6 +46,7 @@ bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const boo
     }
     at = make_place_for_text(v, entry, *editor.root(), at);
     if (!at.is_valid()) return false;
+    if (!pending.is_empty()) at = make_place_in_spans(v, entry, *editor.block_of_position(v, at), at, pending);
     for (tool::wchars line; tool::next_line(text, line);) {
         at = insert_text(v, entry, at, line);
         if (text.is_empty()) break;

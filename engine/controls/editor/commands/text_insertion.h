@@ -1,8 +1,7 @@
 // What somebody types, or puts into a text.
 #pragma once
 
-#include "controls/editor/core/transaction.h"
-#include "controls/selection/selection_model.h"
+#include "controls/editor/commands/span_formatting.h"
 
 namespace html::behavior {
 
@@ -11,7 +10,7 @@ namespace html::behavior {
 
 // In the place of what is selected. Each further line goes into a paragraph of its own. With the caret in a table row,
 // beside its cells, a new row comes instead.
-bool insert_text_at(view&, editing_ctx&, range_action&, const bookmark_range&, tool::wchars);
+bool insert_text_at(view&, editing_ctx&, range_action&, const bookmark_range&, tool::wchars, const pending_spans& = {});
 // Blocks part the paragraph that they are put in.
 bool insert_element(view&, editing_ctx&, range_action&, const bookmark_range&, tool::handle<element>);
 

@@ -1,6 +1,5 @@
 #include "controls/editor/core/paragraphs.h"
 
-#include "controls/editor/core/positions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "view/view.h"
 
@@ -18,17 +17,13 @@ element* element_at(const bookmark& at) {
 
 }  // namespace
 
-cut_range cut_out(view& v, editing_ctx& editor, range_action& entry, const bookmark& a, const bookmark& b,
-                  bool one_level_up) {
-    const bool in_order = bookmark::compare(a, b) <= 0;
-    const bookmark &start = in_order ? a : b, &end = in_order ? b : a;
-    tool::handle<element> around = node::common_ancestor(*start.node, *end.node);
-    if (one_level_up && element_at(a) == element_at(b) && around != editor.root()) around = around->parent();
+cut_range cut_out(view& v, range_action& entry, const bookmark& start, const bookmark& end, element& around,
+                  kept_half at_end) {
     // From the end, so that the places before it stay.
-    const int rest = split_up_to(v, entry, end, *around, kept_half::second);
-    const tool::handle<node> next = rest < around->child_count() ? around->children()[size_t(rest)] : nullptr;
-    const int from = split_up_to(v, entry, start, *around);
-    return {around, from, next ? next->index() : around->child_count()};
+    const int rest = split_up_to(v, entry, end, around, at_end);
+    const tool::handle<node> next = rest < around.child_count() ? around.children()[size_t(rest)] : nullptr;
+    const int from = split_up_to(v, entry, start, around);
+    return {from, next ? next->index() : around.child_count()};
 }
 
 // ---- Places for text

@@ -1,17 +1,17 @@
 // Where in an edited text a command may put something, and in which paragraph.
 #pragma once
 
-#include "controls/editor/core/transaction.h"
+#include "controls/editor/core/positions.h"
 
 namespace html::behavior {
 
-// Cuts so that all between the two places, of any order, stands among the children of one element. One level higher,
-// an element that holds both places is cut, too.
+// Cuts so that all between the two places, the first one first, stands among the children of an element around them.
+// When it is to be deleted, what stands behind it keeps its nodes.
 struct cut_range {
-    tool::handle<element> around;
     int from, to;
 };
-cut_range cut_out(view&, editing_ctx&, range_action&, const bookmark&, const bookmark&, bool one_level_up = false);
+cut_range cut_out(view&, range_action&, const bookmark& start, const bookmark& end, element& around,
+                  kept_half at_end = kept_half::first);
 
 // A place for text, near the given one: out of what can hold none, and between blocks in a paragraph of its own.
 bookmark make_place_for_text(view&, range_action&, const element& root, const bookmark&);

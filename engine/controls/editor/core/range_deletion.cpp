@@ -39,7 +39,8 @@ public:
 private:
     // In one block, only what the two ends don't share is cut. Of what has become empty, nothing stays.
     bookmark erase_within(element& block, const bookmark& start, const bookmark& end) {
-        auto [top, from, to] = cut_out(view_, editor_, entry_, start, end);
+        tool::handle<element> top = node::common_ancestor(*start.node, *end.node);
+        auto [from, to] = cut_out(view_, entry_, start, end, *top, kept_half::second);
         erase_children(*top, from, to);
         while (top != &block && !top->child_count()) {
             const tool::handle<element> above = top->parent();
