@@ -10,7 +10,7 @@
 #include "script/dom/iterators.h"
 #include "script/dom/node_classes.h"
 #include "script/events/event_class.h"
-#include "script/graphics/geometry_classes.h"
+#include "script/graphics/graphics_class.h"
 #include "script/intl/intl_object.h"
 #include "script/language/markup_globals.h"
 #include "script/language/quantity_classes.h"
@@ -41,9 +41,7 @@ constexpr entry entries[] = {
     {declare_intl},
     {declare_console},
     {[](JSContext* c) { declare(c, binary_json_class); }},
-    {[](JSContext* c) { declare(c, point_class); }},
-    {[](JSContext* c) { declare(c, rect_class); }},
-    {[](JSContext* c) { declare(c, size_class); }},
+    {declare_graphics_classes},
     {declare_quantity_classes},
     {declare_markup_globals},
     {declare_reactor, pages | sandboxed_pages},

@@ -11,6 +11,8 @@ namespace qjs {
 html::color_v to_color(JSContext* c, JSValueConst v) {
     if (JS_IsString(v)) return html::parse_color_text(to_wstring(c, v));
     html::color_v color;
+    if (const native_link link = native_in(v); link.stored && native<html::color_v>::held_as(link.type))
+        return unpack<html::color_v>(link);
     if (JS_IsObject(v)) color.from_value(js_to_value(c, v));
     return color;
 }

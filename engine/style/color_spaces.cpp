@@ -1,5 +1,5 @@
 // Colours between the ways to describe them. The Lab ones follow CSS Color Module Level 4.
-#include "style/color_value.h"
+#include "style/color_channels.h"
 
 #include <cmath>
 
@@ -18,14 +18,21 @@ float hue_of(float r, float g, float b, float max, float range) {
 }
 
 // The colour on the wheel, between a low and a high channel.
-color on_wheel(float hue, float low, float high, float alpha) {
-    if (hue >= 360 || hue < 0) hue = 0;
+color_channels on_wheel(float hue, float low, float high, float alpha) {
+    if (!(hue >= 0 && hue < 360)) hue = 0;
     int sector = int(hue / 60);
     float part = hue / 60 - float(sector), rising = low + (high - low) * part, falling = high - (high - low) * part;
     const float all[6][3] = {{high, rising, low}, {falling, high, low}, {low, high, rising},
                              {low, falling, high}, {rising, low, high}, {high, low, falling}};
     const float* c = all[sector % 6];
-    return {to_byte(double(c[0])), to_byte(double(c[1])), to_byte(double(c[2])), to_byte(double(alpha))};
+    return {c[0], c[1], c[2], alpha};
+}
+
+color to_bytes(const color_channels& c) {
+    return {to_byte(double(c.red)), to_byte(double(c.green)), to_byte(double(c.blue)), to_byte(double(c.alpha))};
+}
+color_channels channels_of(color c) {
+    return {c.red() / 255.0f, c.green() / 255.0f, c.blue() / 255.0f, c.alpha() / 255.0f};
 }
 
 color from_linear(double r, double g, double b, float alpha) {
@@ -49,19 +56,21 @@ hsl::hsl(color c) {
 
 color hsl::to_color() const {
     float high = lightness <= 0.5f ? lightness * (1 + saturation) : lightness + saturation - lightness * saturation;
-    return on_wheel(hue, 2 * lightness - high, high, alpha);
+    return to_bytes(on_wheel(hue, 2 * lightness - high, high, alpha));
 }
 
-hsv::hsv(color c) {
-    float r = c.red() / 255.0f, g = c.green() / 255.0f, b = c.blue() / 255.0f;
-    float max = std::max({r, g, b}), range = max - std::min({r, g, b});
-    value = max;
-    saturation = max > 0 ? range / max : 0;
-    hue = hue_of(r, g, b, max, range);
-    alpha = c.alpha() / 255.0f;
+hsv::hsv(color c) : hsv(to_hsv(channels_of(c))) {}
+
+color hsv::to_color() const { return to_bytes(to_channels(*this)); }
+
+hsv to_hsv(const color_channels& c) {
+    float max = std::max({c.red, c.green, c.blue}), range = max - std::min({c.red, c.green, c.blue});
+    return {hue_of(c.red, c.green, c.blue, max, range), max > 0 ? range / max : 0, max, c.alpha};
 }
 
-color hsv::to_color() const { return on_wheel(hue, value * (1 - saturation), value, alpha); }
+color_channels to_channels(const hsv& c) {
+    return on_wheel(c.hue, c.value * (1 - c.saturation), c.value, c.alpha);
+}
 
 color color_from_lab(float l, float a, float b, float alpha) {
     auto inverse = [](double t) { return t > 6.0 / 29 ? t * t * t : (t - 4.0 / 29) * 3 * (6.0 / 29) * (6.0 / 29); };

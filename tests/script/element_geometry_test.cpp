@@ -12,7 +12,8 @@ TEST(ScriptGeometry, MeasuresInPixelsOfThePage) {
     page.view->on_resolution_changed({144, 144});
     page.eval("var $ = s => document.$(s), o = $('#out'), i = $('#in')");
     page.expect({
-        {"var r = i.getBoundingClientRect(); [r.left, r.y, r.width, r.height, r].join()",
+        {"var r = i.getBoundingClientRect(); [r.left, r.y, r.width, r.height, "
+         "Object.prototype.toString.call(r)].join()",
          "14,14,100,200,[object Rect]"},
         {"[i.offsetWidth, i.offsetLeft, i.offsetTop, i.offsetBox.right, i.offsetParent === o].join()",
          "100,10,10,110,true"},

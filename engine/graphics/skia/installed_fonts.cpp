@@ -137,6 +137,16 @@ tool::string installed_fonts::family_for(const char* name) const {
     return tool::string(family ? from_fc(family) : "");
 }
 
+std::set<std::string> installed_fonts::families() const {
+    std::set<std::string> names;
+    const FcFontSet* installed = FcConfigGetFonts(config_, FcSetSystem);
+    for (int i = 0; installed && i < installed->nfont; ++i) {
+        FcChar8* name = nullptr;
+        if (FcPatternGetString(installed->fonts[i], FC_FAMILY, 0, &name) == FcResultMatch) names.insert(from_fc(name));
+    }
+    return names;
+}
+
 sk_sp<SkTypeface> installed_fonts::typeface_of(FcPattern* found) const {
     FcChar8* file = nullptr;
     if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return nullptr;

@@ -25,9 +25,10 @@ public:
 
     // The family that the system has for a name, or in its place. Without a name, that of any text.
     tool::string family_for(const char* name) const;
+    std::set<std::string> families() const;
 
 protected:
-    // Nobody lists them.
+    // No user of this class lists them so.
     int onCountFamilies() const override { return 0; }
     void onGetFamilyName(int, SkString*) const override {}
     sk_sp<SkFontStyleSet> onCreateStyleSet(int) const override { return nullptr; }

@@ -1,6 +1,7 @@
 #include "graphics/skia/system_fonts.h"
 
 #include "foundation/text_convert.h"
+#include "graphics/font_families.h"
 #include "graphics/skia/installed_fonts.h"
 #include "platform/system_services.h"
 
@@ -84,3 +85,9 @@ tool::array<tool::string> font_family_list(tool::wchars css) {
 }
 
 }  // namespace xskia
+
+tool::array<tool::string> gool::font_families() {
+    tool::array<tool::string> names;
+    for (const std::string& name : xskia::installed().families()) names.push(tool::string(name.c_str()));
+    return names;
+}

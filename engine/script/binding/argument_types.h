@@ -9,7 +9,9 @@
 //     tool::array<X>                           of a script's Array
 //     rest<X>                                  all arguments from here on
 //     tool::bytes                              those of an ArrayBuffer
-//     gool::pointf                             a Point, a Size, one number for both, or an Array of two
+//     gool::pointf, gool::sizef                a Point, a Size, one number for both, or an Array of two
+//     gool::rectf                              a Rect, a Point, or an Array: left, top, right, bottom
+//     loose<X>                                 one of these three, or its numbers as arguments of their own
 //     tool::value                              whatever the engine makes of it
 //     keyword_in<table>                        the code of a word
 //     JSValueConst, hvalue                     the value itself, lent or held; JS_UNINITIALIZED when not passed
@@ -158,14 +160,38 @@ private:
 
 // ---- Values that can be written in several ways
 
-gool::pointf to_point(const xcontext&, JSValueConst);  // "Cannot coerce the value to point"
+// No value for what is none; getters of an Array may throw.
+template <class Shape>
+std::optional<Shape> read_shape(JSContext*, JSValueConst);
+template <class Shape>
+Shape to_shape(JSContext*, JSValueConst);  // "Cannot coerce the value to point", "… size", "… rect"
+template <class Shape>
+Shape shape_from_arguments(const call&, int first);  // zeros when there are none
 
-template <>
-struct argument<gool::pointf> {
-    gool::pointf value;
-    argument(call& c, JSValueConst v) : value(is_missing(v) ? gool::pointf() : to_point(c.context, v)) {}
-    gool::pointf get() const { return value; }
+template <class Shape>
+struct shape_argument {
+    Shape value;
+    shape_argument(call& c, JSValueConst v) : value(is_missing(v) ? Shape() : to_shape<Shape>(c.context, v)) {}
+    const Shape& get() const { return value; }
 };
+template <>
+struct argument<gool::pointf> : shape_argument<gool::pointf> {
+    using shape_argument::shape_argument;
+};
+template <>
+struct argument<gool::sizef> : shape_argument<gool::sizef> {
+    using shape_argument::shape_argument;
+};
+template <>
+struct argument<gool::rectf> : shape_argument<gool::rectf> {
+    using shape_argument::shape_argument;
+};
+
+// Takes all arguments from here on: moveTo(p) and moveTo(x, y).
+template <class Shape>
+struct loose : Shape {};
+template <class Shape>
+struct argument<loose<Shape>>;  // none: parameters are of the type itself, no references
 
 template <>
 struct argument<tool::value> {

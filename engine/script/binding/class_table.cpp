@@ -65,11 +65,10 @@ hvalue prototype_of(JSContext* context, const script_class& c) {
     return JS_IsObject(prototype.get()) ? prototype : hvalue();
 }
 
-void publish(JSContext* context, const script_class& c, JSValueConst constructor) {
-    if (!c.published_on) return;
+void publish(JSContext* context, JSValueConst constructor, const char* where, const char* name, int flags) {
     hvalue place(JS_GetGlobalObject(context));
-    if (*c.published_on) place = checked(JS_GetPropertyStr(context, place.get(), c.published_on));
-    JS_DefinePropertyValueStr(context, place.get(), c.name, JS_DupValue(context, constructor), c.published_flags);
+    if (*where) place = checked(JS_GetPropertyStr(context, place.get(), where));
+    JS_DefinePropertyValueStr(context, place.get(), name, JS_DupValue(context, constructor), flags);
 }
 
 JSValue bound_object(JSContext* context, const script_class& c, JSValueConst prototype, void* stored) {
@@ -100,8 +99,13 @@ void declare(JSContext* context, const script_class& c) {
         c.constructor.works_as_function ? JS_CFUNC_constructor_or_func_magic : JS_CFUNC_constructor_magic, int(c.id)));
     install(context, constructor.get(), c.statics);
     JS_SetConstructor(context, constructor.get(), prototype.get());
-    publish(context, c, constructor.get());
+    if (c.published_on) publish(context, constructor.get(), c.published_on, c.name, c.published_flags);
     JS_SetClassProto(context, c.id, prototype.release());
+}
+
+void publish(JSContext* context, const script_class& c, const char* place, const char* name) {
+    const hvalue constructor = checked(JS_GetPropertyStr(context, prototype_of(context, c).get(), "constructor"));
+    publish(context, constructor.get(), place, name, hidden);
 }
 
 const script_class* class_of(JSValueConst value) {
@@ -147,22 +151,6 @@ JSValue construct(JSContext* context, JSValueConst new_target, int class_id, voi
         throw exec_exception();
     }
     return bound_object(context, c, hvalue(prototype).get(), stored);
-}
-
-// ---- Points
-
-gool::pointf to_point(const xcontext& c, JSValueConst value) {
-    const native_link link = native_in(value);
-    if (link.stored && native<gool::pointf>::held_as(link.type)) return unpack<gool::pointf>(link);
-    if (link.stored && native<gool::sizef>::held_as(link.type)) {
-        const auto size = unpack<gool::sizef>(link);
-        return {size.width, size.height};
-    }
-    if (JS_IsNumber(value)) return {float(to_double(c, value)), float(to_double(c, value))};
-    if (JS_IsArray(c, value) > 0 && length_of_array(c, value) == 2)
-        return {float(to_double(c, item_of_array(c, value, 0).get())),
-                float(to_double(c, item_of_array(c, value, 1).get()))};
-    throw om::type_error("Cannot coerce the value to point");
 }
 
 // ---- Arrays and buffers

@@ -141,6 +141,7 @@ struct member_table {
 // Rule says what `this` is:
 //     native_self                    what the object holds, as the first parameter wants it
 //     self_or<"… was deleted">       the same, with this message for all other values
+//     self_or_nothing<T>             the same; without a T nothing is converted, nothing happens, and null is answered
 //     self_after_arguments<Rule>     looked at when the arguments have been converted
 //     self_converted<to_rect>        what this function makes of it: to_rect(call&, JSValueConst)
 //     no_self                        nothing: all parameters are arguments, as in functions and static members
@@ -224,6 +225,8 @@ struct script_class {
 
 // Makes the class known to the context, once.
 void declare(JSContext*, const script_class&);
+// Its constructor under this name, too: on the global object ("") or on the constructor of that name.
+void publish(JSContext*, const script_class&, const char* place, const char* name);
 // Functions and constants for an object that isn't of a class: the global object, or one that a module offers.
 void install(JSContext*, JSValueConst object, member_rows);
 

@@ -21,6 +21,7 @@ struct fixed_text {
 struct native_self {
     static constexpr bool is_there = true, comes_last = false;
     static constexpr const char* message = nullptr;
+    static constexpr bool has_nothing(const call&) { return false; }
 };
 template <fixed_text Message>
 struct self_or : native_self {
@@ -34,9 +35,16 @@ template <auto Convert>
 struct self_converted : native_self {
     static constexpr auto convert = Convert;
 };
+template <class T>
+struct self_or_nothing : native_self {
+    static bool has_nothing(const call& c) { return !find_native<T>(native_in(c.self)); }
+};
 struct no_self : native_self {
     static constexpr bool is_there = false;
 };
+
+template <class Rule>
+concept converts_self = requires { Rule::convert; };
 
 namespace wrapping {
 
@@ -77,7 +85,7 @@ struct self_argument<Rule, IsRead, T*> {
 
 // The function works on a copy, which goes back into the object if it may have changed.
 template <class Rule, bool IsRead, class Parameter>
-    requires packed<std::remove_cvref_t<Parameter>>
+    requires(packed<std::remove_cvref_t<Parameter>> && !converts_self<Rule>)
 struct self_argument<Rule, IsRead, Parameter> {
     using native_class = std::remove_cvref_t<Parameter>;
     call& c;
@@ -90,7 +98,7 @@ struct self_argument<Rule, IsRead, Parameter> {
 };
 
 template <class Rule, bool IsRead, class Parameter>
-    requires requires { Rule::convert; }
+    requires converts_self<Rule>
 struct self_argument<Rule, IsRead, Parameter> {
     decltype(Rule::convert(std::declval<call&>(), JS_UNDEFINED)) value;
     explicit self_argument(call& c) : value(Rule::convert(c, c.self)) {}
@@ -139,6 +147,13 @@ struct source<Rule, IsRead, Place, rest<T>> {
     }
     rest<T>& get() { return items; }
 };
+template <class Rule, bool IsRead, int Place, class Shape>
+    requires(Place >= 0)
+struct source<Rule, IsRead, Place, loose<Shape>> {
+    loose<Shape> shape;
+    explicit source(call& c) : shape{shape_from_arguments<Shape>(c, Place)} {}
+    const loose<Shape>& get() { return shape; }
+};
 
 template <int Index, class Source>
 struct numbered : Source {
@@ -184,6 +199,7 @@ struct signature<R (*)(P...) noexcept> : signature<R (*)(P...)> {};
 template <class Rule, bool IsRead, auto Function>
 JSValue answer(call& c) {
     using called = signature<decltype(Function)>;
+    if (Rule::has_nothing(c)) return JS_NULL;
     if constexpr (std::is_void_v<typename called::returned>) {
         called::template run<Rule, IsRead, Function>(c);
         return JS_UNDEFINED;
