@@ -5,6 +5,12 @@
 
 namespace gool {
 
+// For files, and for whoever makes pictures of a size that others name.
+constexpr bool is_possible_size(int64_t width, int64_t height) {
+    constexpr int64_t longest_side = 24'000, most_pixels = 256'000'000;
+    return width > 0 && height > 0 && width <= longest_side && height <= longest_side && width * height <= most_pixels;
+}
+
 // Null when the data is no picture that the engine knows.
 tool::handle<image> decode_image(tool::bytes, const tool::string& url);
 // The image keeps its file, for handing it on as it came.

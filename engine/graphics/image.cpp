@@ -4,16 +4,10 @@
 #include "foundation/text_format.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/image_codec.h"
 #include "platform/application.h"
 
 namespace gool {
-
-static const char* mime_type(image::file_format format) {
-    constexpr const char* names[] = {
-        "image/unknown", "image/png", "image/jpeg", "image/gif", "image/bmp", "image/svg", "image/vnd.microsoft.icon",
-        "image/webp"};
-    return names[size_t(format)];
-}
 
 bool image::query_interface(std::string_view name, void** out) {
     if (name == class_name() || name == "image.gool") {

@@ -5,6 +5,8 @@
 
 namespace gool {
 
+const char* mime_type(image::file_format);
+
 tool::array<tool::byte> encode_png(const bitmap&);
 
 // PNG, JPEG or WebP; quality is 0 to 100, and 0 makes a WebP lossless. Empty for other formats, and for images without

@@ -63,6 +63,7 @@ JSValue resource_to_js(JSContext* c, const value& v) {
     JSValue object = JS_UNDEFINED;
     tool::resource* resource = v.get_resource();
     if (auto* n = tool::as<html::node>(resource)) return wrap_node(c, n);
+    if (auto* image = tool::as<gool::image>(resource)) return wrap(c, tool::handle<gool::image>(image));
     if (auto* pad = tool::as<wing::joystick>(resource)) return wrap(c, tool::handle<wing::joystick>(pad));
     if (resource && resource->query_interface(tool::script_expando_interface::interface_name, &found))
         static_cast<tool::script_expando_interface*>(found)->get_script_object(c, &object);

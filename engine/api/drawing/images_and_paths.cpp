@@ -17,7 +17,7 @@ constexpr fenlow_value_result ok = FENLOW_VALUE_OK, bad_parameter = FENLOW_VALUE
                               nothing_done = FENLOW_VALUE_INCOMPATIBLE;
 
 tool::handle<gool::bitmap> new_bitmap(uint32_t width, uint32_t height, bool with_alpha) {
-    if (!gool::decoding_budget::is_possible(width, height)) return nullptr;
+    if (!gool::is_possible_size(width, height)) return nullptr;
     return new gool::bitmap({int(width), int(height)}, with_alpha);
 }
 

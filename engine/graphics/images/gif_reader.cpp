@@ -177,7 +177,7 @@ private:
                    std::string_view(reinterpret_cast<const char*>(p), 6) != "GIF89a"))
             return false;
         screen_ = {number(p + 6), number(p + 8)};
-        if (!decoding_budget::is_possible(screen_.width, screen_.height))
+        if (!is_possible_size(screen_.width, screen_.height))
             return false;  // frames are put together on it
         color_count_ = 2 << (p[10] & 7);
         if (p[10] & 0x80) return read_palette(in_, color_count_, colors_);

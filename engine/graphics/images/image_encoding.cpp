@@ -79,10 +79,17 @@ tool::array<tool::byte> encode(const bitmap& picture, image::file_format format,
 
 }  // namespace
 
+const char* mime_type(image::file_format format) {
+    constexpr const char* names[] = {
+        "image/unknown", "image/png", "image/jpeg", "image/gif", "image/bmp", "image/svg", "image/vnd.microsoft.icon",
+        "image/webp"};
+    return names[size_t(format)];
+}
+
 tool::array<tool::byte> encode_png(const bitmap& picture) { return encode(picture, image::file_format::png, 0); }
 
 tool::array<tool::byte> encode_image(image& source, image::file_format format, int quality) {
-    tool::handle<bitmap> picture = source.get_bitmap(nullptr, {});
+    tool::handle<bitmap> picture = source.get_bitmap(nullptr, source.get_size());
     return picture ? encode(*picture, format, quality) : tool::array<tool::byte>();
 }
 

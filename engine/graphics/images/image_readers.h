@@ -2,20 +2,16 @@
 #pragma once
 
 #include "graphics/bitmap.h"
+#include "graphics/decoded_image.h"
 
 namespace gool {
 
-// What a file may ask for, whoever reads it: 24,000 pixels to each side, 256 million over all its frames, and some
-// seconds of work that its pixels don't explain.
+// What a file may ask for, whoever reads it: pictures of a possible size, 256 million pixels over all its frames, and
+// some seconds of work that its pixels don't explain.
 class decoding_budget {
 public:
-    static bool is_possible(int64_t width, int64_t height) {
-        constexpr int64_t longest_side = 24'000, most_pixels = 256'000'000;
-        return width > 0 && height > 0 && width <= longest_side && height <= longest_side &&
-               width * height <= most_pixels;
-    }
     bool take_pixels(int64_t width, int64_t height) {
-        return is_possible(width, height) && (pixels_left_ -= width * height) >= 0;
+        return is_possible_size(width, height) && (pixels_left_ -= width * height) >= 0;
     }
     // A step takes about a nanosecond: a byte that is copied once more, a pixel that another pass goes over.
     bool take_steps(int64_t count) { return (steps_left_ -= count) >= 0; }

@@ -126,7 +126,7 @@ public:
                 header_ = c.data;
                 result_ = new animated_image({int(number(c.data.data())), int(number(c.data.data() + 4))},
                                              int(number(control.data() + 4)));
-                if (!decoding_budget::is_possible(result_->get_size().width, result_->get_size().height))
+                if (!is_possible_size(result_->get_size().width, result_->get_size().height))
                     return nullptr;
             } else if (c.type == "fcTL" && c.data.size() == 26) {
                 if (!finish_frame()) return nullptr;

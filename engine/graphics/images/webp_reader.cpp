@@ -50,7 +50,7 @@ tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
 tool::handle<image> read_webp(tool::bytes file, decoding_budget& budget) {
     WebPDecoderConfig config;
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
-        !decoding_budget::is_possible(config.input.width, config.input.height))
+        !is_possible_size(config.input.width, config.input.height))
         return nullptr;
     return config.input.has_animation ? read_animation(file, budget) : read_still(file, config);
 }

@@ -12,6 +12,8 @@ void paint_foreground(view&, element&, gool::graphics&, gool::point origin);
 bool is_background_of_view(view&, element&);
 
 enum class image_place { background, foreground };
+// The first one there, as it is shown; null when there is none.
+tool::handle<gool::image> get_shown_image(view&, element&, image_place);
 // One image of a style, into one of the element's boxes.
 void paint_image_layer(view&, element&, gool::graphics&, const image_layer&, int index, image_place,
                        const gool::rect& box);

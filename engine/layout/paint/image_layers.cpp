@@ -221,6 +221,12 @@ private:
 
 }  // namespace
 
+tool::handle<gool::image> get_shown_image(view& v, element& e, image_place place) {
+    const style& s = e.used_style(v);
+    const image_layers& layers = place == image_place::background ? s.background_layers : s.foreground_layers;
+    return find_image(v, e, layers.is_empty() ? image_layer() : layers[0], 0, place);
+}
+
 void paint_image_layer(view& v, element& e, gool::graphics& g, const image_layer& layer, int index, image_place place,
                        const gool::rect& box) {
     tool::handle<gool::image> image = find_image(v, e, layer, index, place);

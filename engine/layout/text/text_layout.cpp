@@ -4,6 +4,7 @@
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
+#include "style/declared_properties.h"
 #include "view/view.h"
 
 namespace gool {
@@ -40,12 +41,30 @@ void text_layout::set_class(tool::wchars name) {
     changed();
 }
 
+tool::ustring text_layout::get_class() const { return element_->get_attribute(html::attr::class_); }
+
 void text_layout::set_style(tool::wchars declarations) {
     element_->set_attribute(html::attr::style, declarations);
     changed();
 }
 
+tool::ustring text_layout::get_style() {
+    element_->adopt_style_attribute();
+    const html::style_prop_map* own = element_->runtime_style();
+    return own ? own->to_css_text() : tool::ustring();
+}
+
 void text_layout::set_font(tool::wchars font) { set_style(tool::ustring(u"font:") + font); }
+
+tool::ustring text_layout::get_font() {
+    element_->adopt_style_attribute();
+    if (const html::style_prop_map* own = element_->runtime_style()) {
+        for (const html::declaration& d : own->declarations) {
+            if (d.property == int(html::css_property_id::font)) return d.value.to_css_string();
+        }
+    }
+    return {};
+}
 
 void text_layout::set_width(int width) { width_ = width, laid_out_ = false; }
 void text_layout::set_height(int height) { height_ = height, laid_out_ = false; }
@@ -79,10 +98,31 @@ int text_layout::max_width() {
     return v ? get_max_content_width(*v, *element_) : 0;
 }
 
+int text_layout::min_height() { return lay_out() ? or_zero(element_->layout().min_content_height) : 0; }
+
+rect text_layout::get_padding_box() {
+    html::view* v = lay_out();
+    return v ? element_->get_padding_box(*v) : rect();
+}
+
+rect text_layout::get_border_box() {
+    html::view* v = lay_out();
+    return v ? element_->get_border_box(*v) : rect();
+}
+
+html::text_flow* text_layout::shaped() {
+    html::view* v = lay_out();
+    return v ? html::ensure_text(*v, *element_) : nullptr;
+}
+
+tool::ustring text_layout::get_characters(const line& l) {
+    const html::text_flow* flow = shaped();
+    return flow ? flow->characters.to_slice().sub(l.start, l.length) : tool::wchars();
+}
+
 tool::array<text_layout::line> text_layout::get_lines() {
     tool::array<line> lines;
-    html::view* v = lay_out();
-    html::text_flow* flow = v ? html::ensure_text(*v, *element_) : nullptr;
+    const html::text_flow* flow = shaped();
     if (!flow || !flow->paragraph) return lines;
     for (const html::placed_line& l : flow->paragraph->lines())
         lines.push({int(l.baseline - l.ascent), int(l.ascent + l.descent), int(l.ascent), l.start, l.end - l.start});
@@ -91,7 +131,7 @@ tool::array<text_layout::line> text_layout::get_lines() {
 
 void text_layout::draw(graphics& g, pointf at, argb color) {
     html::view* v = lay_out();
-    html::text_flow* flow = v ? html::ensure_text(*v, *element_) : nullptr;
+    html::text_flow* flow = shaped();
     if (!flow) return;
     flow->forced_color = uint32_t(color);
     const point whole = {int(std::floor(at.x)), int(std::floor(at.y))};

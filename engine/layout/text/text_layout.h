@@ -4,6 +4,10 @@
 #include "dom/element.h"
 #include "foundation/color.h"
 
+namespace html {
+class text_flow;
+}
+
 namespace gool {
 
 // Looks like text in the parent element would, and belongs to its view. Each change lays it out anew when it is next
@@ -14,11 +18,14 @@ public:
     std::string_view class_name() const override { return "gool.text_layout"; }
 
     void set_text(tool::wchars);
-    tool::ustring get_text() const { return element_->get_text(); }
+    tool::ustring get_text() const { return element_->get_text_content(); }
     void set_parent(html::element&);
     void set_class(tool::wchars);
+    tool::ustring get_class() const;
     void set_style(tool::wchars declarations);
-    void set_font(tool::wchars font);  // the value of a "font" property
+    tool::ustring get_style();
+    void set_font(tool::wchars font);  // the value of a "font" property, in place of all other declarations
+    tool::ustring get_font();
 
     // As wide as the text and the style ask for, until it gets a width.
     void set_width(int);
@@ -26,17 +33,23 @@ public:
     size get_size();
     int min_width();
     int max_width();
+    int min_height();
+    // From the corner of the content.
+    rect get_padding_box();
+    rect get_border_box();
 
     struct line {
         int top, height, ascent;
         int start, length;  // in UTF-16 units of the text as it is shown
     };
     tool::array<line> get_lines();
+    tool::ustring get_characters(const line&);
 
     void draw(graphics&, pointf at, argb color = argb::none);  // none leaves the style's colours
 
 private:
     html::view* lay_out();  // null without a view
+    html::text_flow* shaped();
     void changed();
 
     tool::handle<html::element> element_;

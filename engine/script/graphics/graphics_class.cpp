@@ -3,6 +3,8 @@
 #include "graphics/font_families.h"
 #include "script/graphics/color_class.h"
 #include "script/graphics/geometry_classes.h"
+#include "script/graphics/image_class.h"
+#include "script/graphics/text_class.h"
 
 namespace qjs {
 
@@ -24,6 +26,8 @@ void declare_graphics_classes(JSContext* c) {
     declare(c, rect_class);
     declare(c, point_class);
     declare(c, size_class);
+    declare_image_class(c);
+    declare_text_class(c);
 }
 
 }  // namespace qjs

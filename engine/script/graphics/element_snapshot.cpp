@@ -1,0 +1,57 @@
+#include "script/graphics/element_snapshot.h"
+
+#include "graphics/drawing_interface.h"
+#include "layout/layout_flow.h"
+#include "layout/layout_record.h"
+#include "layout/paint/backgrounds.h"
+#include "platform/application.h"
+#include "script/script_errors.h"
+#include "view/view.h"
+
+namespace qjs {
+
+using html::element, html::view;
+
+tool::handle<gool::image> element_picture(view& v, element& e) {
+    e.ensure_layout(v);  // it is only then what it is
+    if (gool::image* shown = e.flow().get_picture(e)) return shown;
+    return html::get_shown_image(v, e, html::image_place::background);
+}
+
+gool::size shown_size(view& v, element& e) {
+    if (v.can_render()) v.flush_updates();
+    return e.get_border_box(v).size();
+}
+
+static void resize(view& v, element& e, gool::size size) {
+    const gool::insets around = e.layout().outer_insets();
+    if (e.is_view_root()) return e.layout_to_size(v, size.width, size.height);
+    e.set_width(v, std::max(0, size.width - around.horizontal()));
+    e.set_height(v, std::max(0, size.height - around.vertical()));
+}
+
+tool::handle<gool::bitmap> take_snapshot(view& v, element& e, gool::size size, float scale, gool::color background) {
+    if (!v.can_render()) throw om::type_error("operation disabled");
+    const gool::size before = shown_size(v, e);
+    const bool is_resized = size != before && e.has_box();
+    if (is_resized) resize(v, e, size);
+
+    auto scaled = [scale](int length) { return std::max(1, int(float(length) * scale)); };
+    tool::handle<gool::bitmap> picture = new gool::bitmap({scaled(size.width), scaled(size.height)}, true);
+    {
+        const tool::handle<gool::graphics> g = v.application().create_graphics_for_image(*picture, background);
+        const gool::rect box = e.get_border_box(v, html::origin::view);
+        g->scale(scale, scale);
+        g->translate(float(-box.left), float(-box.top));
+        g->clip_box = gool::rect::at(box.origin(), size);
+        element* const painted = e.has_box() ? &e : e.text_block();
+        if (painted) v.render(*g, *painted);
+    }
+    if (is_resized) {
+        resize(v, e, e.is_view_root() ? v.client_size() : before);
+        v.request_relayout(e);
+    }
+    return picture;
+}
+
+}  // namespace qjs
