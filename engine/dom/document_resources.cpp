@@ -248,7 +248,7 @@ void document::image_arrived(html::view& v, request& r) {
     }
     tables_->image_parts.remove_if([&](const auto& part) { return filled.contains(part); });
     for (const tool::handle<image_rec>& record : filled) {
-        fill(*record, whole);
+        if (record->state == image_rec::progress::requested) fill(*record, whole);  // else it is bound by now
         auto waiting = tables_->image_waiters.extract(record.get());
         if (waiting)
             tell_once(waiting.mapped(), v, gool::image_ref(record));

@@ -1,4 +1,5 @@
 // The class of documents. A document is the root element of its page, and has the members of one.
+#include "dom/bound_images.h"
 #include "platform/desktop/window_host.h"
 #include "script/collections/node_iterator.h"
 #include "script/document_context.h"
@@ -79,6 +80,17 @@ tool::handle<document> create_html_document(document&) {
 }
 document* create_document(document&) { return nullptr; }
 
+// Without an image, what the address means now. null gives it up.
+JSValue bind_image(call& c, document& page, tool::string address, JSValueConst given) {
+    if (is_undefined(given)) return wrap(c.context, page.image_record(address).record().image);
+    if (JS_IsNull(given)) return to_script(c, html::unbind_image(page, address));
+    auto* image = find_native<gool::image>(native_in(given));
+    if (!image) return to_script(c, false);
+    image->url = address;
+    html::bind_image(page, address, image);
+    return to_script(c, true);
+}
+
 // What an element has asked for by requestPointerLock.
 bool exit_pointer_lock(html::document& page) {
     xwing::window_host* host = page.view() ? xwing::window_host::of(*page.view()) : nullptr;
@@ -95,7 +107,7 @@ constinit const auto document_members =
             method<create_comment>("createComment", 1), method<create_fragment>("createDocumentFragment", 0),
             method<create_node_iterator>("createNodeIterator", 3), method<create_range>("createRange", 4),
             method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
-            getter<itself>("implementation", listed), method<exit_pointer_lock>("exitPointerLock", 0));
+            getter<itself>("implementation", listed), method<bind_image>("bindImage", 2), method<exit_pointer_lock>("exitPointerLock", 0));
 
 }  // namespace
 

@@ -4,6 +4,8 @@
 #include "css/css_parser.h"
 #include "css/values/value_evaluation.h"
 #include "dom/element_extras.h"
+#include "graphics/cursor.h"
+#include "layout/paint/backgrounds.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/style/style_names.h"
@@ -174,6 +176,33 @@ JSValue pixels_of(element& e, tool::string name) {
     return make_number(double(v->pixels_to_dips(float(pixels), 0).x));
 }
 
+tool::handle<gool::image> image_of(element& e, tool::string name) {
+    html::view* v = e.view();
+    const int property = v ? style_property(name) : -1;
+    if (property == int(html::css_property_id::background_image))
+        return html::get_shown_image(*v, e, html::image_place::background);
+    if (property == int(html::css_property_id::foreground_image))
+        return html::get_shown_image(*v, e, html::image_place::foreground);
+    return property == int(html::css_property_id::list_style_image) ? e.used_style(*v).list_style_image.image()
+                                                                    : nullptr;
+}
+
+// With the point of the picture that points. Anything but an Image takes it back.
+bool set_cursor(const xcontext& c, element& e, JSValueConst picture, int x, int y) {
+    auto* image = find_native<gool::image>(native_in(picture));
+    const tool::handle<gool::cursor> made =
+        image && image->is_bitmap() ? gool::cursor::create_custom(image, {x, y}) : nullptr;
+    e.edit_runtime_style(
+        c.view(),
+        [&](style_prop_map& own) {
+            return own.add_declaration(int(html::css_property_id::cursor),
+                                       made ? value::make_resource(made.get()) : value());
+        },
+        !made);
+    if (c.view()) c.view()->recheck_mouse();
+    return true;
+}
+
 // With an object sets its properties as variables, else lists those that the element doesn't merely inherit.
 JSValue variables(const xcontext& c, element& e, JSValueConst given) {
     if (JS_IsObject(given)) {
@@ -284,8 +313,8 @@ constinit const auto rows = members<self_or<"Element was deleted">>(
     tag("Element.Style"), method<get_property_value>("getPropertyValue", 1), method<set_property>("setProperty", 3),
     method<set>("set", 1), method<remove_properties>("removeProperties", 0),
     method<remove_property>("removeProperty", 1), method<color_of>("colorOf", 1), method<pixels_of>("pixelsOf", 1),
-    method<variables>("variables", 1), method<variable>("variable", 2),
-    accessor<css_text, set_css_text>("cssText", listed));
+    method<image_of>("imageOf", 1), method<set_cursor>("setCursor", 3), method<variables>("variables", 1),
+    method<variable>("variable", 2), accessor<css_text, set_css_text>("cssText", listed));
 
 hvalue style_of(const xcontext& c, element& e) { return hvalue(new_companion(c, element_style_class, &e)); }
 void set_style_of(const xcontext& c, element& e, JSValueConst text) { set_css_text(c, e, text); }

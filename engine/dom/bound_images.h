@@ -1,0 +1,13 @@
+// Addresses that mean a picture of ours, whatever they lead to.
+#pragma once
+
+#include "dom/document.h"
+
+namespace html {
+
+// For all who show that address in the page, and until it is unbound.
+void bind_image(document&, tool::chars url, tool::handle<gool::image>);
+// Whoever shows it has it loaded again. False when there was no picture.
+bool unbind_image(document&, tool::chars url);
+
+}  // namespace html
