@@ -15,5 +15,11 @@ inline constexpr element::flag paints_outline{0x20000000};
 // Its class has a `value`, or an `isPointInside`, of its own: script_links asks it.
 inline constexpr element::flag has_script_value{0x40000000};
 inline constexpr element::flag has_script_shape{0x80000000};
+// What its scripts want of the next gesture: to pan across or down, to zoom, to turn.
+inline constexpr element::flag wants_gesture[] = {element::flag(0x1000), element::flag(0x2000), element::flag(0x4000),
+                                                  element::flag(0x100000)};
+// What a script has said of virtual nodes: that they may change its content, or may not. Its behavior knows otherwise.
+inline constexpr element::flag content_patched{0x200};
+inline constexpr element::flag content_kept{0x400};
 
 }  // namespace html

@@ -1,5 +1,6 @@
 // Scripts measure elements, scroll and move them.
 #include "tests/script/script_page.h"
+#include "view/popups/popups.h"
 
 namespace {
 
@@ -63,6 +64,10 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
          "[fly({x: 100, y: 110}), fly({x: 10, y: 10, relativeTo: 'window', alignment: 3}), fly()].join()",
          "100/110,-90/-20,20/20"},
     });
+    page.eval("b.popup(<popup x={5} y={6}>made</popup>)");
+    const html::popup& made = *page.view->popups().shown().at(page.view->popups().shown().size() - 1);
+    EXPECT_EQ(made.root->get_text_content(), u"made");
+    EXPECT_EQ(made.position, gool::point(5, 6));
 }
 
 TEST(ScriptAnimation, CallsStepsAndTellsOfTheEnd) {
@@ -84,6 +89,7 @@ TEST(ScriptAnimation, CallsStepsAndTellsOfTheEnd) {
         {"a.animate(function () { this.textContent = 'b' }, null, moved => said.push(moved)); a.textContent + take()",
          "bfalse"},
         {"a.replaceContent(function () { this.textContent = 'c' }) + a.textContent", "truec"},
+        {"a.replaceContent(<p><b>b</b></p>) + a.innerHTML", "true<b>b</b>"},
         {"a.replaceContent(5)", "TypeError: JSX/VDOM or function expected"},
         {"a.morphContent()", "TypeError: step function expected"},
         {"a.animate(function () { this.textContent = 'd' }, {effect: 'slide-left', duration: 50}) + a.textContent",

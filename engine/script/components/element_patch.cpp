@@ -103,7 +103,7 @@ bool has_own_text(element& e) {
 }
 
 void patch_children(const xcontext& c, element& e, JSValueConst content) {
-    element* place = has_own_text(e) ? nullptr : content_element_of(e);
+    element* place = has_own_text(e) ? nullptr : patched_content_of(e);
     if (place) child_patch(c, *place, content).run();
 }
 

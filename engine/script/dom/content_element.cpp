@@ -1,5 +1,6 @@
 #include "script/dom/content_element.h"
 
+#include "dom/event_demand.h"
 #include "dom/fragment.h"
 #include "view/events/script_answers.h"
 #include "view/view.h"
@@ -17,6 +18,13 @@ html::element* content_element_of(html::element& e) {
     if (html::script_answers* first = html::script_answers::of(e)) return first->content_element(e);
     if (e.tag == html::tag::template_) return const_cast<html::document_fragment*>(html::template_content(e));
     return &e;
+}
+
+html::element* patched_content_of(html::element& e) {
+    if (e.has_flag(html::content_kept)) return nullptr;
+    if (html::view* v = e.view()) e.used_style(*v);
+    html::script_answers* first = e.has_flag(html::content_patched) ? nullptr : html::script_answers::of(e);
+    return first ? first->reconciled_element(e) : content_element_of(e);
 }
 
 html::element& changeable_content_of(html::element& e) {

@@ -8,6 +8,8 @@ namespace qjs {
 
 // The element itself, but for a drop-down its list, and for a template its content: null until it has one.
 html::element* content_element_of(html::element&);
+// The same for virtual nodes; null also where the element keeps its content from them.
+html::element* patched_content_of(html::element&);
 // Throws om::type_error "operation disabled" where there is none.
 html::element& changeable_content_of(html::element&);
 

@@ -1,4 +1,5 @@
 // Scripts move elements: by a function that is called on every frame, or by an effect between two looks.
+#include "script/components/element_patch.h"
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -28,6 +29,14 @@ public:
         hvalue answer;
         if (!reported(*page_, [&] { answer = page_->call(function.get(), as.get(), arguments); })) return {};
         return to_bool(*page_, answer.get());
+    }
+
+    // Has the element changed by it, or by the virtual node that was given in its place.
+    bool change(element& e) const {
+        if (page_->is_closed()) return false;
+        const hvalue given(object_proxy::object_of(*page_, *function_));
+        return virtual_node::is_one(*page_, given.get()) ? patch(*page_, e, given.get(), true) != nullptr
+                                                         : call(&e).has_value();
     }
 
 private:
@@ -85,8 +94,8 @@ JSValue change_by_effect(call& c, element& e, JSValueConst change, JSValueConst 
     const bool is_backward = option(c, options, "direction", tool::string()).to_slice().ends_with("backward");
     const held_function function(c.context, change);
     const tool::handle<animation> moving = e.start_effect_transition(
-        view_of(c.context), [function](html::view&, element& of) { return function.call(&of).has_value(); },
-        effect.get(), is_backward);
+        view_of(c.context), [function](html::view&, element& of) { return function.change(of); }, effect.get(),
+        is_backward);
     return promise_end(c, moving.get(), false, on_end);
 }
 
@@ -101,10 +110,11 @@ JSValue animate(call& c, element& e, JSValueConst function, JSValueConst options
 }
 
 JSValue replace_content(call& c, element& e, JSValueConst change, JSValueConst options) {
-    if (!JS_IsFunction(c.context, change)) throw om::type_error("JSX/VDOM or function expected");
+    if (!JS_IsFunction(c.context, change) && !virtual_node::is_one(c.context, change))
+        throw om::type_error("JSX/VDOM or function expected");
     if (const tool::handle<const animated_effect> effect = read_effect(c, options, u"blend"))
         return change_by_effect(c, e, change, options, effect);
-    held_function(c.context, change).call(&e);
+    held_function(c.context, change).change(e);
     return to_script(c, true);
 }
 

@@ -2,6 +2,7 @@
 #include "view/popups/popups.h"
 #include "dom/document.h"
 #include "platform/application.h"
+#include "script/components/element_building.h"
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -48,10 +49,27 @@ bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int>
         e, &owner, {.placement = beside(owner_point.value_or(bottom_left), popup_point.value_or(popup_default))});
 }
 
+// Of a virtual node, the first element that it gives. Its page keeps that while it shows.
+tool::handle<element> element_of(const xcontext& c, element& owner, JSValueConst what) {
+    if (auto* known = find_native<element>(native_in(what))) return known;
+    if (!virtual_node::is_one(c, what)) throw om::type_error("expecting element to popup");
+    node_list made;
+    build(c, what, &owner, made);
+    const auto found = std::ranges::find_if(made, [](const auto& node) { return node->is_element(); });
+    if (found == made.end() || !owner.get_document()) return nullptr;
+    element& shown = *(*found)->as_element();
+    shown.set_owner(&owner);
+    owner.get_document()->adopt_popup(shown);
+    return &shown;
+}
+
 // Of another element, which belongs to this one as long as it shows. Without options, its style places it.
-void popup(call& c, element& owner, JSValueConst what, JSValueConst options) {
-    element* const shown = find_native<element>(native_in(what));
-    if (!shown) throw om::type_error("expecting element to popup");
+void popup(call& c, element& owner, JSValueConst what, JSValueConst given_options) {
+    const tool::handle<element> shown = element_of(c.context, owner, what);
+    if (!shown) return;
+    // A virtual node may have them among its attributes.
+    const hvalue own = virtual_node::is_one(c.context, what) ? virtual_node(c.context, what).attributes : hvalue();
+    const JSValueConst options = JS_IsObject(given_options) ? given_options : own.get();
     html::view& v = measured_view(c.context, owner);
     const pair_of_options at = read_pair(c, options, "x", "y");
     const int popup_point = option(c, options, "popupAt", 0);

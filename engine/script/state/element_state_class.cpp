@@ -1,6 +1,8 @@
 #include "script/state/element_state_class.h"
 
+#include "dom/event_demand.h"
 #include "layout/layout_flow.h"
+#include "script/dom/content_element.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
@@ -51,6 +53,13 @@ bool is_visible(const xcontext& c, element& e) {
 }
 bool is_hidden(const xcontext& c, element& e) { return !is_visible(c, e); }
 
+// Whether virtual nodes may change its content. undefined leaves it to the element's control.
+bool is_reactive(element& e) { return patched_content_of(e); }
+void set_reactive(element& e, std::optional<bool> on) {
+    e.set_flag(html::content_patched, on.value_or(false));
+    e.set_flag(html::content_kept, !on.value_or(true));
+}
+
 const char* flow(const xcontext& c, element& e) {
     static constexpr const char* names[] = {
         "default",     "vertical",  "horizontal", "horizontal-wrap", "vertical-wrap", "grid",    "",     "table",
@@ -94,6 +103,18 @@ bool capture(const xcontext& c, element& e, JSValueConst mode) {
     return true;
 }
 
+// For the gesture that begins. Whether one of them was wanted already.
+bool wants_gestures(element& e, rest<tool::string> names) {
+    constexpr std::string_view known[] = {"pan-horizontal", "pan-vertical", "zoom", "rotation"};
+    bool was_wanted = false;
+    for (size_t i = 0; i < std::size(known); ++i) {
+        if (std::ranges::find(names, known[i], &tool::string::view) == names.end()) continue;
+        was_wanted |= e.has_flag(html::wants_gesture[i]);
+        e.set_flag(html::wants_gesture[i], true);
+    }
+    return was_wanted;
+}
+
 bool request_delayed_measure(const xcontext& c, element& e) {
     html::view* v = c.view();
     return v && e.update_style_or_defer(*v);
@@ -116,6 +137,8 @@ constinit const auto rows = members<self_or<"Element was deleted">>(
     derived_flag("windowroot", es::window_root), getter<is_editable>("contenteditable", visible),
     getter<is_synthetic>("synthetic", visible), getter<animation_type>("animationType", visible),
     getter<flow>("flow", visible), accessor<element_value, set_element_value>("value", visible),
+    accessor<is_reactive, set_reactive>("reconciliation", visible),
+    accessor<is_reactive, set_reactive>("reactive", visible), method<wants_gestures>("wantsGestures", 1),
     getter<is_hidden>("hidden", visible), method<capture>("capture", 1),
     method<request_delayed_measure>("requestDelayedMeasure", 1), getter<is_visible>("visible", visible));
 

@@ -1,4 +1,5 @@
 // Fingers move the content with them, and let it glide.
+#include "dom/event_demand.h"
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
 #include "view/events/delivery.h"
@@ -62,8 +63,13 @@ bool swipe(view& v, element& e, event_gesture& g, int axes) {
 
 bool handle_gesture(view& v, element& e, event_gesture& g) {
     const bool is_handled = offer_to_behaviors(v, e, g);
+    if (g.is_sinking()) return is_handled;
     const int axes = scrolling_axes(v, e);
-    if (is_handled || g.is_sinking() || !axes) return is_handled;
+    for (size_t i = 0; i < std::size(wants_gesture); ++i) {
+        if (g.code() == gesture_code::start && e.has_flag(wants_gesture[i])) g.axes |= 1 << i;
+        if (g.code() == gesture_code::end) e.set_flag(wants_gesture[i], false);
+    }
+    if (is_handled || !axes) return is_handled;
     switch (g.code()) {
         case gesture_code::start: g.axes |= axes; [[fallthrough]];
         case gesture_code::press: stop_gliding(v, e); return false;
