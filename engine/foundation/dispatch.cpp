@@ -125,14 +125,12 @@ struct dispatch::state {
     void run_loop();
     void retire_loop();
     void purge_entities() {
-        std::vector<handle<entity>> finished;  // destroyed after the list is whole again
-        for (size_t i = 0; i < entities.size();) {
-            if (entities[i]->is_finished()) {
-                finished.push_back(std::move(entities[i]));
-                entities.erase(entities.begin() + long(i));
-            } else {
-                ++i;
-            }
+        auto is_finished = [](const handle<entity>& e) { return e->is_finished(); };
+        if (std::none_of(entities.begin(), entities.end(), is_finished)) return;
+        // What is finished is destroyed after the list is whole again.
+        std::vector<handle<entity>> all = std::exchange(entities, {});
+        for (handle<entity>& e : all) {
+            if (!is_finished(e)) entities.push_back(std::move(e));
         }
     }
 

@@ -2,6 +2,7 @@
 
 #include "platform/engine_options.h"
 
+#include "foundation/environment_variables.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "style/length.h"
@@ -156,8 +157,10 @@ public:
         std::string program = "xdg-open", file(address.view());
         if (file.empty() || file[0] == '-') return false;  // it would be an option
         char* arguments[] = {program.data(), file.data(), nullptr};
+        std::vector<tool::string> variables = tool::all_variables();
         pid_t child;
-        if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, environ) != 0) return false;
+        if (posix_spawnp(&child, arguments[0], nullptr, nullptr, arguments, tool::pointers_to(variables).data()) != 0)
+            return false;
         std::thread([child] { waitpid(child, nullptr, 0); }).detach();
         return true;
     }

@@ -18,6 +18,7 @@
 #include "script/selection/range_class.h"
 #include "script/selection/selection_class.h"
 #include "script/style/computed_style.h"
+#include "script/uv/system_module.h"
 #include "script/web/clipboard_object.h"
 #include "script/web/fetch.h"
 #include "script/web/web_objects.h"
@@ -49,6 +50,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, url_class); }},
     {[](JSContext* c) { declare(c, url_module); }},
     {[](JSContext* c) { declare(c, path_module); }},
+    {declare_system_module, pages | programs},
     {declare_navigator},
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},

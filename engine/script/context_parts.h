@@ -9,8 +9,10 @@
 #include "script/events/posted_functions.h"
 #include "script/frame_animator.h"
 #include "script/language/script_translation.h"
+
 #include "script/script_files.h"
 #include "script/timers.h"
+#include "script/values_of_page.h"
 #include "script/window/page_hot_keys.h"
 
 #include <unordered_map>
@@ -31,6 +33,7 @@ struct context::parts_of_page {
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h
+    values_of_page::list held_values;
     reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise

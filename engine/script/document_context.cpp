@@ -103,6 +103,13 @@ tool::async::dispatch* context::dispatch() const {
     return is_bootstrap_ ? thread_loop_.get() : document() ? document()->dispatch() : nullptr;
 }
 
+void context::post(std::function<void()> work) const {
+    if (html::view* v = view())
+        v->post(std::move(work));
+    else if (tool::async::dispatch* loop = dispatch())
+        loop->post(std::move(work));
+}
+
 bool context::is_sandboxed() const {
     // Also what a sandboxed page frames.
     const html::document* page = document();

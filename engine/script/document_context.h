@@ -32,6 +32,8 @@ public:
     tool::async::dispatch* dispatch() const override;
     bool is_bootstrap() const { return is_bootstrap_; }
     bool is_sandboxed() const;
+    // Done with the next work of the page, where its scripts may run.
+    void post(std::function<void()>) const;
 
     // Lets go of all script values.
     void close();

@@ -2,8 +2,10 @@
 
 #include "foundation/dispatch.h"
 #include "foundation/json_reader.h"
+#include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
+#include "platform/desktop/desktop_application.h"
 #include "script/context_parts.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/scalar_conversion.h"
@@ -115,31 +117,39 @@ void refuse_within_load(const xcontext& c) {
 
 bool is_settled(const xcontext& c, JSValueConst promise) { return JS_PromiseState(c, promise) != JS_PROMISE_PENDING; }
 
-// Whether anything is under way that might still settle a promise: a timer, a connection, a resource of the page.
-bool expects_anything(const xcontext& c, const tool::async::dispatch& loop) {
-    auto is_any = [](tool::async::entity&) { return true; };
-    return loop.next_due_ms() >= 0 || loop.find_entity(is_any) || (c.document() && c.document()->is_loading());
-}
-
 // Lets everything else of the view go on meanwhile. Ends early when nothing is left that might settle the promise.
+// Programs may wait as long as they like: they have no user yet.
 void wait_until_settled(const xcontext& c, JSValueConst promise) {
-    constexpr int longest_wait = 60'000;
+    const int longest_wait = c.page().is_bootstrap() ? INT32_MAX : 60'000;
     const int64_t deadline = tool::async::clock_ms() + longest_wait;
     const tool::handle<html::view> v = c.view();
-    const tool::handle<tool::async::dispatch> loop = v ? &v->dispatch() : tool::async::dispatch::current().get();
+    const tool::auto_state awaited(c.runtime().awaited_promise, JS_VALUE_GET_PTR(promise));
     while (!is_settled(c, promise)) {
         if (c.runtime().has_jobs()) {
             c.runtime().run_jobs();
             continue;
         }
         const int64_t left = deadline - tool::async::clock_ms();
-        if (left <= 0 || (v && v->is_closing()) || !expects_anything(c, *loop)) return;
-        loop->wait(int(left));
-        v ? v->update() : loop->pump();
+        if (left <= 0 || (v && v->is_closing()) || !expects_anything(c)) return;
+        if (!v) {
+            xwing::application::instance().run_once(deadline);
+            continue;
+        }
+        v->dispatch().wait(int(left));
+        v->update();
     }
 }
 
 }  // namespace
+
+bool expects_anything(const xcontext& c) {
+    const tool::async::dispatch* of_page = c.dispatch();
+    if (!of_page) return false;
+    const tool::async::dispatch& loop = c.view() ? c.view()->dispatch() : *of_page;
+    auto is_any = [](tool::async::entity&) { return true; };
+    return loop.next_due_ms() >= 0 || loop.find_entity(is_any) || of_page->find_entity(is_any) ||
+           (c.document() && c.document()->is_loading());
+}
 
 void install_module_loader(JSRuntime* engine) { JS_SetModuleLoaderFunc(engine, normalize, load, nullptr); }
 

@@ -9,6 +9,9 @@ namespace qjs {
 // modules begin with "@". The functions that scripts set as resolvers are asked first.
 void install_module_loader(JSRuntime*);
 
+// Whether anything is under way that might still settle a promise: a timer, a connection, a resource of the page.
+bool expects_anything(const xcontext&);
+
 // The exports of the module, once it is ready. Throws exec_exception when it fails; undefined when it waits for
 // something that never comes.
 hvalue import_module(const xcontext&, tool::chars url);

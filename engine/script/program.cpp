@@ -5,6 +5,7 @@
 #include "platform/engine_options.h"
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
+#include "script/module_loading.h"
 #include "script/script_files.h"
 
 namespace qjs {
@@ -22,7 +23,7 @@ bool start(tool::string back_end) {
 
 int run_loop(JSContext* c) {
     xcontext(c).request_pending_jobs();  // of the script that waits here
-    return last_exit_code = xwing::application::instance().run();
+    return last_exit_code = xwing::application::instance().run([c] { return expects_anything(c); });
 }
 
 bool quit_loop(int code) {

@@ -40,6 +40,7 @@ public:
     html::document* document() const override;  // null when it is gone, and for scripts without a page
     html::view* view() const override;
     tool::async::dispatch* dispatch() const override;  // where what scripts start lives; null when the page is gone
+    bool has_feature(unsigned mask) const;             // never in sandboxed pages
 
     // ---- Calls. When the script throws, they throw exec_exception, and what it has thrown stays pending. Who catches
     // it has a script_call_scope open around the call, or uses reported(): the script may have closed its window. The

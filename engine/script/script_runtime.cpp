@@ -217,7 +217,7 @@ void runtime::rejection_changed(JSContext* realm, JSValueConst promise, JSValueC
                                 void*) {
     if (is_handled)
         of(realm).forget_rejection(promise);
-    else
+    else if (JS_VALUE_GET_PTR(promise) != of(realm).awaited_promise)
         of(realm).rejections_.push_back({realm, hvalue::hold(promise), hvalue::hold(reason)});
 }
 

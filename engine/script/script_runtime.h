@@ -53,6 +53,7 @@ public:
     void run_jobs_soon();  // from the thread's own loop, for scripts without a view
 
     // ---- For script contexts. Rejected promises are reported when no job is left that might still take them.
+    const void* awaited_promise = nullptr;  // by native code, which takes what it is rejected with
     void forget_rejection(JSValueConst promise);
     void forget_rejections_of(JSContext*);
     // Both wait until no script runs: one may be in the middle of the context, and the engine ends contexts in the

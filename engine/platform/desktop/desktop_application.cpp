@@ -55,14 +55,22 @@ void application::run_once(int64_t deadline) {
     for (const tool::handle<window_host>& w : open_windows()) {
         if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);
     }
-    wing::pump(deadline);
+    if (!windows_.empty()) return wing::pump(deadline);
+    // Programs without windows need no display.
+    const tool::handle<tool::async::dispatch> loop = tool::async::dispatch::current();
+    const int64_t left = std::clamp<int64_t>(deadline - tool::async::clock_ms(), 0, INT32_MAX);
+    loop->wait(int(left));
+    loop->pump();
 }
 
-int application::run() {
+int application::run(const std::function<bool()>& has_more) {
     quits_ = false;
     code_ = 0;
     ++depth_;
-    while (!quits_ && !windows_.empty()) run_once(INT64_MAX);
+    for (bool has_shown = false; !quits_; run_once(INT64_MAX)) {
+        has_shown |= !windows_.empty();
+        if (windows_.empty() && (has_shown || !has_more || !has_more())) break;
+    }
     if (!--depth_) quits_ = false;
     return code_;
 }

@@ -3,6 +3,7 @@
 
 #include "graphics/skia/skia_application.h"
 
+#include <functional>
 #include <vector>
 
 namespace xwing {
@@ -17,8 +18,8 @@ public:
     static application& instance();
 
     // Until the main window has closed, or somebody quits. Sleeps while there is nothing to do. Answers the code that
-    // `quit` was given, else 0.
-    int run();
+    // `quit` was given, else 0. While no window has opened yet, it goes on as long as there is more to come.
+    int run(const std::function<bool()>& has_more = {});
     void quit(int code = 0);
     // One round of the loop, which waits until the deadline (of async::clock_ms) at most. Dialogs run it, too.
     void run_once(int64_t deadline);

@@ -1,0 +1,16 @@
+// What "@sys" tells of the machine and the process: uname(), environ(), cwd()…
+#pragma once
+
+#include "script/binding/class_table.h"
+
+namespace qjs {
+
+extern const member_rows system_information;
+
+// An object with a property for each environment variable.
+hvalue variables_object(const xcontext&, JSValueConst prototype);
+
+// Where the process looks for files; empty when that can't be said.
+tool::string current_folder();
+
+}  // namespace qjs
