@@ -1,9 +1,13 @@
 // What typing, Enter, formats and pasting make of a page, and that all of it can be taken back.
+#include "controls/editor/commands/document_structure.h"
 #include "controls/editor/commands/indentation.h"
 #include "controls/editor/commands/lists_and_blocks.h"
+#include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/text_insertion.h"
+#include "dom/markup.h"
+#include "foundation/text_convert.h"
 #include "tests/controls/editor/editor_page.h"
 
 #include <gtest/gtest.h>
@@ -198,6 +202,69 @@ TEST(EditorCommands, PreformatText) {
         {"<p>[a  b<br/>c</p><p><b>d</b>]</p>", pre, "<pre>[a b\nc\nd]</pre>"},
         {"<pre>[a \n\nb]</pre>", no_pre, "<p>[a</p><p></p><p>b]</p>"},
     });
+}
+
+tool::bytes bytes_of(tool::chars text) { return {reinterpret_cast<const tool::byte*>(text.data()), text.size()}; }
+
+command insert(const char* markup) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        return insert_html(*p.view, p.editor, entry, p.selected(), bytes_of(markup));
+    };
+}
+command paste(const char* fragment) {
+    return [=](tests::editor_page& p, range_action& entry) {
+        const tool::string content = clipboard::cf_html_from_fragment(fragment, "http://h/a/");
+        return paste_html(*p.view, p.editor, entry, p.selected(),
+                          *clipboard::html_item_from_cf_html(bytes_of(content)));
+    };
+}
+
+TEST(EditorCommands, InsertMarkup) {
+    try_all({
+        {"<p>a|b</p>", insert("<i>x</i><!--StartFragment-->y<!--EndFragment-->z"), "<p>ay|b</p>"},
+        {"<p>a</p><p>|</p>", insert("<p>x</p><h2 style='color:red'>y</h2>"), "<p>a</p><p>x</p><h2>y|</h2>"},
+        {"<p>a|b</p>", insert("x<p>y</p>z"), "<p>ax</p><p>y</p><p>z|b</p>"},
+        {"<ul><li>a</li><li>|</li></ul>", insert("<ul><li>x</li><li>y</li></ul>"),
+         "<ul><li>a</li><li>x</li><li>y|</li></ul>"},
+        {"<ul><li>a|b</li></ul>", insert("<p>x</p>"), "<ul><li>a<p>x|</p>b</li></ul>"},
+        {"<p>a|</p>", insert("<ul><!--StartFragment--><li>x</li><!--EndFragment--><li>y</li></ul>"),
+         "<p>a</p><ul><li>x|</li></ul>"},
+        {"<p>a|</p>", insert("<!--StartFragment--><!--EndFragment-->"), "<p>a|</p>"},
+    });
+}
+
+TEST(EditorCommands, PasteOnlyWhatBelongsIntoAText) {
+    try_all({
+        {"<p>|</p>",
+         paste("<h2 id=x class=y onclick='z()'>a</h2><center>b <font color=red>c</font></center><script>d</script>"
+               "<style>e</style><iframe src='http://h/'></iframe><x-y>f</x-y>"),
+         "<h2>a</h2><div>b c</div><p>f|</p>"},
+        {"<p>|</p>",
+         paste("<a href='javascript:z()'>a</a> <a href=' java\nscript:z()'>b</a> <a href=../c>c</a> <a "
+               "href=mailto:d>d</a> "
+               "<a href='file:///etc/passwd'>e</a><img src='file:///x.png'><img src='data:image/png;base64,AA=='>"),
+         "<p>a b <a href=\"http://h/c\">c</a> <a href=\"mailto:d\">d</a> e<img "
+         "src=\"data:image/png;base64,AA==\"/>|</p>"},
+    });
+}
+
+TEST(EditorCommands, PutAPageInOrder) {
+    tests::editor_page page("<div></div>");
+    element& holder = *page.find(u"div");
+    const tool::handle<document> content = new document("");
+    const tool::handle<element> body = new element(tag::body), title = new element(tag::title);
+    title->append_child(new text(u"t"));
+    for (const tool::handle<node>& n :
+         {tool::handle<node>(new text(u"a")), tool::handle<node>(title), tool::handle<node>(new element(tag::p))})
+        body->append_child(n);
+    content->append_child(body);
+    content->append_child(new text(u"b"));
+    content->append_child(new text(u"c"));
+    holder.insert_child(0, content);
+    EXPECT_TRUE(normalize_document_structure(*page.view, holder));
+    EXPECT_STREQ(tool::utf8::from_wchars(outer_markup(*content)).c_str(),
+                 "<head><title>t</title></head><body>a<p></p>bc</body>");
+    EXPECT_FALSE(normalize_document_structure(*page.view, holder));
 }
 
 TEST(EditorCommands, GiveEmptyParagraphsALine) {

@@ -2,6 +2,7 @@
 
 #include "controls/editor/commands/indentation.h"
 #include "controls/editor/commands/lists_and_blocks.h"
+#include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/text_insertion.h"
@@ -49,6 +50,7 @@ struct state {
 // Where the selection was before the next step began is what undo shows; redo shows where the last one left it.
 struct place_in_history {
     state reached, left;
+    std::string by;  // the command that has led here
 };
 
 void list_nodes(const node& n, std::vector<const node*>& all) {
@@ -56,12 +58,18 @@ void list_nodes(const node& n, std::vector<const node*>& all) {
     for (const tool::handle<node>& child : n.children()) list_nodes(*child, all);
 }
 
+tool::bytes bytes_of(std::string_view text) { return {reinterpret_cast<const tool::byte*>(text.data()), text.size()}; }
+
+const tool::bytes pieces_of_markup[] = {bytes_of("one <b>two</b>"), bytes_of("<p>one</p><p>two</p>"),
+                                        bytes_of("a<h2>b</h2>c"), bytes_of("<ul><li>a</li><li>b</li></ul>"),
+                                        bytes_of("<table><tr><td>1<td>2<tr><td>3</table>")};
+
 class random_writer {
 public:
     random_writer(std::string_view markup, unsigned seed)
         : page_(markup), editor_(*page_.find(u"body")), random_(seed) {
         editor_.select(*page_.view, random_place(), {});
-        states_.push_back({now(), now()});
+        states_.push_back({now(), now(), "the start"});
     }
 
     std::string work() {
@@ -118,6 +126,7 @@ private:
             return;
         }
         if (!can) return;
+        what_ = "back and forth to " + states_[at_ + size_t(by)].by;
         const place_in_history& expected = states_[at_ += size_t(by)];
         back ? compare(expected.left, "undo") : compare(expected.reached, "redo");
     }
@@ -135,6 +144,7 @@ private:
             states_.push_back({});
         }
         states_[at_].reached = states_[at_].left = now();
+        states_[at_].by = what_;
     }
 
     bool change() {
@@ -168,7 +178,7 @@ private:
     bool run_command() {
         constexpr int spans[] = {tag::b, tag::i, tag::a}, lists[] = {tag::ul, tag::ol, tag::dl},
                       blocks[] = {tag::p, tag::h2, tag::div, tag::blockquote};
-        const int span = spans[below(3)], list = lists[below(3)], block = blocks[below(4)], what = below(18);
+        const int span = spans[below(3)], list = lists[below(3)], block = blocks[below(4)], what = below(20);
         pending_spans pending;
         if (below(4)) pending.apply(span);
         if (below(2)) pending.remove(spans);
@@ -196,6 +206,9 @@ private:
                 case 14: return unindent(v, editor_, entry, at);
                 case 15: return apply_pre(v, editor_, entry, at);
                 case 16: return remove_pre(v, editor_, entry, at);
+                case 17:
+                case 18:
+                    return insert_html(v, editor_, entry, at, pieces_of_markup[below(std::size(pieces_of_markup))]);
                 default: {
                     element* inline_one = editor_.root()->select_first(u"b, i, a, span, code");
                     return inline_one && pull_element(v, entry, *inline_one);

@@ -133,6 +133,12 @@ private:
     const bool caret_forward_;
 };
 
+// Nothing can come to stand in an image or a line: they go, or stay, as a whole.
+bookmark leave_atomic(const bookmark& at) {
+    const element* e = at.node->as_element();
+    return e && e->is_atomic() ? e->position_in_parent(!e->is_at_start(at)) : at;
+}
+
 }  // namespace
 
 bookmark delete_range(view& v, editing_ctx& editor, range_action& entry, const bookmark& a, const bookmark& b,
@@ -141,7 +147,8 @@ bookmark delete_range(view& v, editing_ctx& editor, range_action& entry, const b
     if (!root || !a.is_valid() || !b.is_valid() || !a.is_inside(*root) || !b.is_inside(*root)) return {};
     const int order = bookmark::compare(a, b);
     if (!order) return a;
-    return range_eraser(v, editor, entry, caret_forward).erase(order < 0 ? a : b, order < 0 ? b : a);
+    return range_eraser(v, editor, entry, caret_forward)
+        .erase(leave_atomic(order < 0 ? a : b), leave_atomic(order < 0 ? b : a));
 }
 
 bool delete_selection(view& v, editing_ctx& editor, undo_history& history) {

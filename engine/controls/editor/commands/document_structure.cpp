@@ -1,0 +1,92 @@
+#include "controls/editor/commands/document_structure.h"
+
+#include "dom/document.h"
+#include "dom/element_walker.h"
+
+namespace html::behavior {
+
+namespace {
+
+element* find_child(const element& e, int tag) {
+    for (const tool::handle<node>& n : e.children()) {
+        if (element* child = n->as_element(); child && child->tag == tag) return child;
+    }
+    return nullptr;
+}
+
+void move_to_end(node& n, element& to) {
+    const tool::handle<node> keep(&n);
+    n.remove();
+    to.append_child(keep);
+}
+
+// With the white space behind each of them.
+tool::array<tool::handle<node>> find_stray_head_parts(const element& page, const element* head) {
+    tool::array<tool::handle<node>> stray;
+    for (const tool::handle<element>& e : page.select_all(u"style, link, meta, title, base")) {
+        if (head && e->is_descendant_of(*head)) continue;
+        stray.push(e);
+        node* next = e->next_sibling();
+        if (next && next->is_text() && next->is_space()) stray.push(next);
+    }
+    return stray;
+}
+
+void join_texts(element& around) {
+    for (int i = 0; i < around.child_count(); ++i) {
+        node& n = *around.children()[size_t(i)];
+        if (element* e = n.as_element()) join_texts(*e);
+        while (n.is_text() && n.next_sibling() && n.next_sibling()->is_text()) n.merge_next(nullptr);
+    }
+}
+
+}  // namespace
+
+bool normalize_document_structure(view&, element& editor) {
+    element* page = editor.first_element();
+    if (!page || !page->is_document()) return false;
+    tool::handle<element> head = find_child(*page, tag::head), body = find_child(*page, tag::body);
+    const tool::array<tool::handle<node>> stray = find_stray_head_parts(*page, head.get());
+    const bool is_sound = body && stray.is_empty() &&
+                          std::all_of(page->children().begin(), page->children().end(),
+                                      [&](const auto& n) { return n == head || n == body || n->is_space(); });
+    if (!is_sound) {
+        if (!head && !stray.is_empty()) head = new element(tag::head);
+        if (!body) body = new element(tag::body);
+        for (const tool::handle<node>& n : stray) move_to_end(*n, *head);
+        const tool::array<tool::handle<node>> all(page->children());
+        page->remove_children(0, page->child_count());
+        if (head) page->append_child(head);
+        page->append_child(body);
+        for (const tool::handle<node>& n : all) {
+            if (n != head && n != body) body->append_child(n);
+        }
+        join_texts(*page);
+    }
+    body->normalize_content();
+    give_places_to_write(*body);
+    return !is_sound;
+}
+
+void give_places_to_write(element& top) {
+    auto is_written_in = [](const element& e) {
+        switch (e.tag) {
+            case tag::pre:
+            case tag::div:
+            case tag::dd:
+            case tag::dt:
+            case tag::li:
+            case tag::body:
+            case tag::td:
+            case tag::th: return true;
+        }
+        return tag::get_kind(e.tag) == tag::kind::block && tag::get_content_model(e.tag) == tag::content_model::inlines;
+    };
+    if (!top.has_children() && is_written_in(top)) top.append_child(new text);
+    element_walker walk(top);
+    while (element* e = walk.next()) {
+        if (!e->has_children() && is_written_in(*e)) e->append_child(new text);
+    }
+}
+
+}  // namespace html::behavior

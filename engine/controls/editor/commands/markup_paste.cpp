@@ -1,0 +1,250 @@
+#include "controls/editor/commands/markup_paste.h"
+
+#include "controls/editor/commands/document_structure.h"
+#include "controls/editor/commands/markup_fragment.h"
+#include "controls/editor/commands/paste_cleaning.h"
+#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/commands/text_insertion.h"
+#include "controls/editor/commands/text_runs.h"
+#include "controls/editor/core/paragraphs.h"
+#include "controls/editor/core/positions.h"
+#include "controls/editor/core/tree_actions.h"
+#include "dom/markup.h"
+#include "foundation/text_convert.h"
+#include "graphics/image.h"
+#include "view/events/event_records.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+// Asks of a page, which may take over. Their source is what is about to come.
+constexpr int paste_image_code = 141, paste_html_code = 143;
+
+using node_list = tool::array<tool::handle<node>>;
+
+bool is_blank(const node_list& nodes) {
+    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
+}
+
+// The items that the nodes are, or that their only list has; none when there is more among them.
+node_list find_items(const node_list& nodes) {
+    node_list items;
+    for (const tool::handle<node>& n : nodes) {
+        const element* e = n->as_element();
+        if (n->is_space()) continue;
+        if (!e || !items.is_empty()) {
+            if (!e || e->tag != tag::li || items.back()->as_element()->tag != tag::li) return {};
+            items.push(n);
+        } else if (e->tag == tag::li) {
+            items.push(n);
+        } else if (is_list(*e) && nodes.size() == 1) {
+            items = node_list(e->children());
+            items.remove_if([](const tool::handle<node>& item) { return !item->is_element(); });
+        } else {
+            return {};
+        }
+    }
+    return items;
+}
+
+class fragment_inserter {
+public:
+    fragment_inserter(view& v, editing_ctx& editor, range_action& entry)
+        : view_(v), editor_(editor), root_(*editor.root()), entry_(entry) {}
+
+    bool insert(const node_list& nodes, const bookmark& near) {
+        const bookmark at = leave_table(near);
+        const tool::handle<element> block = editor_.block_of_position(view_, at);
+        const tool::handle<element> item = find_item_around(*block, root_);
+        const node_list items = item && is_list(*item->parent()) ? find_items(nodes) : node_list();
+        if (!items.is_empty()) return insert_items(items, *item, at);
+        if (std::all_of(nodes.begin(), nodes.end(), [](const auto& n) { return is_inline_node(*n); }))
+            return insert_inline(nodes, at).is_valid();
+        return insert_blocks(nodes, at);
+    }
+
+    bool insert_rows(const node_list& nodes, const bookmark& at) {
+        node_list rows;
+        for (const tool::handle<node>& n : nodes) {
+            const element* e = n->as_element();
+            element* first = e ? e->find_by_tag(tag::tr, true) : nullptr;
+            for (element* row = first; row; row = row->next_element()) rows.push(row);
+            if (first) break;
+        }
+        if (rows.is_empty()) return false;
+        const tool::handle<element> row = at.node->as_element();
+        put(*row->parent(), row->index() + row->is_at_end(at), rows);
+        return true;
+    }
+
+private:
+    // From between its parts to beside it.
+    bookmark leave_table(bookmark at) const {
+        for (const element* e = at.node->as_element(); e && e != &root_; e = at.node->as_element()) {
+            const tag::kind kind = tag::get_kind(e->tag);
+            const bool is_part = kind >= tag::kind::table && kind <= tag::kind::table_row;
+            if (!is_part && !e->is_atomic()) break;
+            at = e->position_in_parent(!e->is_at_start(at));
+        }
+        return at;
+    }
+
+    void put(element& around, int index, const node_list& nodes) {
+        for (const tool::handle<node>& n : nodes) {
+            if (n->parent()) n->remove();
+            if (element* e = n->as_element()) give_places_to_write(*e);
+        }
+        insert_nodes(view_, entry_, around, index, nodes);
+        entry_.caret = last_place(*nodes.back());
+    }
+
+    bool insert_items(const node_list& items, element& item, const bookmark& at) {
+        const tool::handle<element> list = item.parent();
+        if (is_empty_paragraph(item)) {
+            put(*list, item.index(), items);
+            delete_node(view_, entry_, item);
+        } else {
+            put(*list, split_up_to(view_, entry_, at, *list), items);
+        }
+        return true;
+    }
+
+    // Answers the place behind them.
+    bookmark insert_inline(const node_list& nodes, const bookmark& where) {
+        const bookmark at = make_place_for_text(view_, entry_, root_, where);
+        if (!at.is_valid()) return {};
+        const tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
+        put(*around, split_up_to(view_, entry_, at, *around), nodes);
+        return nodes.back()->position_in_parent(true);
+    }
+
+    // Text before the first block goes on in the paragraph, and text behind the last one in the rest of that.
+    bool insert_blocks(const node_list& nodes, bookmark at) {
+        int first = 0, last = nodes.size();
+        while (is_inline_node(*nodes[first])) ++first;
+        while (is_inline_node(*nodes[last - 1])) --last;
+        const node_list before(nodes.to_slice().sub_range(0, first)),
+            behind(nodes.to_slice().sub_range(last, nodes.size()));
+        if (!is_blank(before)) at = insert_inline(before, at);
+        const element* list = at.is_valid() ? at.node->as_element() : nullptr;
+        if (list && (is_list(*list) || list->tag == tag::dl)) at = make_place_for_text(view_, entry_, root_, at);
+        if (!at.is_valid()) return false;
+
+        const tool::handle<element> block = editor_.block_of_position(view_, at);
+        const bool replaces =
+            can_be_parted(*block, root_) && !is_item(*block) && is_empty_paragraph(*block) && is_blank(before);
+        tool::handle<element> holder = replaces ? block->parent() : block.get();
+        while (!replaces && holder != &root_ && tag::get_content_model(holder->tag) == tag::content_model::inlines)
+            holder = holder->parent();
+        const int count = holder->child_count();
+        const int index = replaces ? block->index() : split_up_to(view_, entry_, at, *holder);
+        const bool is_parted = holder != block && !replaces && holder->child_count() > count;
+        node_list blocks = with_paragraphs(nodes.to_slice().sub_range(first, last));
+        put(*holder, index, blocks);
+        if (replaces) delete_node(view_, entry_, *block);
+        if (is_blank(behind)) return true;
+        const int end = index + blocks.size();
+        if (is_parted)
+            put(*holder->children()[size_t(end)]->as_element(), 0, behind);
+        else
+            put(*holder, end, with_paragraphs(behind));
+        return true;
+    }
+
+    // Loose text doesn't stand between blocks.
+    static node_list with_paragraphs(tool::slice<tool::handle<node>> nodes) {
+        node_list blocks;
+        tool::handle<element> paragraph;
+        for (const tool::handle<node>& n : nodes) {
+            if (!is_inline_node(*n)) {
+                paragraph = nullptr;
+                blocks.push(n);
+            } else if (paragraph || !n->is_space()) {
+                if (!paragraph) blocks.push(paragraph = new element(tag::p));
+                paragraph->append_child(n);
+            }
+        }
+        return blocks;
+    }
+
+    view& view_;
+    editing_ctx& editor_;
+    const element& root_;
+    range_action& entry_;
+};
+
+// A page that is never shown: nothing that it names is loaded, and none of its scripts run.
+tool::handle<document> read_page(tool::bytes utf8, const tool::string& url) {
+    const tool::handle<document> page = new document(url);
+    page->scripts_enabled = false;
+    parse_markup(*page, utf8, {url, "utf-8"});
+    return page;
+}
+
+bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, element& page) {
+    const bookmark& start = selected.start;
+    const element* around = start.is_valid() ? start.node->as_element() : nullptr;
+    const bool beside_cells = is_beside_cells(selected);
+    const bool in_list =
+        start.is_valid() &&
+        find_item_around(around ? const_cast<element&>(*around) : *start.node->parent(), *editor.root());
+    node_list nodes = take_fragment(page, in_list);
+    auto ends_nothing = [](const node& n) {
+        return n.is_space() || (n.as_element() && n.as_element()->tag == tag::br);
+    };
+    while (nodes.size() > 1 && ends_nothing(*nodes.back())) nodes.pop();
+    if (nodes.is_empty() || is_blank(nodes)) return false;
+    fragment_inserter inserter(v, editor, entry);
+    if (beside_cells) return inserter.insert_rows(nodes, start);
+    const bookmark at = replace_selection(v, editor, entry, selected);
+    return at.is_valid() && inserter.insert(nodes, at);
+}
+
+tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) {
+    if (!at.is_valid()) return editor.root();
+    return at.node->as_element() ? at.node->as_element() : at.node->parent();
+}
+
+}  // namespace
+
+bool insert_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, tool::bytes utf8) {
+    const tool::handle<document> page = read_page(utf8, {});
+    clean_markup(*page, markup_origin::program, {});
+    return insert_page(v, editor, entry, selected, *page);
+}
+
+bool paste_html(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
+                const clipboard::html_item& item) {
+    const clipboard::cf_html_header header = clipboard::read_cf_html_header(item.content);
+    const tool::chars markup = item.content.to_slice().skip(header.is_valid ? size_t(header.start_html) : 0);
+    const tool::handle<document> page =
+        read_page({reinterpret_cast<const tool::byte*>(markup.data()), markup.length()}, item.url);
+    clean_markup(*page, markup_origin::outside, item.url);
+
+    event_behavior question(page.get(), element_at(editor, selected.start), paste_html_code);
+    question.data = tool::value::make_map();
+    const std::pair<const char*, const tool::string*> known[] = {
+        {"url", &item.url}, {"title", &item.title}, {"generator", &item.generator}};
+    for (const auto& [name, text] : known) {
+        if (!text->is_empty()) question.data.set_item(name, tool::value::make_utf8(*text));
+    }
+    if (v.send_event(question)) return true;
+    // The page may have put something else in its place.
+    return editor.root() && question.from && insert_page(v, editor, entry, selected, *question.from);
+}
+
+bool paste_image(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
+                 gool::image& picture) {
+    const tool::handle<element> target = element_at(editor, selected.start);
+    event_behavior question(target, target, paste_image_code);
+    question.data = tool::value::make_resource(&picture);
+    if (v.send_event(question)) return true;
+    if (!editor.root()) return false;
+    const tool::handle<element> shown = new element(tag::img);
+    shown->set_attribute(attr::src, tool::utf8::to_wide_string(picture.get_data_url()));
+    return insert_element(v, editor, entry, selected, shown);
+}
+
+}  // namespace html::behavior

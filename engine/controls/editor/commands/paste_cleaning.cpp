@@ -1,0 +1,123 @@
+#include "controls/editor/commands/paste_cleaning.h"
+
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+
+#include <algorithm>
+
+namespace html::behavior {
+
+namespace {
+
+template <size_t N>
+bool is_among(const int (&ids)[N], int id) {
+    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
+}
+
+bool is_kept(int id) {
+    using namespace tag;
+    constexpr int kept[] = {
+        i,        b,        u,        s,     q,     del,     ins,        abbr,    small,      sub,      sup,    em,
+        strong,   dfn,      code,     samp,  kbd,   var,     cite,       br,      input,      output,   button, select,
+        textarea, p,        ul,       ol,    dl,    menu,    pre,        div,     blockquote, dd,       dt,     li,
+        form,     hr,       h1,       h2,    h3,    h4,      h5,         h6,      address,    a,        img,    map,
+        body,     table,    td,       th,    tbody, thead,   tfoot,      caption, col,        colgroup, tr,     option,
+        optgroup, fieldset, legend,   span,  label, picture, section,    article, aside,      header,   footer, main,
+        nav,      mark,     progress, meter, time,  figure,  figcaption, details, summary,    video,    source};
+    return is_among(kept, id);
+}
+
+bool is_kept_of_programs(int id) {
+    constexpr int kept[] = {tag::html, tag::head, tag::title, tag::style, tag::meta, tag::param, tag::iframe};
+    return is_among(kept, id);
+}
+
+// Not even their text is for readers.
+bool goes_whole(int id) {
+    constexpr int gone[] = {tag::iframe, tag::frame, tag::frameset, tag::object, tag::svg, tag::canvas, tag::include};
+    return is_among(gone, id) || (tag::get_kind(id) == tag::kind::none && id != tag::html && id != tag::map);
+}
+
+bool tells_meaning(int attribute) {
+    using namespace attr;
+    constexpr int kept[] = {href, src, alt, title, lang, dir, width, height, rowspan, colspan, start, type, value};
+    return is_among(kept, attribute);
+}
+
+class markup_cleaner {
+public:
+    markup_cleaner(markup_origin origin, const tool::string& base_url)
+        : is_foreign_(origin == markup_origin::outside), base_url_(base_url) {}
+
+    void clean_children(element& around) {
+        for (int i = around.child_count(); i-- > 0;) {
+            const tool::handle<element> e = around.children()[size_t(i)]->as_element();
+            if (!e) continue;
+            if (e->tag != tag::html && is_unwanted(*e)) {
+                around.remove_children(i, i + 1);
+                continue;
+            }
+            clean_children(*e);
+            if (is_foreign_)
+                clean_attributes(*e);
+            else
+                e->remove_attribute(attr::style);
+            const bool is_known = is_kept(e->tag) || (!is_foreign_ && is_kept_of_programs(e->tag));
+            if (!is_known && tag::get_kind(e->tag) == tag::kind::block)
+                e->morph(tag::div);
+            else if (!is_known || says_nothing(*e))
+                unwrap(around, *e, i);
+        }
+    }
+
+private:
+    bool is_unwanted(const element& e) const {
+        return goes_whole(e.tag) && (is_foreign_ || !is_kept_of_programs(e.tag)) && !is_kept(e.tag);
+    }
+
+    bool says_nothing(const element& e) const {
+        const bool is_mere_holder = e.tag == tag::span || e.tag == tag::a || e.tag == tag::img;
+        return is_foreign_ && is_mere_holder && e.attributes().is_empty();
+    }
+
+    void clean_attributes(element& e) {
+        attribute_bag kept;
+        for (const attribute_item& a : e.attributes().items()) {
+            if (!tells_meaning(a.id)) continue;
+            if (a.id != attr::href && a.id != attr::src) {
+                kept.set(a.id, a.value);
+            } else if (const tool::string address = clean_address(a.value, a.id == attr::src); !address.is_empty()) {
+                kept.set(a.id, tool::utf8::to_wide_string(address));
+            }
+        }
+        e.init_attributes(kept);
+    }
+
+    // Nothing for what would run, or read the files of whoever pastes it. Line ends and tabs in an address don't count.
+    tool::string clean_address(tool::wchars written, bool is_picture) const {
+        std::u16string one_line(written.trim());
+        std::erase_if(one_line, [](char16_t c) { return c == '\t' || c == '\n' || c == '\r'; });
+        const tool::string address = tool::url::combine(base_url_, tool::utf8::from_wchars(one_line));
+        if (is_picture && address.to_slice().starts_with("data:image/")) return address;
+        const tool::string scheme = tool::url(address).scheme;
+        return scheme == "http" || scheme == "https" || scheme == "mailto" ? address : tool::string();
+    }
+
+    static void unwrap(element& around, element& e, int index) {
+        const tool::array<tool::handle<node>> content(e.children());
+        e.remove_children(0, e.child_count());
+        around.remove_children(index, index + 1);
+        around.insert_children_at(index, content);
+    }
+
+    const bool is_foreign_;
+    const tool::string& base_url_;
+};
+
+}  // namespace
+
+void clean_markup(element& top, markup_origin origin, const tool::string& base_url) {
+    markup_cleaner(origin, base_url).clean_children(top);
+}
+
+}  // namespace html::behavior
