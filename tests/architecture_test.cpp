@@ -24,7 +24,9 @@ const std::map<std::string, names> may_include = {
     {"net", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "platform"}},
     {"controls", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "platform"}},
     {"platform", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "script"}},
-    {"script", {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform"}},
+    {"storage", {"foundation"}},
+    {"script",
+     {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform", "storage"}},
     {"api",
      {"foundation", "graphics", "dom", "css", "style", "layout", "view", "net", "controls", "platform", "script"}},
 };

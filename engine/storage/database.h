@@ -1,0 +1,150 @@
+// dbEngine: objects in a file that shows the last commit, whenever the program stops.
+//
+// An object is a row of bytes, found by its number in an index. The file has that index twice, and two root records
+// that say where they lie. What is committed never changes: the first change of an object since then moves it to free
+// space, and only the other index, the working one, knows of it. A commit writes all that is new, and then the one word
+// that says which of the two roots counts.
+#pragma once
+
+#include "storage/page_cache.h"
+
+#include <optional>
+#include <set>
+#include <vector>
+
+namespace storage {
+
+using oid = uint32_t;  // the number of an object; 0 for none
+
+// The file is given away in pieces of this size.
+inline constexpr uint32_t quantum = 32;
+constexpr size_t quanta(size_t size) { return (size + quantum - 1) / quantum; }
+
+struct root_record {
+    uint32_t file_size;
+    uint32_t index, shadow_index;            // where they lie; the shadow is the other root's index
+    uint32_t index_size, shadow_index_size;  // in entries
+    uint32_t index_used;
+    oid free_list, bitmap_end, root_object, class_list;
+};
+
+// At the start of the file, whose first page is never encrypted.
+struct file_header {
+    uint32_t current_root;  // the committed one
+    uint32_t is_dirty;      // from the first change until the file is closed
+    uint32_t is_initialised;
+    root_record roots[2];
+    tool::byte vector[8];  // of the cipher
+};
+static_assert(sizeof(file_header) == 100);
+
+// The bytes of an object. They stay in the page cache, or are a copy when several pages share them.
+class record {
+public:
+    record() = default;
+    record(dbPageCache&, uint32_t place, uint32_t size);
+
+    explicit operator bool() const { return size_ > 0; }
+    tool::bytes content() const { return {copy_.empty() ? page_.data() + start_ : copy_.data(), size_}; }
+
+private:
+    dbPageCache::page page_;
+    uint32_t start_ = 0, size_ = 0;
+    std::vector<tool::byte> copy_;
+};
+
+// Belongs to the thread that uses it. All its members throw dbException when the file fails. After a change that failed
+// half way nothing more is written, and the file is as it was after the last commit.
+class dbEngine {
+public:
+    // An empty file becomes a database; any other that is none is left alone.
+    dbEngine(std::unique_ptr<dbFile>, bool is_writable, int pages_in_memory = 1024);
+
+    void commit();
+    void close();  // commits, too; without it, what isn't committed is lost
+
+    // ---- Objects. Their first two words are their class and their size.
+    static constexpr oid descriptor_class = 1, index_class = 2, first_object = 4099;
+
+    oid new_oid();
+    bool has(oid) const;
+    record load(oid) const;  // empty when there is no such object
+    void store(oid, tool::bytes content);
+    void free(oid);  // also pages
+
+    // ---- Pages: objects without a head
+    oid new_page();
+    dbPageCache::page read_page(oid) const;
+    dbPageCache::page change_page(oid);
+
+    // ---- What else a root keeps
+    oid root_object() const { return working().root_object; }
+    void set_root_object(oid);
+    oid class_list() const { return working().class_list; }  // the latest descriptor
+    void set_class_list(oid);
+    oid end_of_objects() const { return working().index_used; }
+
+    // Of all indexes: who stands in the middle of one finds the place again after a change.
+    uint64_t index_changes = 0;
+
+    // Around several changes that only make sense together.
+    class change {
+    public:
+        explicit change(dbEngine&);
+        ~change();
+        change(const change&) = delete;
+
+    private:
+        dbEngine& database_;
+        const int exceptions_;
+    };
+
+private:
+    enum entry_flag : uint32_t { is_page = 1, is_free = 4 };  // in files there may be a 2, too; it says nothing
+    static constexpr uint32_t entries_per_page = page_size / 4;
+    static constexpr oid first_bitmap = 3;  // the pages that say what is free come before all objects
+
+    // ---- The header (database_header.cpp)
+    root_record& working() { return header_.roots[1 - header_.current_root]; }
+    const root_record& working() const { return header_.roots[1 - header_.current_root]; }
+    const root_record& committed() const { return header_.roots[header_.current_root]; }
+    void check_header() const;
+    void create();
+    void roll_back();
+    void save_header(const char* failure);
+    void mark_modified();
+
+    // ---- Where each object lies (object_index.cpp)
+    static uint32_t place_of(uint32_t entry) { return entry & ~7u; }
+    uint32_t entry(const root_record&, oid) const;
+    uint32_t entry(oid o) const { return entry(working(), o); }
+    void set_entry(oid, uint32_t);
+    bool is_ours(oid) const;  // in space that this transaction took, so that it may change there
+    uint32_t size_of(uint32_t entry) const;
+    void grow_index();
+
+    // ---- Free space (space_allocation.cpp)
+    uint32_t allocate(size_t size);
+    void free_space(uint32_t place, uint32_t size);
+    void prepare_free(uint32_t place, uint32_t size);
+    std::optional<uint32_t> find_free(uint32_t quanta, uint32_t step);
+    bool own_bitmap_pages(uint32_t first_quantum, uint32_t count);
+    bool own_bitmap_page(uint32_t number);
+    void mark(uint32_t first_quantum, uint32_t count, bool is_used);
+    void extend_bitmap(uint32_t quanta);
+
+    // ---- The end of a transaction (commit.cpp)
+    void free_obsolete();
+    void renew_working_root(bool index_has_grown);
+
+    const bool is_writable_;
+    const int pages_in_memory_;
+    bool is_modified_ = false;
+    std::unique_ptr<dbFile> file_;
+    file_header header_{};
+    mutable std::optional<dbPageCache> cache_;
+    std::set<uint32_t> changed_index_pages_;
+    std::vector<uint16_t> missing_runs_[2];  // see find_free
+};
+
+}  // namespace storage

@@ -1,0 +1,92 @@
+#include "storage/database_file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace storage {
+
+namespace {
+
+// A new file is safe when its folder is, too.
+bool synchronize_folder(const tool::string& path) {
+    const size_t slash = path.view().rfind('/');
+    const tool::string folder = slash == std::string_view::npos ? "." : path.view().substr(0, slash + 1);
+    const int opened = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const bool is_safe = opened >= 0 && ::fsync(opened) == 0;
+    if (opened >= 0) ::close(opened);
+    return is_safe;
+}
+
+}  // namespace
+
+std::unique_ptr<dbFile> dbFile::open(const tool::string& path, bool is_writable, tool::bytes key) {
+    if (!key.is_empty() && !dbPageCipher::takes(key))
+        throw dbException(dbException::opening, "The key of a database has 4 to 56 bytes");
+    const int file = ::open(path.c_str(), O_CLOEXEC | O_NONBLOCK | (is_writable ? O_RDWR | O_CREAT : O_RDONLY), 0666);
+    std::unique_ptr<dbFile> opened(new dbFile(file));
+    struct stat known;
+    if (file < 0 || ::flock(file, LOCK_NB | (is_writable ? LOCK_EX : LOCK_SH)) != 0 || ::fstat(file, &known) != 0 ||
+        !S_ISREG(known.st_mode) || (is_writable && known.st_size == 0 && !synchronize_folder(path)))
+        throw dbException(dbException::opening, "Failed to create database file");
+    if (!key.is_empty()) opened->cipher = std::make_unique<dbPageCipher>(key);
+    return opened;
+}
+
+dbFile::~dbFile() {
+    if (file_ >= 0) ::close(file_);
+}
+
+// ---- Pages
+
+int dbFile::read_page(uint32_t place, tool::byte* page) {
+    if (!cipher || place == 0) return read(place, page, page_size);
+    tool::byte encrypted[page_size];
+    const int size = read(place, encrypted, page_size);
+    if (size == page_size) cipher->decrypt(encrypted, page);
+    return size;
+}
+
+bool dbFile::write_page(uint32_t place, const tool::byte* page) {
+    tool::byte encrypted[page_size];
+    if (cipher && place > 0) {
+        cipher->encrypt(page, encrypted);
+        page = encrypted;
+    }
+    refuses_ = refuses_ || !write(place, page, page_size);
+    return !refuses_;
+}
+
+bool dbFile::flush() {
+    refuses_ = refuses_ || !synchronize();
+    return !refuses_;
+}
+
+// ---- What the system does
+
+int dbFile::read(uint32_t place, tool::byte* out, int size) {
+    int done = 0;
+    while (done < size) {
+        const ssize_t count = ::pread(file_, out + done, size_t(size - done), off_t(place) + done);
+        if (count < 0 && errno != EINTR) return -1;
+        if (count == 0) break;
+        if (count > 0) done += int(count);
+    }
+    return done;
+}
+
+bool dbFile::write(uint32_t place, const tool::byte* bytes, int size) {
+    for (int done = 0; done < size;) {
+        const ssize_t count = ::pwrite(file_, bytes + done, size_t(size - done), off_t(place) + done);
+        if (count < 0 && errno != EINTR) return false;
+        if (count > 0) done += int(count);
+    }
+    return true;
+}
+
+bool dbFile::synchronize() { return ::fdatasync(file_) == 0; }
+
+}  // namespace storage

@@ -1,0 +1,139 @@
+// How a database begins and ends: its header, new files, and those that nobody has closed.
+#include "storage/database.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace storage {
+
+namespace {
+
+// What a new file is laid out for: the header, two indexes, and one page for the bitmap.
+constexpr uint32_t new_index_size = 10240;
+constexpr uint32_t new_bitmap = page_size + 2 * 4 * new_index_size;
+constexpr uint32_t new_file_size = new_bitmap + page_size;
+
+[[noreturn]] void refuse(const char* message) { throw dbException(dbException::opening, message); }
+
+}  // namespace
+
+dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_memory)
+    : is_writable_(is_writable), pages_in_memory_(pages_in_memory), file_(std::move(file)) {
+    tool::byte page[page_size] = {};
+    if (file_->read_page(0, page) < 0) refuse("Failed to read file header");
+    std::memcpy(&header_, page, sizeof header_);
+    if (header_.current_root > 1) refuse("Database file was corrupted: invalid root index");
+    if (!header_.is_initialised) {
+        // Only an empty file, or what is left of a creation that was interrupted.
+        if (header_.is_dirty > 1 || file_->read_page(new_file_size, page) != 0) refuse("This file is no database");
+        if (!is_writable) refuse("Can not open uninitialized file in read only mode");
+        create();
+        return;
+    }
+    check_header();
+    if (file_->cipher) std::memcpy(file_->cipher->vector.data(), header_.vector, sizeof header_.vector);
+    cache_.emplace(*file_, committed().file_size, pages_in_memory_);
+    if (entry(committed(), 0) != is_free || entry(committed(), 1) || entry(committed(), 2))
+        refuse("Wrong key, or not a database");
+    if (!header_.is_dirty) return;
+    if (!is_writable) refuse("Can not open dirty file in read only mode");
+    roll_back();
+}
+
+void dbEngine::check_header() const {
+    const root_record& r = committed();
+    const auto fits = [&](uint32_t index, uint32_t size) {
+        return index >= page_size && index % page_size == 0 && index + uint64_t(size) * 4 <= r.file_size;
+    };
+    if (header_.is_initialised != 1 || header_.is_dirty > 1 || r.index_size != r.shadow_index_size ||
+        !fits(r.index, r.index_size) || !fits(r.shadow_index, r.shadow_index_size) || r.index_used > r.index_size ||
+        r.index_used < first_object || r.bitmap_end <= first_bitmap || r.bitmap_end > first_object)
+        refuse("Header of database file is corrupted");
+}
+
+void dbEngine::create() {
+    for (uint32_t i : {0, 1}) {
+        header_.roots[i] = {.file_size = new_file_size,
+                            .index = page_size + 4 * new_index_size * i,
+                            .shadow_index = page_size + 4 * new_index_size * (1 - i),
+                            .index_size = new_index_size,
+                            .shadow_index_size = new_index_size,
+                            .index_used = first_object,
+                            .bitmap_end = first_bitmap + 1};
+    }
+    if (file_->cipher) {
+        if (::getentropy(header_.vector, sizeof header_.vector) != 0) refuse("Failed to create database file");
+        std::memcpy(file_->cipher->vector.data(), header_.vector, sizeof header_.vector);
+    }
+    cache_.emplace(*file_, 0, pages_in_memory_);
+    std::fill_n(cache_->change(new_bitmap).data(), new_file_size / quantum / 8, 0xFF);
+    std::vector<uint32_t> entries(5 * page_size / 4);
+    std::fill_n(entries.begin(), size_t(first_object), is_free);
+    entries[1] = entries[2] = 0;
+    entries[first_bitmap] = new_bitmap + is_page;
+    for (const root_record& r : header_.roots)
+        cache_->write(r.index, {reinterpret_cast<const tool::byte*>(entries.data()), entries.size() * 4});
+    header_.is_dirty = 1;
+    save_header("Failed to write to the file");
+    cache_->flush();
+    header_.is_initialised = 1;
+    save_header("Failed to complete file initialization");
+    if (!file_->flush()) refuse("Failed to complete file initialization");
+}
+
+// The program has ended in the middle of a transaction: the working root begins anew from the committed one.
+void dbEngine::roll_back() {
+    const root_record& good = committed();
+    working() = good;
+    std::swap(working().index, working().shadow_index);
+    cache_->copy(working().index, good.index, size_t(good.index_used) * 4);
+}
+
+void dbEngine::save_header(const char* failure) {
+    tool::byte page[page_size] = {};
+    std::memcpy(page, &header_, sizeof header_);
+    if (!file_->write_page(0, page)) throw dbException(dbException::input_output, failure);
+}
+
+void dbEngine::close() {
+    commit();
+    if (!header_.is_dirty || !is_writable_) return;
+    save_header("Failed to write header to the disk");
+    cache_->flush();
+    header_.is_dirty = 0;
+    save_header("Failed to write header to the disk");
+}
+
+// ---- Changes
+
+// Before each. The file says that it is in use before anything else is written.
+void dbEngine::mark_modified() {
+    if (!is_writable_) throw dbException(dbException::input_output, "The database was opened for reading only");
+    if (file_->refuses_writing())
+        throw dbException(dbException::input_output, "Nothing is written after a failure; open the database again");
+    is_modified_ = true;
+    if (header_.is_dirty) return;
+    header_.is_dirty = 1;
+    save_header("Failed to write header to the file");
+    cache_->flush();
+}
+
+dbEngine::change::change(dbEngine& d) : database_(d), exceptions_(std::uncaught_exceptions()) { d.mark_modified(); }
+
+dbEngine::change::~change() {
+    if (std::uncaught_exceptions() > exceptions_) database_.file_->refuse_writing();
+}
+
+void dbEngine::set_root_object(oid o) {
+    const change guard(*this);
+    working().root_object = o;
+}
+
+void dbEngine::set_class_list(oid o) {
+    const change guard(*this);
+    working().class_list = o;
+}
+
+}  // namespace storage

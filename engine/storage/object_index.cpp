@@ -1,0 +1,138 @@
+// Where each object lies, and what changes when it moves.
+#include "storage/database.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace storage {
+
+record::record(dbPageCache& cache, uint32_t place, uint32_t size) : start_(place % page_size), size_(size) {
+    if (start_ + size <= page_size) {
+        page_ = cache.read(place);
+        return;
+    }
+    copy_.resize(size);
+    cache.read(place, copy_.data(), size);
+}
+
+// ---- Entries
+
+uint32_t dbEngine::entry(const root_record& root, oid o) const {
+    uint32_t found;
+    std::memcpy(&found, cache_->read(root.index + 4 * o).data() + 4 * o % page_size, sizeof found);
+    return found;
+}
+
+// The page is noted, or the other index would stay behind after the commit.
+void dbEngine::set_entry(oid o, uint32_t entry) {
+    std::memcpy(cache_->change(working().index + 4 * o).data() + 4 * o % page_size, &entry, sizeof entry);
+    changed_index_pages_.insert(o / entries_per_page);
+}
+
+bool dbEngine::is_ours(oid o) const {
+    if (o >= committed().index_used) return true;
+    const uint32_t before = entry(committed(), o);
+    return before == 0 || before & is_free || place_of(before) != place_of(entry(o));
+}
+
+uint32_t dbEngine::size_of(uint32_t entry) const {
+    if (entry & is_page) return page_size;
+    const uint32_t place = place_of(entry);
+    uint32_t size;
+    std::memcpy(&size, cache_->read(place).data() + place % page_size + 4, sizeof size);
+    const uint32_t end = std::max(header_.roots[0].file_size, header_.roots[1].file_size);
+    if (size < 8 || size > end || place > end - size) throw dbException(dbException::damaged, "Bad object descriptor");
+    return size;
+}
+
+void dbEngine::grow_index() {
+    const uint32_t old = working().index, size = 4 * working().index_size;
+    const uint32_t place = allocate(2 * size);
+    cache_->copy(place, old, size_t(working().index_used) * 4);
+    working().index = place;
+    working().index_size *= 2;
+    free_space(old, size);
+}
+
+// ---- Objects
+
+oid dbEngine::new_oid() {
+    const change guard(*this);
+    oid made = working().free_list;
+    if (made) {
+        working().free_list = entry(made) / 8;
+    } else {
+        if (working().index_used == working().index_size) grow_index();
+        made = working().index_used++;
+    }
+    set_entry(made, 0);
+    return made;
+}
+
+bool dbEngine::has(oid o) const {
+    if (o < first_object || o >= working().index_used) return false;
+    const uint32_t e = entry(o);
+    return e && !(e & (is_free | is_page));
+}
+
+record dbEngine::load(oid o) const {
+    if (!has(o)) return {};
+    const uint32_t e = entry(o);
+    return {*cache_, place_of(e), size_of(e)};
+}
+
+void dbEngine::store(oid o, tool::bytes content) {
+    const change guard(*this);
+    const uint32_t old = entry(o), size = old ? size_of(old) : 0;
+    if (old && !is_ours(o)) {
+        prepare_free(place_of(old), size);
+        set_entry(o, allocate(content.size()));
+    } else if (quanta(size) != quanta(content.size())) {
+        set_entry(o, allocate(content.size()));
+        if (old) free_space(place_of(old), size);
+    }
+    cache_->write(place_of(entry(o)), content);
+}
+
+void dbEngine::free(oid o) {
+    const change guard(*this);
+    if (const uint32_t old = entry(o)) {
+        if (is_ours(o))
+            free_space(place_of(old), size_of(old));
+        else
+            prepare_free(place_of(old), size_of(old));
+    }
+    set_entry(o, working().free_list * 8 + is_free);
+    working().free_list = o;
+}
+
+// ---- Pages
+
+oid dbEngine::new_page() {
+    const change guard(*this);
+    const oid made = new_oid();
+    const uint32_t place = allocate(page_size);
+    std::memset(cache_->change(place).data(), 0, page_size);
+    set_entry(made, place + is_page);
+    return made;
+}
+
+dbPageCache::page dbEngine::read_page(oid o) const {
+    const uint32_t e = o >= first_object && o < working().index_used ? entry(o) : 0;
+    if (!(e & is_page) || e & is_free) throw dbException(dbException::damaged, "Bad object descriptor");
+    return cache_->read(place_of(e));
+}
+
+dbPageCache::page dbEngine::change_page(oid o) {
+    const change guard(*this);
+    const uint32_t old = place_of(entry(o));
+    if (!is_ours(o)) {
+        prepare_free(old, page_size);
+        const uint32_t place = allocate(page_size);
+        cache_->copy(place, old, page_size);
+        set_entry(o, place + is_page);
+    }
+    return cache_->change(place_of(entry(o)));
+}
+
+}  // namespace storage
