@@ -17,6 +17,7 @@
 #include "script/native_functor.h"
 #include "script/selection/range_class.h"
 #include "script/selection/selection_class.h"
+#include "script/storage/storage_classes.h"
 #include "script/style/computed_style.h"
 #include "script/uv/system_module.h"
 #include "script/web/clipboard_object.h"
@@ -68,6 +69,7 @@ constexpr entry entries[] = {
     {JS_AddIntrinsicBigDecimal},
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
+    {declare_storage, pages | programs},
     {declare_computed_style, pages | sandboxed_pages},
     {declare_clipboard, pages | sandboxed_pages},
     {declare_css_object, pages | sandboxed_pages},

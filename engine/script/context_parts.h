@@ -11,6 +11,7 @@
 #include "script/language/script_translation.h"
 
 #include "script/script_files.h"
+#include "script/storage/page_storages.h"
 #include "script/timers.h"
 #include "script/values_of_page.h"
 #include "script/window/page_hot_keys.h"
@@ -38,7 +39,8 @@ struct context::parts_of_page {
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise
     qjs::console_listener console_listener;
-    tool::ustring entity;  // the last one that was found
+    tool::ustring entity;    // the last one that was found
+    page_storages storages;  // last, since they close first and may run scripts
 };
 
 }  // namespace qjs

@@ -172,8 +172,13 @@ EDITS = {
              '    if (p)\n        STORED_CHANGE(p);\n'),
         edit('        if (count32 > 1) {\n            for (ll = 0, hh = count32 - 1; ll < hh; ll++, hh--) {\n', BEFORE,
              '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n'),
+        edit('    sh = p->shape;\n    if (sh->proto == proto)\n        return TRUE;\n', BEFORE,
+             '    if (STORED_CHANGE(p))\n        return -1;\n'),
 
-        # ---- Readers that ask no class hook: names, prototype, instanceof
+        # ---- What asks no class hook: names, prototype, instanceof, packing, and freezing, which would stop the filling
+        edit('    bc_put_u8(s, BC_TAG_OBJECT);\n    prop_count = 0;\n', BEFORE,
+             '    if (stored_object_used(s->ctx, p, 0))\n        return -1;\n'),
+        edit('    p->extensible = FALSE;\n    return TRUE;\n', BEFORE, '    if (STORED_READ(p))\n        return -1;\n'),
         edit('    JSAtomKindEnum kind;\n    \n    /* clear pointer for consistency in case of failure */\n    *ptab = NULL;\n'
              '    *plen = 0;\n', AFTER, '    if (STORED_READ(p))\n        return -1;\n'),
         edit('        if (unlikely(p->class_id == JS_CLASS_PROXY)) {\n            val = js_proxy_getPrototypeOf(ctx, obj);\n', BEFORE,

@@ -1,0 +1,209 @@
+#include "script/storage/open_storage.h"
+
+#include "foundation/text_format.h"
+#include "script/context_parts.h"
+#include "script/scalar_conversion.h"
+#include "script/script_runtime.h"
+#include "script/storage/storage_classes.h"
+#include "storage/garbage_collection.h"
+
+namespace qjs {
+
+using namespace storage;
+
+page_storages::~page_storages() {
+    while (!is_alone()) {
+        const tool::handle<open_storage> next_one = next();
+        next_one->unlink();
+        reported(next_one->scripts(), [&] { next_one->close(); });
+    }
+}
+
+// ---- Its life
+
+open_storage::open_storage(const xcontext& c, const tool::string& path, bool is_writable, tool::chars key)
+    : context_(c) {
+    static constexpr StoredObjects calls{load, changed, ended};
+    [[maybe_unused]] static const bool is_set_up = (stored_objects_set_up(new_class_id(), &calls), true);
+    stored_objects_init(c);
+    try {
+        const tool::bytes key_bytes(reinterpret_cast<const tool::byte*>(key.data()), key.size());
+        database_.emplace(dbFile::open(path, is_writable, key_bytes), is_writable);
+        classes_.emplace(*database_);
+        if (is_writable) collect_garbage(*database_);
+    } catch (const dbException& e) {
+        fail(e.what());
+    }
+    link_after(c.page().parts().storages);
+}
+
+// Nobody holds anything of it any more, nor is anything left to save but what indexes have changed.
+open_storage::~open_storage() {
+    if (!database_) return;
+    try {
+        database_->close();
+    } catch (const dbException& e) {
+        complain(e.what());
+    }
+}
+
+void open_storage::save_changed() {
+    // Saving one may bring others, which are new.
+    for (; !changed_.empty(); changed_.pop_front()) {
+        const hvalue next = changed_.front();
+        StoredLink* link = stored_link_of(next.get());
+        if (link && link->owner == this && link->state == STORED_CHANGED) save(next.get(), link->id);
+    }
+}
+
+void open_storage::commit() {
+    check_idle();
+    use([&](dbEngine& database) {
+        save_changed();
+        database.commit();
+    });
+}
+
+// What a script has touched becomes ordinary objects. The others still belong here, so that touching them fails.
+void open_storage::close() {
+    check_idle();
+    const tool::handle<open_storage> alive = this;
+    std::exception_ptr failure;
+    try {
+        use([&](dbEngine& database) {
+            save_changed();
+            database.close();
+        });
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    for (const auto& [number, link] : std::exchange(objects_, {})) {
+        if (link->state == STORED_UNTOUCHED) continue;
+        link->owner = nullptr;
+        release();
+    }
+    changed_.clear();
+    prototypes_.clear();
+    classes_.reset();
+    database_.reset();
+    unlink();
+    if (failure) std::rethrow_exception(failure);
+}
+
+// ---- Messages
+
+static constexpr char message[] = "Storage error: %s\n";
+
+void open_storage::fail(const char* problem) { throw om::error(tool::format(message, problem)); }
+void open_storage::complain(const char* problem) const {
+    context_.print(html::debug_severity::rejected, tool::wformat(message, problem));
+}
+
+// ---- The root
+
+hvalue open_storage::root() {
+    if (!database_) return hvalue(JS_NULL);
+    return use([&](dbEngine& database) {
+        const oid top = database.root_object();
+        if (!top) return hvalue(JS_NULL);
+        const record r = database.load(top);
+        return object(r && classes_->name_of(r).empty() ? value_kind::array : value_kind::object, top);
+    });
+}
+
+void open_storage::set_root(JSValueConst value) {
+    use([&](dbEngine& database) {
+        const bool is_none = JS_IsNull(value) || JS_IsUndefined(value);
+        const StoredKind kind = stored_kind_of(value);
+        if (!is_none && kind != STORED_AS_OBJECT && kind != STORED_AS_ARRAY)
+            throw om::type_error("only an object or an array can be the root");
+        database.set_root_object(is_none ? 0 : number_of(value));
+    });
+}
+
+void open_storage::register_class(JSValueConst constructor) {
+    if (stored_kind_of(constructor) != STORED_AS_CLASS)
+        throw om::type_error("reference to user defined class expected");
+    const tool::string name = to_string(context_, context_.get(constructor, name::name).get());
+    prototypes_[name.c_str()] = context_.get(constructor, name::prototype);
+}
+
+// ---- Objects that scripts hold
+
+hvalue open_storage::object(value_kind kind, oid number) {
+    if (!number) return hvalue(JS_NULL);
+    if (kind == value_kind::index) return index(number);
+    if (const auto known = objects_.find(number); known != objects_.end())
+        return hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, known->second->object));
+    int64_t length = -1;
+    if (kind == value_kind::array) {
+        const record r = database_->load(number);
+        if (!r) throw dbException(dbException::damaged, "Bad object descriptor");
+        dbObjectReader values(r);
+        length = values.next() && values.kind == value_kind::list ? values.count : 0;
+    }
+    add_ref();  // for the link
+    hvalue made(stored_object_new(context_, this, number, length));
+    if (JS_IsException(made.get())) {
+        release();
+        throw exec_exception();
+    }
+    objects_[number] = stored_link_of(made.get());
+    return made;
+}
+
+hvalue open_storage::index(oid number) {
+    if (const auto known = indexes_.find(number); known != indexes_.end())
+        return hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, known->second->object));
+    const tool::handle<script_index> made = new script_index(*this, number);
+    hvalue object(wrap(context_, made));
+    made->object = JS_VALUE_GET_PTR(object.get());
+    indexes_[number] = made.get();
+    return object;
+}
+
+oid open_storage::number_of(JSValueConst object) {
+    if (StoredLink* link = stored_link_of(object)) {
+        auto* owner = static_cast<open_storage*>(link->owner);
+        if (owner == this) return link->id;
+        owner->let_go(*link);
+    }
+    const oid made = database_->new_oid();
+    add_ref();
+    if (stored_object_link(context_, this, made, object)) {
+        release();
+        throw exec_exception();
+    }
+    objects_[made] = stored_link_of(object);
+    return made;
+}
+
+// Another database takes the object. This one keeps it as it is now.
+void open_storage::let_go(StoredLink& link) {
+    const JSValueConst object = JS_MKPTR(JS_TAG_OBJECT, link.object);
+    if (stored_object_fill(context_, object)) throw exec_exception();
+    if (link.state == STORED_CHANGED) use([&](dbEngine&) { save(object, link.id); });
+    objects_.erase(link.id);
+    link.owner = nullptr;
+    release();
+}
+
+int open_storage::load(JSContext* c, StoredLink* link, JSValueConst object) {
+    const JSValue done = guarded(c, [&] {
+        static_cast<open_storage*>(link->owner)->fill(object, link->id);
+        return JS_UNDEFINED;
+    });
+    return JS_IsException(done) ? -1 : 0;
+}
+
+void open_storage::changed(StoredLink* link, JSValueConst object) {
+    static_cast<open_storage*>(link->owner)->changed_.push_back(hvalue::hold(object));
+}
+
+void open_storage::ended(StoredLink* link) {
+    auto* owner = static_cast<open_storage*>(link->owner);
+    owner->objects_.erase(link->id);
+    owner->release();
+}
+
+}  // namespace qjs

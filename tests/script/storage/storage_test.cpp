@@ -1,0 +1,184 @@
+// import { open } from "@storage"
+#include "tests/script/script_page.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+std::string content_of(const std::string& file) { return (std::ostringstream() << std::ifstream(file).rdbuf()).str(); }
+
+struct Storage : testing::Test {
+    const std::string folder = [] {
+        // In memory where that can be: each commit waits for the disk.
+        const bool has_memory = std::filesystem::is_directory("/dev/shm");
+        std::string made = (has_memory ? "/dev/shm/" : testing::TempDir()) + "storage.XXXXXX";
+        return std::string(::mkdtemp(made.data()));
+    }();
+    const std::string file = folder + "/a.db";
+    ~Storage() override { std::filesystem::remove_all(folder); }
+
+    // Its scripts have `open` and `file`, and `again(key)` opens the file anew.
+    const std::string markup =
+        "<script type=module>import { open } from '@storage'; globalThis.open = open; globalThis.file = '" + file +
+        "'; globalThis.again = key => { if (globalThis.db) db.close(); return globalThis.db = open(file, true, key); }"
+        "</script>";
+};
+
+TEST_F(Storage, KeepsEveryKindOfValue) {
+    tests::script_page page(markup);
+    page.expect({
+        {"again().root = {int: 7, real: 0.5, zero: -0, yes: true, none: null, missing: undefined, text: 'Zoë 😀', "
+         "lone: '\\ud800', empty: '', marked: '\\u0000a', big: -(2n ** 63n), date: new Date(-1), bytes: new "
+         "Uint8Array([1, 2]), 'no bytes': new ArrayBuffer(0), list: [1, , 'x'.repeat(9000)], '': 5, '\\u0001n': 6}; 1",
+         "1"},
+        {"r = again().root; Object.keys(r).length", "17"},
+        {"[r.int, r.real, Object.is(r.zero, -0), r.yes, r.none, r.missing, r.text].join()", "7,0.5,true,true,,,Zoë 😀"},
+        {"[r.lone == '\\ud800', r.empty === '', r.marked == '\\u0000a', r.big == -(2n ** 63n), +r.date].join()",
+         "true,true,true,true,-1"},
+        {"[new Uint8Array(r.bytes), r['no bytes'].byteLength, r.list.length, r.list[1], r.list[2].length].join('|')",
+         "1,2|0|3||9000"},
+        {"[r[''], r['\\u0001n']].join()", "5,6"},
+    });
+    EXPECT_EQ(page.take_messages(), "");
+    // What has no stored form is left out, and said.
+    page.expect(
+        {{"db.root = [{f() {}, map: new Map, huge: 2n ** 64n, element: document.body, never: new Date(NaN), "
+          "['n'.repeat(1022)]: 1, ok: 1}, Symbol()]; JSON.stringify(again().root)",
+          R"([{"ok":1},null])"}});
+    const std::string said = page.take_messages();
+    for (const char* name : {"\"f\"", "\"map\"", "\"huge\"", "\"element\"", "\"never\"", "\"nnn", "\"[1]\""})
+        EXPECT_NE(said.find(name), std::string::npos) << said;
+}
+
+TEST_F(Storage, KeepsWhatScriptsChange) {
+    tests::script_page page(markup);
+    page.eval(content_of(SOURCE_FOLDER "/tests/script/storage/random_changes.js").c_str());
+    page.expect({{"randomChanges(open, file, 300) > 1000", "true"},
+                 {"again().root = {a: {b: 1}}; new BJSON().pack(again().root.a).byteLength == new BJSON().pack({b: "
+                  "1}).byteLength",
+                  "true"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST_F(Storage, KnowsClassesAgain) {
+    tests::script_page page(markup);
+    page.expect({
+        {"Spot = class Spot { constructor(x) { this.x = x } }; again().root = {p: new Spot(3)}; 1", "1"},
+        {"again().root.p instanceof Spot", "false"},
+        {"again().registerClass(Spot); db.root.p instanceof Spot", "true"},  // before anything has touched it
+        {"db.root.p.x", "3"},
+        {"Object.freeze(again().root.p).x", "3"},
+        {"db.registerClass(Map)", "TypeError: reference to user defined class expected"},
+    });
+}
+
+TEST_F(Storage, FindsObjectsByKeys) {
+    tests::script_page page(markup);
+    page.expect({
+        {"again().createIndex('text')", "TypeError: invalid Index type"},
+        {"one = db.createIndex('integer'); many = db.createIndex('string', false); db.root = {one, many}; "
+         "for (let i = 0; i < 9; i++) { one.set(i, {i}); many.set(i % 2 ? 'odd' : 'even', one.get(i)); }; one.length",
+         "9"},
+        {"one = again().root.one; many = db.root.many; [one.unique, one.type, many.unique, many.type].join()",
+         "true,integer,false,string"},
+        {"one === db.root.one && one.get(3) === many.get('odd')[2]", "true"},
+        {"[one.get(5).i, one.get(9), many.get('odd').map(o => o.i), many.get('none').length].join('|')",
+         "5||7,5,3,1|0"},
+        {"[one.set(3, {i: 'new'}), one.get(3).i, one.set(3, {i: 'new'}, true), one.get(3).i].join()",
+         "false,3,true,new"},
+        {"[...one.select(3, 7, true, true, false)].map(o => o.i).join()", "new,4,5,6"},
+        {"[...one.select(null, 2, false)].map(o => o.i).join()", "2,1,0"},
+        {"JSON.stringify(one.select(8).next())", R"({"value":{"i":8},"done":false})"},
+        {"[one.delete(3), one.delete(3), many.delete('odd', one.get(5)), many.get('odd').length].join()",
+         "true,false,true,3"},
+        {"for (const o of one) one.delete(o.i); one.length", "0"},
+        {"one.set(1, [])", "TypeError: index can contain only plain objects"},
+        {"one.delete()", "TypeError: no key to delete"},
+        // Numbers fit where they keep their value.
+        {"real = db.createIndex('float'); long = db.createIndex('long'); [real.set(1, {}), real.set(0.5, {}), "
+         "long.set(2 ** 40, {}), long.set(1n, {}), one.set(2n, {})].join()",
+         "true,true,true,true,true"},
+    });
+    EXPECT_EQ(page.take_messages(), "");
+    page.expect(
+        {{"[one.set(0.5, {}), one.set('1', {}), one.get('1'), many.delete('odd')].join()", "false,false,,false"},
+         {"one.select('1')", "InternalError: Storage error: Type of the key doesn't match index type\n"}});
+    EXPECT_EQ(page.take_messages(),
+              "Storage error: Type of the key doesn't match index type\n"
+              "Storage error: Type of the key doesn't match index type\n"
+              "Storage error: Type of the key doesn't match index type\n"
+              "Storage error: Associated object should be specified to perform remove from non-unique index\n");
+}
+
+TEST_F(Storage, LeavesWhatWasTouchedWhenItCloses) {
+    tests::script_page page(markup);
+    constexpr char closed[] = "InternalError: Storage error: Database not opened\n";
+    page.expect({
+        {"again().root = {a: {n: 1}, b: {n: 2}, list: [1]}; db.createIndex('integer').set(1, db.root); 1", "1"},
+        {"r = again().root; r.a.n; i = db.createIndex('integer'); walk = i.select(); db.close()", "true"},
+        {"r.a.n = 5; r.c = 6; [r.a.n, r.c, db.root].join()", "5,6,"},
+        {"r.b.n", closed},
+        {"r.list[0]", closed},
+        {"r.list.push(1)", closed},
+        {"db.commit()", closed},
+        {"db.root = {}", closed},
+        {"i.get(1)", closed},
+        {"walk.next()", closed},
+        // An object can go to another database, which then has it. The first one keeps it as it was.
+        {"r = again().root; other = open(file + '2'); other.root = r.a; r.a.n = 7; other.close(); r.a.n", "7"},
+        {"tries = 0; db.root = {get a() { if (!tries++) db.close(); }, r}; db.commit()",
+         "InternalError: Storage error: The database is in use\n"},
+        {"db.root = r; db.commit()", ""},
+        {"again(); other = open(file + '2'); [other.root.n, db.root.a.n].join()", "7,1"},
+    });
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST_F(Storage, SavesWhenThePageCloses) {
+    // Nobody holds the storage itself, and nobody commits.
+    {
+        tests::script_page(markup).expect({{"open(file).root = {n: 1}; r = open(file + '2').root", "null"}});
+    }
+    tests::script_page page(markup);
+    page.expect({{"r = open(file).root; r.n", "1"},
+                 {"r.n = 2; open(file)", "InternalError: Storage error: Failed to create database file\n"}});
+}
+
+TEST_F(Storage, LeavesOtherFilesAlone) {
+    const auto refuses = [&](const char* text, const char* problem) {
+        const std::string before = content_of(file);
+        tests::script_page(markup).expect(
+            {{text, (std::string("InternalError: Storage error: ") + problem + "\n").c_str()}});
+        EXPECT_EQ(content_of(file), before) << text;
+    };
+    refuses("open(file, false)", "Failed to create database file");
+    refuses("open(file, true, 'abc')", "The key of a database has 4 to 56 bytes");
+    EXPECT_FALSE(std::filesystem::exists(file));
+    std::ofstream(file) << "Dear diary";
+    refuses("open(file)", "Database file was corrupted: invalid root index");
+    std::ofstream(file) << std::string(200000, '\0');
+    refuses("open(file)", "This file is no database");
+
+    std::filesystem::remove(file);
+    tests::script_page(markup).expect({{"again('secret').close()", "true"}});
+    EXPECT_EQ(std::filesystem::file_size(file), 90112u);
+    tests::script_page(markup).expect({{"again('secret').root = {text: 'nobody reads this'}; db.close()", "true"}});
+    EXPECT_EQ(content_of(file).find("nobody"), std::string::npos);
+    refuses("open(file)", "Wrong key, or not a database");
+    refuses("open(file, true, 'Secret')", "Wrong key, or not a database");
+    tests::script_page(markup).expect({{"open(file, false, 'secret').root.text", "nobody reads this"}});
+}
+
+TEST_F(Storage, IsForPagesThatMayUseFiles) {
+    const std::string use = "import('@storage').then(m => m.open('" + file + "')).then(() => 'opened', String)";
+    tests::script_page remote("<body>", "http://example.com/");
+    remote.eval((use + ".then(t => globalThis.said = t)").c_str());
+    remote.settle();
+    EXPECT_EQ(remote.eval("said"), "TypeError: file I/O is disabled");
+    EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+}  // namespace
