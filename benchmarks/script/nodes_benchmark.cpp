@@ -45,6 +45,12 @@ void VisitChildrenByIndex(benchmark::State& state) {
         "if (list.children.length != n) list.innerHTML = '<li>a</li> and '.repeat(n);"
         "const items = list.children; let all = 0; for (let i = 0; i < n; i++) all += items[i].uid");
 }
+// The same rows in another order: each is found by its key, and none leaves the page.
+void ReverseRowsByKeys(benchmark::State& state) {
+    run(state,
+        "const keys = list.keys ??= [...Array(n).keys()];"
+        "list.patch(<ul>{keys.reverse().map(k => <li key={k}>{k}</li>)}</ul>)");
+}
 
 BENCHMARK(RowsByElements)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 BENCHMARK(RowsByMarkup)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
@@ -53,5 +59,6 @@ BENCHMARK(ReadAnOwnProperty)->Arg(10000);
 BENCHMARK(ReadAnAttribute)->Arg(10000);
 BENCHMARK(ReadAWidth)->Arg(10000);
 BENCHMARK(VisitChildrenByIndex)->Arg(1000)->Arg(10000);
+BENCHMARK(ReverseRowsByKeys)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -98,6 +98,8 @@ public:
     void insert_child(int position, tool::handle<node>, html::view* = nullptr);
     void insert_children_at(int position, tool::slice<tool::handle<node>>, html::view* = nullptr);
     void remove_children(int from, int to, html::view* = nullptr);
+    // The children that it has, in another order: none of them leaves the page. Answers false for any other list.
+    bool arrange_children(tool::slice<tool::handle<node>> order, html::view* = nullptr);
     bool remove_child(node&, bool forget_document, html::view*);
     void take_child(node&);
     void replace_child(node& old, bool forget_document, tool::handle<node> fresh, html::view*);

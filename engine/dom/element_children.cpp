@@ -1,4 +1,7 @@
 // The child list, and what the view must do after it has changed.
+#include <algorithm>
+#include <vector>
+
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
@@ -225,6 +228,26 @@ void element::replace_child(node& old, bool forget_document, tool::handle<node> 
 }
 
 // ---- Whole lists
+
+bool element::arrange_children(tool::slice<tool::handle<node>> order, html::view* v) {
+    if (int(order.size()) != child_count()) return false;
+    number_children();
+    int from = 0;  // what stands before it keeps its place
+    while (from < child_count() && order[size_t(from)] == child_list_[from]) ++from;
+    std::vector<bool> seen(size_t(child_count()), false);
+    std::fill_n(seen.begin(), from, true);
+    for (const tool::handle<node>& child : order.skip(size_t(from))) {
+        if (child->parent() != this || !child->is_attached() || seen[size_t(child->index())]) return false;
+        seen[size_t(child->index())] = true;
+    }
+    if (from == child_count()) return true;
+    const tool::array<tool::handle<node>> moved(order.skip(size_t(from)));  // the slice may be the very list
+    child_list_.remove(from, moved.size());
+    child_list_.insert(from, moved);
+    numbered_ = from;
+    children_changed(v, content_added, from);
+    return true;
+}
 
 void element::copy_children_from(html::view* v, const element& other) {
     tool::array<tool::handle<node>> copies;

@@ -1,9 +1,10 @@
 #include "script/script_view.h"
-#include "script/components/component_updates.h"
-#include "script/components/reactor_behavior.h"
-#include "script/components/signals.h"
 
 #include "dom/event_demand.h"
+#include "script/components/component_updates.h"
+#include "script/components/element_patch.h"
+#include "script/components/reactor_behavior.h"
+#include "script/components/signals.h"
 #include "script/context_parts.h"
 #include "script/dom/element_hooks.h"
 #include "script/events/event_delivery.h"
@@ -22,13 +23,24 @@ void xview::finalize() {
     html::view::finalize();  // closes the page
     deferred_.clear();
     window_listeners_ = {};
-    for (hvalue* held : {&window_object, &parameters, &close_result}) held->clear();
+    for (hvalue* held : {&window_object, &parameters, &first_content, &close_result}) held->clear();
     runtime_.reset();
 }
 
+// Markup for the whole page is patched into it, any other element becomes its content.
+void xview::show_first_content(html::document& page) {
+    const hvalue content = std::exchange(first_content, {});
+    context* c = content.is_defined() ? context::of(page) : nullptr;
+    if (!c) return;
+    const bool is_page = virtual_node(*c, content.get()).tag_name(*c) == "html";
+    patch(*c, page, is_page ? content.get() : new_list(*c, {content}).get());
+}
+
 bool xview::handle_behavior_event(html::view&, html::element& target, html::event_behavior& e) {
-    if (e.code() == html::behavior_code::document_parsed && !e.is_sinking())
+    if (e.code() == html::behavior_code::document_parsed && !e.is_sinking()) {
+        if (&target == root()) show_first_content(*target.get_document());
         run_page_scripts(*this, *target.get_document());
+    }
     const bool is_handled = offer_to_window(e);
     if (e.code() == html::behavior_code::document_close && !e.is_sinking()) page_closes(*target.get_document());
     return is_handled;

@@ -30,6 +30,7 @@ public:
     // ---- The window as scripts know it: script/window/
     hvalue window_object;  // its Window; none until somebody asks for it
     hvalue parameters;     // with which a script has opened it
+    hvalue first_content;  // a virtual node, of which its first page is made
     hvalue close_result;   // with which a script has closed it
     tool::value close_value() override;
     static constexpr int inherited_backdrop = -1;
@@ -66,6 +67,7 @@ private:
     void run_script_jobs();
     bool hears_events() const { return !window_listeners_.is_empty() || window_object.is_defined(); }
     bool offer_to_window(html::event&);
+    void show_first_content(html::document&);
     void page_closes(html::document&);
     void follow_shape_source();
 

@@ -25,6 +25,9 @@ TEST(ScriptComponents, BuildElementsFromMarkup) {
          "2"},
         {"document.body.append(['div', null, null]); document.body.lastChild.tag", "p"},  // a script's own array
         {"Element.create(<h1>x</h1>).outerHTML", "<h1>x</h1>"},
+        {"html(<section styleset={CSS.set`i { display: block; width: 40px }`}><i/></section>);"
+         "document.$('i').offsetWidth",
+         "40"},
     });
 }
 

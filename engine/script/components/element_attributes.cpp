@@ -1,5 +1,6 @@
 // What the attributes of a virtual node do to its element.
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "script/components/component_updates.h"
 #include "script/components/element_building.h"
@@ -9,6 +10,7 @@
 #include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
+#include "style/style_bag.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -41,6 +43,7 @@ public:
         for (const auto& [name, is_on] : states_) set_state(name, is_on);
         set_attributes();
         if (!style_.is_empty()) set_style();
+        if (style_set_) use_style_set();
     }
 
 private:
@@ -56,7 +59,9 @@ private:
             states_.emplace_back(name.to_slice().skip(6), hvalue::hold(value));
             return;
         }
-        if (JS_IsNull(value) || is_undefined(value)) return;
+        if (n == u"styleset" && JS_IsObject(value) && (style_set_ = find_native<html::style_bag>(native_in(value))))
+            return;
+        if ((JS_IsNull(value) || is_undefined(value)) && n != u"styleset") return;
         if (n == u"style" && JS_IsObject(value)) {
             style_ = hvalue::hold(value);
             return;
@@ -134,6 +139,15 @@ private:
         c_.call(set.get(), style.get(), {style_});
     }
 
+    // Rules that a script has written, for the element and all below it.
+    void use_style_set() {
+        tool::handle<html::style_set_holder>& own = element_.extras().style_set;
+        if (own && own->bag == style_set_) return;
+        own = new html::style_set_holder;
+        own->bag = style_set_;
+        element_.reset_subtree_style(element_.view());
+    }
+
     const xcontext& c_;
     element& element_;
     hvalue object_;  // made when it is needed
@@ -141,6 +155,7 @@ private:
     html::attribute_bag wanted_;
     std::vector<std::pair<tool::ustring, hvalue>> functions_, states_;
     hvalue style_, value_;
+    tool::handle<html::style_bag> style_set_;
 };
 
 }  // namespace

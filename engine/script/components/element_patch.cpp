@@ -78,6 +78,8 @@ private:
             if (n->parent() != place_.get() || !n->is_attached()) fresh.push(n);
         }
         place_->insert_children_at(first_place_of(fresh), fresh, place_->view());
+        if (place_->arrange_children(arranged_, place_->view())) return;
+        // Scripts have changed the list meanwhile.
         for (int i = 0; i < arranged_.size() && i < place_->child_count(); ++i) {
             if (place_->children()[size_t(i)] != arranged_[i]) place_->insert_child(i, arranged_[i], place_->view());
         }

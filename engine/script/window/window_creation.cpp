@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "platform/engine_options.h"
+#include "script/components/virtual_nodes.h"
 #include "script/language/quantity_classes.h"
 #include "script/window/window_members.h"
 #include "style/length_resolution.h"
@@ -48,8 +49,10 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
     w.asked_by = page;
     w.url = option(c, options, "url", tool::string());
     const hvalue markup = c.context.get(options, "html");
-    if (JS_IsString(markup.get())) {
-        wanted.markup = to_string(c.context, markup.get());
+    const bool is_node = virtual_node::is_one(c.context, markup.get());
+    if (is_node || JS_IsString(markup.get())) {
+        if (is_node) wanted.content = markup;
+        wanted.markup = is_node ? tool::string("<html>") : to_string(c.context, markup.get());
         w.url = address_of_markup(page, w.url);
     } else if (w.url.is_empty()) {
         throw om::type_error("either url or html are required");
@@ -72,6 +75,7 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
 
 void open_window(xwing::view<xview>& v, wanted_window& wanted) {
     v.parameters = wanted.parameters;
+    v.first_content = wanted.content;
     wanted.window.markup = {reinterpret_cast<const tool::byte*>(wanted.markup.c_str()), size_t(wanted.markup.length())};
     if (!v.host().open(wanted.window)) throw om::error("the window can't be opened");
 }

@@ -14,6 +14,7 @@ inline constexpr int middle_of_screen = 5, middle_of_parent = -5;
 struct wanted_window {
     html::window_params window;
     tool::string markup;
+    hvalue content;  // a virtual node in the place of markup
     hvalue parameters;
 };
 

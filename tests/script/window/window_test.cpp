@@ -90,6 +90,10 @@ TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
         {"class Notes extends Window { 'on renamed'(e) { say(e.type, this === notes) } }"
          "var notes = new Notes({html: '<p>'}); notes.dispatchEvent(new Event('renamed')); log()",
          "renamed true"},
+        // Its page can be written as markup of the script.
+        {"var Count = ({ n }) => <b>{n}</b>; w = new Window({html: <main><Count n=3/></main>});"
+         "w.document.$('main').innerHTML",
+         "<b>3</b>"},
     });
 }
 
