@@ -72,10 +72,27 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     return std::exchange(taken, room) != room;
 }
 
+bool is_table(const element& e) { return e.used_style().display == display::table; }
+
+// The part of a table's body that its table shows, which may scroll sideways.
+gool::rect shown_part(view& v, element& body, gool::rect inside) {
+    element* table = body.layout_parent();
+    if (!table || !is_table(*table) || !table->layout().scroll) return inside;
+    const int left = table->layout().content_offset.x - body.layout().x;
+    inside.left = std::max(inside.left, left);
+    inside.right = std::min(inside.right, left + layout::get_client_box(v, *table).width());
+    return inside;
+}
+
 void place_bars(view& v, element& e) {
     layout_record& l = e.layout();
     scroll_ctx& scroll = *l.scroll;
-    gool::rect inside = gool::rect{0, 0, l.width, l.height}.inflated(l.padding);
+    if (is_table(e)) {
+        for (const tool::handle<element>& body : l.items) {
+            if (body->layout().scroll && body->layout().scroll->vertical) place_bars(v, *body);
+        }
+    }
+    gool::rect inside = shown_part(v, e, gool::rect{0, 0, l.width, l.height}.inflated(l.padding));
     bool on_left = e.used_style().direction == direction::rtl;
     gool::rect rest = inside;
     if (scroll.vertical) {

@@ -155,6 +155,23 @@ TEST(Scrollbar, MayBelongToAControlElsewhere) {
     EXPECT_TRUE(other->can_scroll());
 }
 
+// The body of a table that scrolls sideways has it where the table ends, not where its cells do.
+TEST(Scrollbar, StaysInSightInAWideTable) {
+    tests::input_page page(
+        "<table style='width:100px;height:100px;overflow-x:auto'><tbody id=box style='height:60px;overflow-y:scroll'>"
+        "<tr><td style='width:300px;height:400px'>x</table>");
+    page.view->set_frame_time(0);
+    element& body = *page.find(u"#box");
+    for (const int moved : {0, 60}) {
+        set_scroll_position(*page.view, *body.parent(), {moved, 0}, false);
+        const gool::rect bar = body.layout().scroll->vertical->box().translated(body.position_in_view(*page.view));
+        EXPECT_EQ(bar.right, 100);
+        page.click({bar.right - 2, bar.bottom - 2});
+        for (int i = 0; i < 100; ++i) page.view->set_frame_time(page.view->frame_time() + 16), page.view->update();
+        EXPECT_EQ(get_scroll_position(body).y, moved ? 12 : 6);
+    }
+}
+
 TEST(OverlayBar, UnfoldsUnderTheMouseAndFoldsAgain) {
     scrolled_page page("overflow:scroll-indicator");
     const tool::handle<scrollbar> bar = page.find(u"#box")->layout().scroll->vertical;
