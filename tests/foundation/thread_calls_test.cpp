@@ -35,6 +35,7 @@ TEST(ThreadCalls, EndInTimeOrFail) {
 
     std::thread caller([&] {
         calls.post(begun, nullptr);
+        while (!begun->runs) std::this_thread::yield();
         EXPECT_TRUE(thread_calls::await(*begun, true, patience)) << "it had begun";
     });
     while (!begun->runs) calls.serve();
