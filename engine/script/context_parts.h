@@ -8,6 +8,7 @@
 #include "script/dom/style_bound_scripts.h"
 #include "script/events/posted_functions.h"
 #include "script/frame_animator.h"
+#include "script/graphics/drawing_memory.h"
 #include "script/language/script_translation.h"
 
 #include "script/script_files.h"
@@ -33,6 +34,7 @@ struct context::parts_of_page {
     style_bound_scripts style_bound;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
+    drawing_memory drawn;
     std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h
     values_of_page::list held_values;
     reactive_state reactive;

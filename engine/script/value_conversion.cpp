@@ -2,6 +2,8 @@
 
 #include "foundation/date_time.h"
 #include "foundation/native_function.h"
+#include "graphics/brush.h"
+#include "graphics/path.h"
 #include "platform/gamepad/joystick.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
@@ -64,6 +66,8 @@ JSValue resource_to_js(JSContext* c, const value& v) {
     tool::resource* resource = v.get_resource();
     if (auto* n = tool::as<html::node>(resource)) return wrap_node(c, n);
     if (auto* image = tool::as<gool::image>(resource)) return wrap(c, tool::handle<gool::image>(image));
+    if (auto* b = tool::as<gool::brush>(resource)) return wrap(c, tool::handle<gool::brush>(b));
+    if (auto* p = tool::as<gool::path>(resource)) return wrap(c, tool::handle<gool::path>(p));
     if (auto* pad = tool::as<wing::joystick>(resource)) return wrap(c, tool::handle<wing::joystick>(pad));
     if (resource && resource->query_interface(tool::script_expando_interface::interface_name, &found))
         static_cast<tool::script_expando_interface*>(found)->get_script_object(c, &object);

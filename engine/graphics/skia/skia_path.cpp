@@ -1,5 +1,8 @@
 #include "graphics/skia/skia_path.h"
 
+#include "graphics/path_mapping.h"
+#include "graphics/skia/skia_access.h"
+
 #include "include/core/SkPaint.h"
 #include "include/core/SkPathUtils.h"
 #include "include/pathops/SkPathOps.h"
@@ -14,16 +17,19 @@ constexpr float degrees = 180 / std::numbers::pi_v<float>;
 
 gool::pointf to_point(SkPoint p) { return {p.x(), p.y()}; }
 
+// Where the last figure begins: relative segments after its end start there.
+SkPoint last_start(const SkPath& source) {
+    SkPoint points[4], start{0, 0};
+    SkPath::RawIter iterator(source);
+    for (SkPath::Verb verb; (verb = iterator.next(points)) != SkPath::kDone_Verb;) {
+        if (verb == SkPath::kMove_Verb) start = points[0];
+    }
+    return start;
+}
+
 }  // namespace
 
-path::path(const SkPath& source) : builder_(source) {
-    // Where the last figure begins: relative segments after its end start there.
-    SkPath::RawIter iterator(source);
-    SkPoint points[4];
-    for (SkPath::Verb verb; (verb = iterator.next(points)) != SkPath::kDone_Verb;) {
-        if (verb == SkPath::kMove_Verb) figure_start_ = points[0];
-    }
-}
+path::path(const SkPath& source) : builder_(source), figure_start_(last_start(source)) {}
 
 SkPathBuilder& path::edit() {
     built_.reset();
@@ -131,6 +137,16 @@ tool::array<path::segment> path::segments() const {
     return result;
 }
 
+void path::append(const path& piece, const SkMatrix& matrix) {
+    if (piece.is_empty()) return;
+    const SkPath mapped = piece.sk_path().makeTransform(matrix);
+    if (is_closed()) edit().moveTo(figure_start_);  // Skia would go on from the last point before the close
+    const bool is_first = is_empty();
+    edit().addPath(mapped, is_first ? SkPath::kAppend_AddPathMode : SkPath::kExtend_AddPathMode);
+    const SkPoint start = last_start(mapped);
+    if (is_first || start != mapped.getPoint(0)) figure_start_ = start;
+}
+
 void path::offset(float dx, float dy) {
     edit().offset(dx, dy);
     figure_start_.offset(dx, dy);
@@ -150,3 +166,9 @@ tool::handle<gool::path> path::scaled(float sx, float sy) const {
 }
 
 }  // namespace xskia
+
+void gool::append_path(path& to, const path& piece, const affine_t& transform) {
+    static_cast<xskia::path&>(to).append(static_cast<const xskia::path&>(piece), xskia::to_sk(transform));
+}
+
+bool gool::fills_even_odd(const path& p) { return xskia::sk_path(p).getFillType() == SkPathFillType::kEvenOdd; }

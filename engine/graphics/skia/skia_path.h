@@ -38,6 +38,7 @@ public:
     tool::handle<gool::path> scaled(float sx, float sy) const override;
 
     const SkPath& sk_path() const;
+    void append(const path& piece, const SkMatrix&);
 
 private:
     SkPathBuilder& edit();

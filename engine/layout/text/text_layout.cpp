@@ -66,6 +66,11 @@ tool::ustring text_layout::get_font() {
     return {};
 }
 
+void text_layout::use_style(tool::handle<const html::style> s) {
+    changed();
+    element_->fix_style(std::move(s));
+}
+
 void text_layout::set_width(int width) { width_ = width, laid_out_ = false; }
 void text_layout::set_height(int height) { height_ = height, laid_out_ = false; }
 

@@ -26,6 +26,7 @@ public:
     tool::ustring get_style();
     void set_font(tool::wchars font);  // the value of a "font" property, in place of all other declarations
     tool::ustring get_font();
+    void use_style(tool::handle<const html::style>);  // this one alone, and none of the parent's
 
     // As wide as the text and the style ask for, until it gets a width.
     void set_width(int);

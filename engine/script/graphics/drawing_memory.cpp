@@ -1,0 +1,47 @@
+#include "script/graphics/drawing_memory.h"
+
+#include "css/css_parser.h"
+#include "platform/application.h"
+#include "style/declared_properties.h"
+#include "style/evaluation_context.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+namespace qjs {
+
+const html::color_v& drawing_memory::color(tool::wchars text) {
+    if (const html::color_v* known = colors_.find(wanted{text})) return *known;
+    return colors_.add({text, nullptr}, html::parse_color_text(text));
+}
+
+tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::element& e,
+                                                           const tool::handle<const html::style>& base,
+                                                           tool::wchars font) {
+    if (const auto* known = styles_.find(wanted{font, base.get()})) return *known;
+    html::document& page = *e.get_document();
+    const tool::handle<html::style> fresh = new html::style;
+    if (!font.is_empty()) {
+        const auto said = tool::make_handle<html::style_prop_list>();
+        html::parse_style_declarations(*said, &page, {}, tool::ustring(u"font:") + font);
+        html::element_context context(&v, &page, e, fresh.get());
+        said->apply(context, *fresh, html::merge_parts::text, false);
+    }
+    fresh->display = html::display::block;
+    fresh->inherit_from(v, e, *base);
+    v.application().request_fonts(fresh->font_family, v);
+    return styles_.add({font, base}, page.styles().intern_style(*fresh));
+}
+
+drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::document& page,
+                                                    const tool::handle<const html::style>& style, tool::wchars text) {
+    const gool::font& font = v.get_font(*style);  // another one when the view's resolution or its fonts have changed
+    if (laid_out_text* known = texts_.find(wanted{text, style.get()}); known && known->font == &font) return *known;
+    laid_out_text fresh{new gool::text_layout(text, &page), {}, 0, &font};
+    fresh.layout->use_style(style);
+    fresh.size = fresh.layout->get_size();
+    const auto lines = fresh.layout->get_lines();
+    if (!lines.is_empty()) fresh.baseline = lines[0].top + lines[0].ascent;
+    return texts_.add({text, style}, std::move(fresh));
+}
+
+}  // namespace qjs

@@ -1,0 +1,159 @@
+// Text on a drawing context: its font, where it stands, and what fills it.
+#include "css/keyword_tables.h"
+#include "foundation/text_format.h"
+#include "graphics/skia/skia_access.h"
+#include "graphics/skia/skia_brushes.h"
+#include "script/context_parts.h"
+#include "script/graphics/graphics_members.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+#include "include/core/SkCanvas.h"
+
+namespace qjs {
+
+namespace {
+
+using gool::argb, gool::pointf, gool::rectf;
+using style_handle = tool::handle<const html::style>;
+
+drawing_memory& memory_of(const xcontext& c) { return context::of(c).parts().drawn; }
+
+// ---- The font. The surface keeps its style, with its states.
+
+style_handle text_style(const xcontext& c, drawing_context& on) {
+    gool::graphics& g = *on.surface();
+    if (style_handle set = g.text_style()) return set;
+    const tool::handle<html::view> v = on.view();
+    const tool::handle<html::element> e = on.element();
+    if (!v || !e) return nullptr;
+    e->used_style(*v);
+    style_handle own = memory_of(c).text_style(*v, *e, e->used_style_handle());
+    g.set_text_style(own);
+    return own;
+}
+
+void set_font(const xcontext& c, drawing_context& on, tool::wchars font) {
+    const tool::handle<html::view> v = on.view();
+    const tool::handle<html::element> e = on.element();
+    const style_handle now = on.surface() ? text_style(c, on) : nullptr;
+    if (now && v && e) on.surface()->set_text_style(memory_of(c).text_style(*v, *e, now, font));
+}
+
+tool::ustring font(const xcontext& c, drawing_context& on) {
+    const style_handle s = on.surface() ? text_style(c, on) : nullptr;
+    tool::ustring text;
+    if (!s) return text;
+    auto add = [&](const tool::ustring& part) {
+        if (!part.is_empty()) text += text.is_empty() ? part : u" " + part;
+    };
+    constexpr int normal_weight = 400;
+    const int weight = s->font_weight.or_default(normal_weight);
+    if (weight != normal_weight) add(tool::wformat("%d", weight));
+    if (int(s->font_style.or_default())) add(html::css_keywords::font_style.name_of(int(s->font_style.or_default())));
+    if (s->font_size.is_defined()) add(s->font_size.to_string());
+    add(s->font_family);
+    return text;
+}
+
+// ---- Its place
+
+using alignment = keyword_in<html::css_keywords::text_align>;
+enum sides { start = 1, center = 2, end = 3, left = 6, right = 7 };
+enum heights { top = 1, middle = 2, bottom = 3, baseline = 6, text_bottom = 8, text_middle = 9 };
+
+alignment text_align(drawing_context& on) { return {on.text_align}; }
+void set_text_align(drawing_context& on, alignment word) { on.text_align = word.is_unknown() ? 0 : word.code; }
+
+// The words of the web that style sheets don't have.
+constexpr tool::keyword web_words[] = {{baseline, u"alphabetic"}, {top, u"hanging"}, {bottom, u"ideographic"}};
+constexpr tool::keyword_table web_baselines{u"text-baseline", web_words};
+
+keyword_in<html::css_keywords::vertical_align> text_baseline(drawing_context& on) { return {on.text_baseline}; }
+void set_text_baseline(drawing_context& on, tool::wchars word) {
+    const tool::keyword* known = html::css_keywords::vertical_align.find(word);
+    if (!known) known = web_baselines.find(word);
+    on.text_baseline = known ? known->code : 0;
+}
+
+// Of the text's box, from the point that it is drawn at.
+pointf offset_of(const drawing_context& on, const drawing_memory::laid_out_text& text, bool is_rtl) {
+    const float width = float(text.size.width), height = float(text.size.height);
+    pointf offset;
+    if (on.text_align == center)
+        offset.x = -width / 2;
+    else if (on.text_align == right || on.text_align == (is_rtl ? start : end))
+        offset.x = -width;
+    switch (on.text_baseline) {
+        case middle:
+        case text_middle: offset.y = -height / 2; break;
+        case bottom:
+        case text_bottom: offset.y = -height; break;
+        case baseline: offset.y = -float(text.baseline); break;
+    }
+    return offset;
+}
+
+// ---- Drawing
+
+bool blends_plainly(const drawing_context& on) {
+    const auto how = gool::composite(on.now.composite);
+    return on.now.composite == no_int || how == gool::composite::normal || how == gool::composite::source_over;
+}
+
+// Drawn on a layer of its own, the text is a stencil for the brush, and blended as a whole.
+template <class Draw>
+void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box, Draw&& draw_in) {
+    const rectf ink = box.inflated(box.height());  // letters may reach out of their box
+    SkCanvas& canvas = *xskia::canvas_of(g);
+    const SkRect bounds = xskia::to_sk(ink);
+    SkPaint blend;
+    if (!blends_plainly(on)) blend.setBlendMode(xskia::blend_mode(gool::composite(on.now.composite)));
+    const int outside = canvas.saveLayer(&bounds, &blend);
+    draw_in(argb::black);
+    {
+        gool::state_guard state(g);
+        g.set_composite(gool::composite::source_in);
+        g.rectangle(ink, gool::paint_mode::fill);
+    }
+    canvas.restoreToCount(outside);
+}
+
+same_object draw_text(const xcontext& c, drawing_context& on, tool::wchars text, float x, float y,
+                      std::optional<float> /*most_width*/) {
+    gool::graphics* g = on.surface();
+    const tool::handle<html::view> v = on.view();
+    const tool::handle<html::document> page = c.document();
+    const style_handle style = g && v && page ? text_style(c, on) : nullptr;
+    if (!style || !std::isfinite(x) || !std::isfinite(y)) return {};
+    const auto& laid_out = memory_of(c).text(*v, *page, style, text);
+    const pointf offset = offset_of(on, laid_out, style->direction.or_default() == html::direction::rtl);
+    const pointf unit = v->pixels_to_dips(1, 1);  // it is laid out in pixels of the view
+    auto draw_in = [&](argb color) {
+        gool::state_guard state(*g);
+        g->translate(x, y);
+        g->scale(unit.x, unit.y);
+        g->draw_text(*laid_out.layout, offset.x, offset.y, color);
+    };
+
+    const gool::color color(g->fill_color());
+    if (color.alpha() && blends_plainly(on)) {
+        draw_in(color.with_alpha(uint8_t(std::lround(float(color.alpha()) * on.now.opacity))).to_argb());
+    } else if (color.alpha() || g->fill_brush()) {
+        const pointf at{x + offset.x * unit.x, y + offset.y * unit.y};
+        const gool::sizef extent{float(laid_out.size.width) * unit.x, float(laid_out.size.height) * unit.y};
+        draw_blended(on, *g, rectf::at(at, extent), draw_in);
+    }
+    return {};
+}
+
+constinit const auto members_of_texts = members<of_context>(
+    accessor<font, set_font>("font", listed), accessor<text_align, set_text_align>("textAlign", listed),
+    accessor<text_baseline, set_text_baseline>("textBaseline", listed), method<draw_text>("fillText", 4),
+    method<draw_text>("strokeText", 4));
+
+}  // namespace
+
+const member_rows text_drawing_members = members_of_texts;
+
+}  // namespace qjs
