@@ -1,4 +1,5 @@
-// A letter typed, and a selection extended by one, in texts of 1 KB and of 1 MB.
+// A letter typed, and a selection extended by one, in texts of 1 KB and of 1 MB; a letter among 100 and 10,000
+// paragraphs.
 #include "dom/document.h"
 #include "graphics/bitmap.h"
 #include "view/input/key_codes.h"
@@ -53,6 +54,28 @@ void ExtendSelection(benchmark::State& state) {
     }
 }
 
+// In the middle of a document, with layout and painting.
+void TypeAmongParagraphs(benchmark::State& state) {
+    std::string markup = "<htmlarea spellcheck=no style='width: 600px; height: 400px'>";
+    for (int i = 0; i < state.range(0); ++i) markup += "<p>Seven words stand in <b>each</b> of these paragraphs.";
+    const tool::handle<view> shown = new view;
+    const tool::handle<gool::bitmap> picture = new gool::bitmap({800, 600}, false);
+    shown->on_size({800, 600});
+    shown->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+    shown->on_activate(true);
+    element* editor = shown->root()->select_first(u"htmlarea");
+    shown->set_focus(editor);
+    for (int i = 0; i < 20; ++i) shown->on_key(event_key::down, key::page_down, 0);
+    shown->update();
+    for (auto _ : state) {
+        shown->on_key(event_key::character, 'x', 0);
+        shown->update();
+        shown->render_to_image(*picture);
+    }
+    shown->close();
+}
+
+BENCHMARK(TypeAmongParagraphs)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TypeLetter)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(ExtendSelection)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);
 

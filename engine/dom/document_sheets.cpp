@@ -1,6 +1,7 @@
 // The style sheets of a page. They are asked for as soon as they are seen, and read in the order of the page.
 #include "css/css_parser.h"
 #include "dom/document_tables.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
@@ -80,7 +81,7 @@ void document::forget_style_element(element& e) {
 
 void document::request_sheet(element& e) {
     if (!styles_enabled || !e.uid() || !e.is_connected() || e.has_attribute(attr::disabled) ||
-        is_for_scriptless_readers(e))
+        is_for_scriptless_readers(e) || is_edited_markup(e))
         return;
     if (e.tag == tag::link && !is_sheet_link(e)) return;
     if (!speaks_its_language(e, url_)) return;
@@ -244,7 +245,7 @@ void document::restyle_all() {
 void document::request_script(element& e) {
     tool::string address = e.get_url_attribute(attr::src);
     html::view* v = view();
-    if (!scripts_enabled || address.is_empty() || !v || is_for_scriptless_readers(e)) return;
+    if (!scripts_enabled || address.is_empty() || !v || is_for_scriptless_readers(e) || is_edited_markup(e)) return;
     tool::handle<request> load = new request(address, request::data_type::script);
     load->initiator = &e;
     e.extras().resources.push(load);

@@ -118,10 +118,13 @@ void write_end_tag(ostream& out, const element& e) {
     out.write_ascii(">");
 }
 
+// Pages know of the groups that their rows are in.
+bool is_implied(const element& e) {
+    return e.is_synthetic() || (e.stored_state().has(element_state::synthetic) && e.tag != tag::tbody);
+}
+
 void element::emit_markup(ostream& out) const {
-    // What was only implied is implied again. Pages know of the groups that their rows are in.
-    const bool is_implied = state_.has_stored(element_state::synthetic) && tag != tag::tbody;
-    if (is_synthetic() || is_implied) return write_content(out, *this);
+    if (is_implied(*this)) return write_content(out, *this);
     write_start_tag(out, *this);
     if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);
     write_end_tag(out, *this);

@@ -18,6 +18,7 @@ public:
 bool begins_on_next_line(int tag);
 // Raw text in which &amp; is one character, as in what people type into a form.
 bool has_references(int tag);
+bool is_implied(const element&);  // it has no tags: readers make it anew
 void write_start_tag(ostream&, const element&);
 void write_end_tag(ostream&, const element&);  // nothing for elements that never have a content
 

@@ -95,7 +95,7 @@ void run_page_scripts(html::view& v, html::document& page) {
     std::vector<tool::handle<html::element>> scripts;
     html::element_walker walk(page);
     while (html::element* e = walk.next()) {
-        if (e->is_document())
+        if (e->is_document() || e->tag == html::tag::htmlarea)  // what people edit stays a text
             walk.skip_content();
         else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none)
             scripts.emplace_back(e);

@@ -58,12 +58,12 @@ bool view::load_document(request& r) {
     return read_document(*page, r, had_document);
 }
 
-bool view::read_document(document& page, request& r, bool is_next) {
+bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
     page.document_request = &r;
     page.attach_view(this);
     send_document_event(page, behavior_code::document_created);
 
-    parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this);
+    parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this, selection);
     send_document_event(page, behavior_code::document_parsed);
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();

@@ -18,6 +18,7 @@ namespace html {
 class application;
 class gesture_input;
 class keyboard_input;
+struct marked_selection;  // dom/markup.h
 enum class markup_place;  // dom/markup.h; 0 is the element's content
 class mouse_input;
 class posted_work;
@@ -151,9 +152,10 @@ public:
     bool load_document(request&);
     bool unload_document(bool force);
     // For frames: the pages in this one hear the same of their lives.
-    bool may_close(document&, int reason = 2);              // asks its handlers; 2: another page takes its place
-    bool read_document(document&, request&, bool is_next);  // false when it has gone meanwhile
-    void end_document(document&);                           // before it leaves for good
+    bool may_close(document&, int reason = 2);  // asks its handlers; 2: another page takes its place
+    // False when it has gone meanwhile.
+    bool read_document(document&, request&, bool is_next, marked_selection* = nullptr);
+    void end_document(document&);  // before it leaves for good
 
     // ---- view/requests.cpp
     // The scripts of the element, or without one those of the window, may answer a request or lead it elsewhere, and

@@ -12,8 +12,17 @@ namespace html::behavior {
 
 namespace {
 
+// In a text that somebody writes, a link is a part of it.
+bool is_written_in(const element& e) {
+    if (!e.stored_state().has(element_state::content_editable)) return false;
+    element* above = e.parent();
+    auto is_editor = [&](ctl& c) { return c.accepts_text_input(*above->view(), *above); };
+    while (above && above->view() && !any_behavior(above->behaviors(), is_editor)) above = above->parent();
+    return above;
+}
+
 // An anchor without an address is a place, and leads nowhere.
-bool leads_somewhere(const element& e) { return !e.get_attribute(attr::href).is_empty(); }
+bool leads_somewhere(const element& e) { return !e.get_attribute(attr::href).is_empty() && !is_written_in(e); }
 
 void follow(view& v, element& e, int reason) {
     v.post_event(event_behavior(&e, &e, behavior_code::hyperlink_click, reason));

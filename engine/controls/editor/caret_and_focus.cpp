@@ -1,5 +1,6 @@
 // The caret of an editor, and what comes with the focus.
 #include "controls/editor/rich_text_editor.h"
+#include "controls/selection/box_caret.h"
 #include "graphics/drawing_interface.h"
 #include "layout/text/caret_geometry.h"
 #include "view/events/event_way.h"
@@ -16,10 +17,26 @@ void htmlarea_ctl::show_caret(view& v, bool on) {
     caret_.show(v, waits ? state::waiting : !has_focus ? state::hidden : is_editable() ? state::on : state::off);
 }
 
+bool htmlarea_ctl::select(view& v, const bookmark& to, const bookmark& from) {
+    if (!(to == caret && (from == anchor || !from.is_valid()))) pending.clear();
+    return html_selection_ctl::select(v, to, from);
+}
+
 void htmlarea_ctl::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
     element* around =
         shown_caret().node->as_element() ? shown_caret().node->as_element() : shown_caret().node->parent();
     if (caret_.is_shown()) g.fill_rect(caret_color(v, *around).to_argb(), c.rect());
+}
+
+// Beside boxes, no text draws it.
+bool htmlarea_ctl::draw_content(view& v, element& e, gool::graphics& g, gool::point at) {
+    if (!html_selection_ctl::draw_content(v, e, g, at)) return false;
+    box_caret mark;
+    if (!is_editable() || !caret_.is_shown() || !get_box_caret(v, shown_caret(), mark)) return true;
+    const gool::point origin = at + mark.box->position_in_view(v) - e.position_in_view(v);
+    const gool::argb color = caret_color(v, *mark.box).to_argb();
+    for (const gool::rect& bar : mark.bars) g.fill_rect(color, bar.translated(origin));
+    return true;
 }
 
 bool htmlarea_ctl::on_timer(view& v, element&, int id) {

@@ -33,7 +33,9 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     bookmark at = step.caret;
     const int behind = gool::is_set(k.composition_cursor) ? std::max(0, composed.length() - k.composition_cursor) : 0;
     if (at.is_valid() && at.node->is_text()) at = {at.node.get(), std::max(0, at.linear() - behind)};
+    const pending_spans formats = pending;  // whatever is composed next has them, too
     select(v, at);
+    pending = formats;
     return true;
 }
 

@@ -1,6 +1,8 @@
 #include "controls/editor/rich_text_editor.h"
 
+#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
+#include "controls/shared/corrections.h"
 #include "dom/markup.h"
 #include "dom/range_writer.h"
 #include "foundation/encodings.h"
@@ -15,7 +17,11 @@ bool htmlarea_ctl::attached(view& v, element& e) {
     html_selection_ctl::attached(v, e);
     if (!e.get_document()) return false;
     e.set_stored_state(element_state::content_editable, true);
+    fill_empty_paragraphs(e);
     check_spelling_soon();
+    v.post([this, keep = tool::handle<ctl>(this), &v, e = tool::handle<element>(&e)] {
+        if (!has_left && e->view() == &v) load_source(v, *e);
+    });
     return true;
 }
 
@@ -25,6 +31,17 @@ void htmlarea_ctl::detached(view* v, element& e) {
     e.set_stored_state(element_state::content_editable, false);
     if (v) v->request_restyle(e);
     html_selection_ctl::detached(v, e);
+}
+
+bool htmlarea_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
+    constexpr int input_language_changed = 25;
+    if (what.is_sinking()) return false;
+    if (what.code() == behavior_code::document_parsed && what.target == page_of(e)) prepare_page();
+    if (what.code() == behavior_code::change && what.target == &e) check_spelling_soon();
+    if (what.code() == input_language_changed) check_spelling_now(v);
+    if (what.code() == behavior_code::context_menu_setup && what.source()) prepare_menu(v, what);
+    if (is_correction(what) && write(v, what.target->get_text_content())) return v.set_focus(&e), true;
+    return html_selection_ctl::handle_behavior_event(v, e, what);
 }
 
 bool htmlarea_ctl::is_editable() const {
@@ -62,6 +79,7 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
     drop_composition(v);
     set_selection(v, {});
     history.clear();
+    unload_page(v, e);
     e.clear(&v);
     fill(e);
     history.set_saved(v);
@@ -75,6 +93,7 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
 bool htmlarea_ctl::set_html(view& v, element&, tool::bytes markup) {
     replace_content(v, [&](element& e) {
         if (!markup.is_empty()) v.set_element_html(e, markup, {});
+        fill_empty_paragraphs(e);
     });
     return true;
 }

@@ -1,7 +1,9 @@
 // Editors for rich text: people write, format and paste in what an element holds, and take it back.
 #pragma once
 
+#include "controls/editor/commands/span_formatting.h"
 #include "controls/editor/core/undo_history.h"
+#include "controls/frames/document_replacement.h"
 #include "controls/selection/blinking_caret.h"
 #include "controls/selection/direction_keys.h"
 #include "controls/selection/selectable.h"
@@ -23,6 +25,7 @@ public:
     bool set_text(view&, element&, tool::wchars) override;
     bool set_html(view&, element&, tool::bytes) override;
     bool is_empty(element&, bool&) override;
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
 
     virtual bool is_rich_text() const { return true; }  // or else lines of plain text
     bool is_editable() const;
@@ -30,6 +33,15 @@ public:
     virtual bookmark find_first_place(view&);
 
     undo_history history{*this};
+    pending_spans pending;  // formats that were chosen for what is typed next
+
+    // ---- content_loading.cpp: a page of its own
+    void on_attribute_change(view&, element&, int attribute) override;
+    bool on_request(view&, element&, request&) override;
+    bool on_data_arrived(view&, element&, request&) override;
+
+    // ---- script_interface.cpp
+    const script_members* members() const override;
 
     // ---- command_table.cpp
     bool handle_command(view&, element&, event_command&) override;
@@ -49,14 +61,16 @@ public:
     bool delete_up_to(view&, caret_move first, caret_move then);
     bool handle_key(view&, element&, event_key&) override;
 
+    // ---- selection_walkers.cpp: of each selected node, the nearest element around it that is accepted
+    tool::array<tool::handle<element>> find_around_selection(view&, const std::function<bool(const element&)>& test,
+                                                             bool only_first);
+    tool::array<tool::handle<element>> select_around(view&, tool::wchars selectors, bool only_first) override;
+
     // ---- clipboard_and_drop.cpp
     bool can_paste() const;
     bool cut(view&);
     bool paste(view&, bool only_text);
     bool handle_exchange(view&, element&, event&) override;
-
-    // ---- spelling.cpp
-    bool handle_behavior_event(view&, element&, event_behavior&) override;
 
     // ---- caret_and_focus.cpp
     bool accepts_text_input(view&, element&) override { return is_editable(); }
@@ -64,9 +78,11 @@ public:
     bool on_timer(view&, element&, int id) override;
     bool handle_focus(view&, element&, event_focus&) override;
     void draw_caret(view&, gool::graphics&, const caret_info&) override;
+    bool draw_content(view&, element&, gool::graphics&, gool::point) override;
+    bool select(view&, const bookmark& caret, const bookmark& anchor = {}) override;
 
     // editing_ctx
-    element* root() const override { return root_element(); }
+    element* root() const override;  // the BODY of the page that it holds, or the element itself
     element* control() const override { return root_element(); }
 
 protected:
@@ -82,6 +98,26 @@ protected:
 
 private:
     void replace_content(view&, const std::function<void(element&)>& fill);
+
+    void load_source(view&, element&);
+    void prepare_page();
+    bool load_page(view&, request&, bool is_named_by_page);
+    // The encoding is that of the markup, or what the markup itself says.
+    bool load_markup(view&, tool::bytes, const tool::string& address, const char* encoding);
+
+    using arguments = tool::slice<tool::value>;
+    tool::value load(view&, element&, arguments);
+    tool::value load_empty(view&, element&, arguments);
+    tool::value content_to_source(view&, element&, arguments);
+    tool::value source_to_content(view&, element&, arguments);
+    tool::value content_to_bytes(view&, element&, arguments);
+    tool::value bytes_to_content(view&, element&, arguments);
+    tool::value save(view&, element&, arguments);
+    tool::value get_url(view&, element&);
+    void set_url(view&, element&, const tool::value&);
+    tool::value get_is_modified(view&, element&) { return history.is_modified(); }
+    tool::value get_body(view&, element&) { return tool::value::make_resource(root()); }
+    tool::value get_page(view&, element&);
 
     bookmark_range empty_selected_cells(view&, range_action&);
     bool delete_selected(view&);
@@ -99,9 +135,11 @@ private:
 
     void check_spelling_soon();
     void check_spelling_now(view&);
+    void prepare_menu(view&, event_behavior& setup);
 
     static constexpr int spelling_timer = 6;
 
+    awaited_page awaited_;
     blinking_caret caret_{*this};
     direction_keys direction_keys_;
     bool is_composing_ = false;

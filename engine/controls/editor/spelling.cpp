@@ -49,25 +49,16 @@ void fill_menu(view& v, selection_model& selection, element& menu) {
 
 }  // namespace
 
-bool htmlarea_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
-    constexpr int input_language_changed = 25;
-    if (what.is_sinking()) return false;
-    if (what.code() == behavior_code::change && what.target == &e) check_spelling_soon();
-    if (what.code() == input_language_changed) check_spelling_now(v);
-    if (what.code() == behavior_code::context_menu_setup && what.source()) {
-        element& menu = *what.source();
-        place_menu_at_caret(v, *this, what);
-        if (is_spell_checked()) fill_menu(v, *this, menu);
-        const bool is_in_table = is_editable() && !find_edited_cells(v, *this, *root()).is_none();
-        if (element* tables = menu.select_first(u"li.table-operations"))
-            is_in_table ? tables->clear_state(&v, element_state::disabled)
-                        : tables->set_state(&v, element_state::disabled);
-    }
-    if (is_correction(what) && write(v, what.target->get_text_content())) {
-        v.set_focus(&e);
-        return true;
-    }
-    return html_selection_ctl::handle_behavior_event(v, e, what);
+void htmlarea_ctl::prepare_menu(view& v, event_behavior& setup) {
+    element& menu = *setup.source();
+    place_menu_at_caret(v, *this, setup);
+    if (is_spell_checked()) fill_menu(v, *this, menu);
+    const bool is_in_table = is_editable() && !find_edited_cells(v, *this, *root()).is_none();
+    element* tables = menu.select_first(u"li.table-operations");
+    if (tables && is_in_table)
+        tables->clear_state(&v, element_state::disabled);
+    else if (tables)
+        tables->set_state(&v, element_state::disabled);
 }
 
 }  // namespace html::behavior

@@ -59,7 +59,7 @@ bool htmlarea_ctl::write(view& v, tool::wchars text) {
 }
 
 bool htmlarea_ctl::put_text(view& v, range_action& entry, const bookmark_range& range, tool::wchars text) {
-    return insert_text_at(v, *this, entry, range, text);
+    return insert_text_at(v, *this, entry, range, text, pending);
 }
 
 bool htmlarea_ctl::begin_paragraph(view& v) {

@@ -1,8 +1,8 @@
 #include "controls/frames/document_replacement.h"
 
 #include "controls/shared/settings.h"
+#include "dom/edited_text.h"
 #include "foundation/text_convert.h"
-#include "net/request.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 
@@ -31,6 +31,7 @@ tool::handle<document> make_page_for(element& frame, request& r, const page_sett
     static const int debug_mode = attr::id_of_name("debug-mode");
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
+    page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);
     page->debug_mode = settings.debug_mode || flag_setting(frame, debug_mode);
     page->set_media_variables(settings.media_variables);
     if (const tool::ustring& direction = frame.get_attribute(attr::dir); !direction.is_empty())
@@ -84,12 +85,31 @@ void show_page(view& v, element& frame, request& r, const page_settings& setting
         unload_page(v, frame);
     if (frame.view() != &v) return;  // a handler has taken it away
 
+    if (read_page(v, frame, r, settings, bool(before)) && had_focus) v.set_focus(page_of(frame));
+}
+
+bool read_page(view& v, element& frame, request& r, const page_settings& settings, bool is_next,
+               marked_selection* selection) {
     const tool::handle<document> page = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
     frame.append_child(page, &v);
     page->attach_view(&v);
     load_content_style(frame, *page);
-    if (v.read_document(*page, r, bool(before)) && had_focus) v.set_focus(page.get());
+    return v.read_document(*page, r, is_next, selection);
+}
+
+void awaited_page::note(element& frame, request& r) {
+    if (r.initiator != &frame || r.type != request::data_type::html) return;
+    if (!may_show(frame, r.url)) r.abort(403);
+    expected_ = &r;
+}
+
+awaited_page::arrival awaited_page::take(element& frame, request& r) {
+    if (r.initiator != &frame || r.type != request::data_type::html || r.is_consumed()) return arrival::of_others;
+    r.set_consumed();
+    if (expected_ != &r) return arrival::too_late;
+    expected_.reset();
+    return r.redirect_count && !may_show(frame, r.get_final_url()) ? arrival::too_late : arrival::to_be_shown;
 }
 
 }  // namespace html::behavior

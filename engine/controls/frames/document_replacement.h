@@ -1,7 +1,8 @@
 // Pages come into frames, and leave them.
 #pragma once
 
-#include "dom/document.h"
+#include "dom/markup.h"
+#include "net/request.h"
 
 namespace html::behavior {
 
@@ -9,6 +10,7 @@ namespace html::behavior {
 struct page_settings {
     tool::dictionary<tool::ustring, tool::value> media_variables;
     bool debug_mode = false;
+    bool runs_scripts = true;  // unless the page around it doesn't either
 };
 
 // Null while the frame shows no page.
@@ -16,6 +18,20 @@ document* page_of(const element& frame);
 // Shows the data of the request. The old page may refuse to go; who keeps it for later gets it whole.
 void show_page(view&, element& frame, request&, const page_settings&);
 void unload_page(view&, element& frame);
+// In place of whatever the frame holds. False when somebody has loaded another one meanwhile.
+bool read_page(view&, element& frame, request&, const page_settings&, bool is_next, marked_selection* = nullptr);
+
+// Of the pages that an element has asked for, the last one is to be shown.
+class awaited_page {
+public:
+    enum class arrival { of_others, too_late, to_be_shown };
+
+    void note(element& frame, request&);  // refuses what the frame may not show
+    arrival take(element& frame, request&);
+
+private:
+    tool::weak_handle<request> expected_;
+};
 
 // Whether the frame may show this address: neither a page that is around it, which would frame itself without end, nor
 // anything too far down. Says so if not.

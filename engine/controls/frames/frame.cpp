@@ -43,21 +43,13 @@ bool frame_ctl::on_request(view&, element& e, request& r) {
     const document* page = page_of(e);
     if (page && r.page == page && r.url.to_slice().starts_with(around))
         r.url = tool::url::combine(e.base_url(), r.url.to_slice().skip(around.length()));
-    if (r.initiator != &e || r.type != request::data_type::html) return false;
-    if (!may_show(e, r.url)) r.abort(403);
-    expected_ = &r;
+    awaited_.note(e, r);
     return false;
 }
 
-// Of several pages that were asked for, the last one counts.
 bool frame_ctl::on_data_arrived(view& v, element& e, request& r) {
-    if (r.initiator != &e || r.type != request::data_type::html || r.is_consumed()) return false;
-    const bool is_expected = expected_ == &r;
-    r.set_consumed();
-    if (!is_expected) return true;
-    expected_.reset();
-    if (r.redirect_count && !may_show(e, r.get_final_url())) return true;
-    return show(v, e, &r);
+    const awaited_page::arrival what = awaited_.take(e, r);
+    return what == awaited_page::arrival::to_be_shown ? show(v, e, &r) : what == awaited_page::arrival::too_late;
 }
 
 bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
@@ -71,7 +63,7 @@ bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
 bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool::string& address) {
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
-    expected_.reset();
+    awaited_ = {};
     return show(v, e, r);
 }
 

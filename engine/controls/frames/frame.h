@@ -59,7 +59,7 @@ private:
     bool navigate(view&, element&, event_behavior&);
 
     page_settings settings_;
-    tool::weak_handle<request> expected_;
+    awaited_page awaited_;
 };
 
 }  // namespace html::behavior

@@ -1,5 +1,6 @@
 #include "controls/selection/selection_model.h"
 
+#include "controls/selection/box_caret.h"
 #include "dom/range_writer.h"
 #include "layout/layout_record.h"
 #include "layout/text/caret_geometry.h"
@@ -137,6 +138,8 @@ void refresh_between(view& v, const bookmark& a, const bookmark& b) {
     caret_info one, other;
     const bool is_one_text = block && block == find_text_around(v, b) && get_text_caret(v, *block, a, one) &&
                              get_text_caret(v, *block, b, other);
+    if (box_caret mark; a == b && get_box_caret(v, a, mark))
+        return v.refresh_element(*mark.box, mark.bars[0].unite(mark.bars[1]));
     if (!is_one_text) {
         if (element* both = node::common_ancestor(*a.node, *b.node)) v.refresh_element(*both);
         return;

@@ -41,6 +41,11 @@ public:
     bool is_position_selected(view&, const bookmark&);
     bool is_element_selected(const element&) const;  // all of it
 
+    // Elements around what is selected, for editors of rich text; others know none.
+    virtual tool::array<tool::handle<element>> select_around(view&, tool::wchars /*selectors*/, bool /*only_first*/) {
+        return {};
+    }
+
     // Moves the ends, and repaints what looks different from now on. Nobody is told.
     void set_selection(view&, const bookmark& caret, const bookmark& anchor = {});
     void set_caret(view&, const bookmark&, bool keep_anchor = false);

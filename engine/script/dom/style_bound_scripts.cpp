@@ -1,6 +1,7 @@
 #include "script/dom/style_bound_scripts.h"
 
 #include "dom/document.h"
+#include "dom/edited_text.h"
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "script/context_parts.h"
@@ -157,6 +158,7 @@ bool style_bound_scripts::concern(const html::style& now, const html::style& bef
 }
 
 void style_bound_scripts::style_changed(context& page, element& e) {
+    if (html::is_edited_markup(e)) return;
     waiting_.emplace_back(&e);
     if (waiting_.size() == 1 && page.view())
         page.view()->post([keep = tool::handle<context>(&page)] { apply_waiting(*keep); });

@@ -68,6 +68,15 @@ std::optional<std::vector<int>> cell_range(const xcontext& c, selection& s) {
     return std::vector{cells.first_column, cells.first_row, cells.last_column, cells.last_row};
 }
 
+template <bool OnlyFirst>
+auto select_around(const xcontext& c, selection& s, tool::wchars selectors) {
+    const tool::array<tool::handle<element>> found = s.model().select_around(view_of(c), selectors, OnlyFirst);
+    if constexpr (OnlyFirst)
+        return found.at(0);
+    else
+        return found;
+}
+
 bool contains(const xcontext& c, selection& s, given_node n, bool partly) {
     if (!n.value_or(nullptr)) return false;
     auto has = [&](const bookmark& at) { return s.model().is_position_selected(view_of(c), at); };
@@ -107,20 +116,21 @@ bool collapse_to(const xcontext& c, selection& s) {
 
 constexpr uint8_t visible = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
 
-constinit const auto rows = members(
-    tag("Selection"), getter<is_collapsed>("isCollapsed", visible),
-    getter<common_ancestor>("commonAncestorContainer", visible),
-    getter<node_at<&html::selection_ctx::anchor>>("anchorNode", visible),
-    getter<offset_at<&html::selection_ctx::anchor>>("anchorOffset", visible),
-    getter<node_at<&html::selection_ctx::caret>>("focusNode", visible),
-    getter<offset_at<&html::selection_ctx::caret>>("focusOffset", visible), getter<range_count>("rangeCount", visible),
-    getter<type>("type", visible), getter<current_cell>("isInTableCell", visible),
-    getter<cell_range>("isTableCellRange", visible), method<collapse>("collapse", 2),
-    method<collapse_to<true>>("collapseToEnd", 0), method<collapse_to<false>>("collapseToStart", 0),
-    method<contains>("containsNode", 2), method<empty>("empty", 0), method<extend>("extend", 2),
-    method<range_at>("getRangeAt", 1), method<select_contents>("selectElement", 1),
-    method<select_contents>("selectNodeContent", 1), alias("selectAllChildren", "selectNodeContent"),
-    method<set_base_and_extent>("setBaseAndExtent", 4), method<text>("toString", 0));
+constinit const auto rows =
+    members(tag("Selection"), getter<is_collapsed>("isCollapsed", visible),
+            getter<common_ancestor>("commonAncestorContainer", visible),
+            getter<node_at<&html::selection_ctx::anchor>>("anchorNode", visible),
+            getter<offset_at<&html::selection_ctx::anchor>>("anchorOffset", visible),
+            getter<node_at<&html::selection_ctx::caret>>("focusNode", visible),
+            getter<offset_at<&html::selection_ctx::caret>>("focusOffset", visible),
+            getter<range_count>("rangeCount", visible), getter<type>("type", visible),
+            getter<current_cell>("isInTableCell", visible), getter<cell_range>("isTableCellRange", visible),
+            method<collapse>("collapse", 2), method<collapse_to<true>>("collapseToEnd", 0),
+            method<collapse_to<false>>("collapseToStart", 0), method<contains>("containsNode", 2),
+            method<empty>("empty", 0), method<extend>("extend", 2), method<range_at>("getRangeAt", 1),
+            method<select_contents>("selectElement", 1), method<select_contents>("selectNodeContent", 1),
+            alias("selectAllChildren", "selectNodeContent"), method<set_base_and_extent>("setBaseAndExtent", 4),
+            method<select_around<true>>("$", 1), method<select_around<false>>("$$", 1), method<text>("toString", 0));
 
 constinit const script_class selection_class{.name = "Selection", .holds = holds<selection>, .members = rows};
 

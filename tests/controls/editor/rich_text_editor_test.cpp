@@ -233,4 +233,32 @@ TEST(RichTextEditor, OffersCorrections) {
     EXPECT_EQ(page.editor.history.size(), 1);
 }
 
+TEST(RichTextEditor, FormatsByCommandsAndKeys) {
+    area_page page("<htmlarea><p>one two</p></htmlarea>");
+    page.write(u"{Shift+Ctrl+ArrowRight}{Ctrl+KeyB}");
+    EXPECT_EQ(page.now(), "<p><b>[one]</b> two</p>");
+    EXPECT_EQ(page.state(u"format:toggle-span:b|strong"), 1);
+    EXPECT_EQ(page.state(u"format:remove-span:*"), 0);
+    page.order(u"format:apply-span:b", tool::value(u"lang"));
+    EXPECT_EQ(page.now(), "<p><b lang>[one]</b> two</p>");
+    EXPECT_EQ(page.editor.history.size(), 2);
+    page.order(u"format:remove-span:*");
+    EXPECT_EQ(page.now(), "<p>[one] two</p>");
+
+    // For what is typed next.
+    page.write(u"{ArrowRight}{Ctrl+KeyI}");
+    EXPECT_EQ(page.state(u"format:toggle-span:i|em"), 1);
+    EXPECT_EQ(page.now(), "<p>one| two</p>");
+    page.write(u"x{Ctrl+KeyI}y");
+    EXPECT_EQ(page.now(), "<p>one<i>x</i>y| two</p>");
+
+    page.order(u"format:toggle-list:ul");
+    EXPECT_EQ(page.state(u"format:toggle-list:ul"), 1);
+    page.write(u"{Enter}z");
+    EXPECT_EQ(page.now(), "<ul><li>one<i>x</i>y</li><li>z| two</li></ul>");
+    page.order(u"format:toggle-list:ul");
+    page.order(u"format:morph-block:h2");
+    EXPECT_EQ(page.now(), "<ul><li>one<i>x</i>y</li></ul><h2>z| two</h2>");
+}
+
 }  // namespace

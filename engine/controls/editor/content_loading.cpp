@@ -1,0 +1,84 @@
+// An editor can hold a page of its own, with an address and styles.
+#include "controls/editor/core/paragraphs.h"
+#include "controls/editor/rich_text_editor.h"
+#include "dom/document_events.h"
+#include "view/events/event_way.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+element* htmlarea_ctl::root() const {
+    element* e = root_element();
+    document* page = e ? page_of(*e) : nullptr;
+    return page ? &page->get_body() : e;
+}
+
+void htmlarea_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::src) load_source(v, e);
+    html_selection_ctl::on_attribute_change(v, e, attribute);
+}
+
+void htmlarea_ctl::load_source(view& v, element& e) {
+    const tool::string address = e.get_url_attribute(attr::src);
+    if (!address.is_empty()) load_into(v, e, address, nullptr);
+}
+
+bool htmlarea_ctl::on_request(view&, element& e, request& r) {
+    awaited_.note(e, r);
+    return false;
+}
+
+bool htmlarea_ctl::on_data_arrived(view& v, element& e, request& r) {
+    const awaited_page::arrival what = awaited_.take(e, r);
+    const bool is_there = r.get_progress() == request::progress::succeeded;
+    if (what == awaited_page::arrival::to_be_shown && is_there && load_page(v, r, true)) history.set_saved(v);
+    return what != awaited_page::arrival::of_others;
+}
+
+// It has been read, and nobody has seen it yet.
+void htmlarea_ctl::prepare_page() {
+    root()->set_stored_state(element_state::content_editable, true);
+    fill_empty_paragraphs(*root());
+}
+
+namespace {
+
+// Scripts of whatever is edited stay in its markup. Those of a page run that has come from where this one is.
+bool has_own_origin(const element& e, const tool::string& address) {
+    const tool::url url(address);
+    return url.scheme != "data" && url.compose_origin() == e.get_document()->url().compose_origin();
+}
+
+}  // namespace
+
+bool htmlarea_ctl::load_page(view& v, request& r, bool is_named_by_page) {
+    const tool::handle<ctl> keep(this);
+    const tool::handle<element> e(root_element());
+    const bool had_focus = v.focus_element() && is_inside_in_view(*v.focus_element(), *e);
+    const bool is_next = page_of(*e);
+    drop_composition(v);
+    set_selection(v, {});
+    unload_page(v, *e);
+    history.clear();
+    marked_selection marked;
+    const bool runs_scripts = is_named_by_page && has_own_origin(*e, r.get_final_url());
+    if (!root_element() || !read_page(v, *e, r, {.runs_scripts = runs_scripts}, is_next, &marked) || !root_element())
+        return false;
+    auto is_there = [&](const bookmark& at) { return at.is_valid() && at.is_inside(*root()); };
+    if (is_there(marked.start))
+        set_selection(v, marked.start, is_there(marked.end) ? marked.end : bookmark());
+    else
+        set_selection(v, is_there(marked.end) ? marked.end : find_first_place(v));
+    if (had_focus) v.set_focus(e.get());
+    check_spelling_soon();
+    return true;
+}
+
+bool htmlarea_ctl::load_markup(view& v, tool::bytes markup, const tool::string& address, const char* encoding) {
+    const tool::handle<request> r = new request(address, request::data_type::html);
+    r->data = tool::array<tool::byte>(markup);
+    r->encoding = encoding;
+    return load_page(v, *r, false);
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,11 @@
+// Texts that people edit within a page.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+
+// Below an HTMLAREA of its page: scripts, sheets and frames in there are markup that is edited, and do nothing.
+bool is_edited_markup(const element&);
+
+}  // namespace html

@@ -1,0 +1,52 @@
+// Scripts load, save and convert what an editor holds.
+#include "foundation/file_writing.h"
+#include "platform/engine_options.h"
+#include "tests/script/script_page.h"
+
+#include <gtest/gtest.h>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+TEST(EditorScripts, LoadAndConvertContent) {
+    tests::script_page page(
+        "<htmlarea id=e></htmlarea><script>var ran = 0; const e = document.$('#e'), h = e.htmlarea;");
+    page.settle();
+    page.expect({
+        {"h.load('<html><body><p id=a>one</p><script>ran = 1</' + 'script><p onclick=\"ran = 1\">two', 'mail.html')", "true"},
+        {"h.url.split('/').pop() + h.isModified + h.body.tag + h.document.tag", "mail.htmlfalsebodyhtml"},
+        {"h.body.$('#a').click(); h.body.$('p:last-child').click(); ran", "0"},
+        {"e.value.includes('<script>ran = 1</' + 'script>') && e.value.includes('onclick=\"ran = 1\"')", "true"},
+        {"e.execCommand('edit:insert-text', 'x'); h.isModified + h.body.$('#a').textContent", "truexone"},
+        {"var s = h.contentToSource(); s[0].substr(s[3], 4) + (s[2] === s[3])", "one<true"},
+        {"h.sourceToContent(s[0], s[1], s[3], s[3] + 2); e.selection.toString() + h.isModified", "ontrue"},
+        {"h.contentToSource()[0] === s[0]", "true"},
+        {"e.execCommand('edit:undo')", "false"},
+        {"h.bytesToContent('x', 'y')", "TypeError: bad source"},
+        {"h.load(1, 2)", "TypeError: html,url expected"},
+        {"h.bytesToContent(h.contentToBytes(), 'b.html'); h.contentToSource()[0] === s[0]", "true"},
+        {"h.loadEmpty(); e.execCommand('edit:insert-text', 'y'); h.body.innerHTML + h.url", "<p>y</p>about:blank"},
+        {"e.value = 'z'; e.execCommand('edit:insert-text', 'y'); e.innerHTML + h.url + h.document", "yznull"},
+        {"h.save('nowhere')", "TypeError: file I/O is disabled"},
+    });
+}
+
+TEST(EditorScripts, SaveWholeFiles) {
+    platform::options().script_features |= platform::engine_options::files;
+    const std::string path = ::testing::TempDir() + "editor_scripts_test.html";
+    tests::script_page page("<htmlarea id=e><p>one</p></htmlarea><script>const e = document.$('#e'), h = e.htmlarea;");
+    page.settle();
+    page.expect({
+        {"e.execCommand('edit:insert-text', '\\u05D0'); h.isModified", "true"},
+        {("h.save('" + path + "') + h.isModified").c_str(), "1"},
+        {"h.save('/nowhere/at/all')", "false"},
+    });
+    std::ifstream file(path);
+    const std::string content((std::istreambuf_iterator<char>(file)), {});
+    EXPECT_EQ(content, "\xEF\xBB\xBF<p>\u05D0one</p>");
+    std::filesystem::remove(path);
+    platform::options().script_features &= ~platform::engine_options::files;
+}
+
+}  // namespace
