@@ -21,6 +21,8 @@ constexpr keyword border_style_pairs[] = {
     {7, u"inset"}, {8, u"outset"}, {9, u"glow"}, {10, u"nwse-hatch"}, {11, u"nesw-hatch"}};
 constexpr keyword box_sizing_pairs[] = {
     {0, u"content-box"}, {1, u"padding-box"}, {2, u"border-box"}};
+constexpr keyword caption_side_pairs[] = {
+    {0, u"top"}, {1, u"bottom"}};
 constexpr keyword clear_pairs[] = {
     {0, u"none"}, {1, u"left"}, {2, u"right"}, {3, u"both"}, {1, u"before"}, {2, u"after"}};
 constexpr keyword clip_box_pairs[] = {
@@ -35,7 +37,9 @@ constexpr keyword direction_pairs[] = {
 constexpr keyword display_pairs[] = {
     {0, u"none"}, {3, u"block"}, {1, u"inline"}, {2, u"inline-block"}, {5, u"list-item"}, {4, u"contents"},
     {6, u"table"}, {7, u"inline-table"}, {9, u"table-row"}, {10, u"table-cell"}, {8, u"table-body"},
-    {8, u"table-row-group"}, {8, u"table-header-group"}, {8, u"table-footer-group"}};
+    {8, u"table-row-group"}};
+constexpr keyword empty_cells_pairs[] = {
+    {0, u"show"}, {1, u"hide"}};
 constexpr keyword fill_rule_pairs[] = {
     {0, u"nonzero"}, {1, u"evenodd"}};
 constexpr keyword flex_direction_pairs[] = {
@@ -74,14 +78,15 @@ constexpr keyword list_style_position_pairs[] = {
     {0, u"outside"}, {1, u"inside"}};
 constexpr keyword list_style_type_pairs[] = {
     {0, u"none"}, {1, u"disc"}, {2, u"circle"}, {3, u"square"}, {4, u"decimal"}, {5, u"lower-roman"},
-    {6, u"upper-roman"}, {7, u"lower-alpha"}, {8, u"upper-alpha"}, {9, u"index"}, {11, u"tree-line"}};
+    {6, u"upper-roman"}, {7, u"lower-alpha"}, {8, u"upper-alpha"}, {9, u"index"}, {11, u"tree-line"},
+    {7, u"lower-latin"}, {8, u"upper-latin"}, {12, u"decimal-leading-zero"}, {13, u"lower-greek"}};
 constexpr keyword object_fit_pairs[] = {
     {0, u"fill"}, {1, u"contain"}, {2, u"cover"}, {3, u"none"}, {4, u"scale-down"}};
 constexpr keyword overflow_wrap_pairs[] = {
     {0, u"normal"}, {1, u"break-word"}, {2, u"anywhere"}};
 constexpr keyword overflow_pairs[] = {
     {0, u"none"}, {1, u"visible"}, {2, u"hidden"}, {3, u"scroll"}, {4, u"auto"}, {5, u"hidden-scroll"},
-    {6, u"scroll-indicator"}};
+    {6, u"scroll-indicator"}, {2, u"clip"}};
 constexpr keyword overscroll_behavior_pairs[] = {
     {0, u"auto"}, {2, u"none"}, {1, u"contain"}};
 constexpr keyword pointer_events_pairs[] = {
@@ -136,12 +141,14 @@ constexpr tool::keyword_table appearance{u"appearance", appearance_pairs};
 constexpr tool::keyword_table border_collapse{u"border-collapse", border_collapse_pairs};
 constexpr tool::keyword_table border_style{u"border-style", border_style_pairs};
 constexpr tool::keyword_table box_sizing{u"box-sizing", box_sizing_pairs};
+constexpr tool::keyword_table caption_side{u"caption-side", caption_side_pairs};
 constexpr tool::keyword_table clear{u"clear", clear_pairs};
 constexpr tool::keyword_table clip_box{u"clip-box", clip_box_pairs};
 constexpr tool::keyword_table clip{u"clip", clip_pairs};
 constexpr tool::keyword_table content_isolate{u"content-isolate", content_isolate_pairs};
 constexpr tool::keyword_table direction{u"direction", direction_pairs};
 constexpr tool::keyword_table display{u"display", display_pairs};
+constexpr tool::keyword_table empty_cells{u"empty-cells", empty_cells_pairs};
 constexpr tool::keyword_table fill_rule{u"fill-rule", fill_rule_pairs};
 constexpr tool::keyword_table flex_direction{u"flex-direction", flex_direction_pairs};
 constexpr tool::keyword_table flex_wrap{u"flex-wrap", flex_wrap_pairs};

@@ -111,21 +111,58 @@ constexpr property built_in[] = {
     {"margin-block", relayout}, {"margin-block-start", relayout}, {"margin-block-end", relayout},
     {"padding-block", relayout}, {"padding-block-start", relayout}, {"padding-block-end", relayout},
     {"word-spacing", relayout}, {"line-clamp", full_relayout}, {"background-origin", restyle},
-    {"text-anchor", restyle}};
+    {"text-anchor", restyle}, {"object-position", restyle}, {"clip-path", restyle}, {"clip", restyle},
+    {"translate", restyle}, {"rotate", restyle}, {"scale", restyle}, {"counter-reset", full_relayout},
+    {"counter-increment", full_relayout}, {"counter-set", full_relayout}, {"caption-side", full_relayout},
+    {"empty-cells", restyle}, {"text-align-last", full_relayout}, {"quotes", full_relayout},
+    {"inset-inline", relayout}, {"inset-inline-start", relayout}, {"inset-inline-end", relayout},
+    {"border-inline", relayout}, {"border-inline-start", relayout}, {"border-inline-end", relayout},
+    {"border-block", relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
-constexpr tool::name_index<built_in_count> built_in_names([](size_t i) { return built_in[i].name; });
+constexpr tool::name_index<built_in_count, tool::name_case::ignored> built_in_names([](size_t i) { return built_in[i].name; });
 constinit tool::grown_names later_names;
 
 }  // namespace
 
-// Style sheets of today call it by its second name.
+// Lines of text stand one below the other, so that a "block" side is always the same.
+constexpr struct {
+    std::string_view name;
+    css_property_id id;
+} second_names[] = {{"overflow-wrap", css_property_id::word_wrap},
+                    {"caret-color", css_property_id::text_selection_caret_color},
+                    {"break-before", css_property_id::page_break_before},
+                    {"break-after", css_property_id::page_break_after},
+                    {"break-inside", css_property_id::page_break_inside},
+                    {"inline-size", css_property_id::width},
+                    {"block-size", css_property_id::height},
+                    {"min-inline-size", css_property_id::min_width},
+                    {"min-block-size", css_property_id::min_height},
+                    {"max-inline-size", css_property_id::max_width},
+                    {"max-block-size", css_property_id::max_height},
+                    {"inset-block-start", css_property_id::top},
+                    {"inset-block-end", css_property_id::bottom},
+                    {"border-block-start", css_property_id::border_top},
+                    {"border-block-start-width", css_property_id::border_top_width},
+                    {"border-block-start-style", css_property_id::border_top_style},
+                    {"border-block-start-color", css_property_id::border_top_color},
+                    {"border-block-end", css_property_id::border_bottom},
+                    {"border-block-end-width", css_property_id::border_bottom_width},
+                    {"border-block-end-style", css_property_id::border_bottom_style},
+                    {"border-block-end-color", css_property_id::border_bottom_color},
+                    {"background-position-x", css_property_id::background_position_left},
+                    {"background-position-y", css_property_id::background_position_top}};
+
+// Style sheets that are made for many browsers name the same property with and without a prefix.
 static int find_built_in(tool::chars name) {
-    if (name == "overflow-wrap") return int(css_property_id::word_wrap);
-    if (name == "-webkit-line-clamp") return int(css_property_id::line_clamp);
-    int place = built_in_names.find(name);
-    return place < 0 ? -1 : id_at(place);
+    constexpr std::string_view prefix = "-webkit-";
+    if (name.view().starts_with(prefix)) name = name.skip(prefix.size());
+    if (int place = built_in_names.find(name); place >= 0) return id_at(place);
+    for (auto [second, id] : second_names) {
+        if (name.view() == second) return int(id);
+    }
+    return -1;
 }
 
 int find_id(tool::chars name) {

@@ -58,7 +58,10 @@ enum class css_property_id : int {
     justify_content, align_content, place_content, count,
     flex_grow = 1 << 24, flex_shrink, flex_basis, order, aspect_ratio, object_fit, inset, margin_block,
     margin_block_start, margin_block_end, padding_block, padding_block_start, padding_block_end, word_spacing,
-    line_clamp, background_origin, text_anchor, last_added = text_anchor
+    line_clamp, background_origin, text_anchor, object_position, clip_path, clip, translate, rotate, scale,
+    counter_reset, counter_increment, counter_set, caption_side, empty_cells, text_align_last, quotes,
+    inset_inline, inset_inline_start, inset_inline_end, border_inline, border_inline_start, border_inline_end,
+    border_block, last_added = border_block
 };
 
 // Built-in names are found without a lock and without a copy.

@@ -41,9 +41,10 @@ public:
     tool::array<tool::handle<tool::resource>> event_handlers;
     std::optional<tool::value> handed_value;  // until the next change of style
     std::optional<tool::ustring> patched_markup;
-    int source_line = 0;     // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
-    tool::string sheet_key;  // of a STYLE or LINK: the place of its sheet among the document's
-    bool is_sheet = false;   // by a behavior; STYLE and LINK are anyway
+    int source_line = 0;               // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
+    tool::string sheet_key;            // of a STYLE or LINK: the place of its sheet among the document's
+    bool has_counted_content = false;  // of a document: somewhere in it, counters or quotes are shown
+    bool is_sheet = false;             // by a behavior; STYLE and LINK are anyway
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     // A size that behaviors and popups force on the element; unset where they don't.

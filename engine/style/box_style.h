@@ -16,6 +16,7 @@ class image_filter;
 namespace html {
 
 class filter_list;
+struct rare_box_style;
 class shadow_def;
 class style_bag;
 
@@ -182,6 +183,7 @@ struct interaction_style final : tool::resource {
     FIELD(tool::handle<const filter_list>, backdrop_filter)                  \
     FIELD(shared_group<animation_style>, animation)                          \
     FIELD(shared_group<interaction_style>, interaction)                      \
+    FIELD(shared_group<rare_box_style>, rare) /* style/rare_style.h */       \
     FIELD(enum_v<css_keywords::layer>, layer)
 
 struct rect_style {

@@ -37,6 +37,8 @@ PART_OPERATIONS(svg_paint_style, SVG_PAINT_FIELDS)
 PART_OPERATIONS(grid_style, GRID_STYLE_FIELDS)
 PART_OPERATIONS(animation_style, ANIMATION_STYLE_FIELDS)
 PART_OPERATIONS(interaction_style, INTERACTION_STYLE_FIELDS)
+PART_OPERATIONS(rare_box_style, RARE_BOX_FIELDS)
+PART_OPERATIONS(rare_text_style, RARE_TEXT_FIELDS)
 
 template <class Group>
 void merge(shared_group<Group>& to, const shared_group<Group>& from) {
@@ -60,6 +62,9 @@ svg_paint_style::~svg_paint_style() = default;
 animation_style::animation_style() = default;
 animation_style::animation_style(const animation_style&) = default;
 animation_style::~animation_style() = default;
+rare_box_style::rare_box_style() = default;
+rare_box_style::rare_box_style(const rare_box_style&) = default;
+rare_box_style::~rare_box_style() = default;
 image_layer::image_layer() = default;
 image_layer::image_layer(const image_layer&) = default;
 image_layer& image_layer::operator=(const image_layer&) = default;

@@ -8,6 +8,7 @@
 #include "style/effects/gradient.h"
 #include "style/effects/shadow.h"
 #include "style/effects/transform.h"
+#include "style/rare_style.h"
 #include "style/style_bag.h"
 #include "style/transition.h"
 
@@ -17,7 +18,9 @@ namespace html::fields {
 
 // ---- Set: a merge copies the field.
 template <const tool::keyword_table& Table>
-bool is_set(enum_v<Table> f) { return f.is_set(); }
+bool is_set(enum_v<Table> f) {
+    return f.is_set();
+}
 inline bool is_set(int_v f) { return f.is_set(); }
 inline bool is_set(count_v f) { return f.is_set(); }
 inline bool is_set(float_v f) { return f.is_set(); }
@@ -32,13 +35,19 @@ inline bool is_set(const image_layers& f) { return !f.is_empty(); }
 inline bool is_set(const easing& f) { return f.is_given(); }
 inline bool is_set(tool::duration f) { return f.is_set(); }
 template <class T>
-bool is_set(const tool::handle<T>& f) { return bool(f); }
+bool is_set(const tool::handle<T>& f) {
+    return bool(f);
+}
 template <class T>
-bool is_set(const tool::weak_handle<T>& f) { return f.get(); }
+bool is_set(const tool::weak_handle<T>& f) {
+    return f.get();
+}
 
 // ---- Equal. What isn't set differs from 0, as it hashes apart.
 template <const tool::keyword_table& Table>
-bool equal(enum_v<Table> a, enum_v<Table> b) { return a.code() == b.code(); }
+bool equal(enum_v<Table> a, enum_v<Table> b) {
+    return a.code() == b.code();
+}
 inline bool equal(int_v a, int_v b) { return int(a) == int(b); }
 inline bool equal(count_v a, count_v b) { return int(a) == int(b); }
 inline bool equal(float_v a, float_v b) { return a.raw() == b.raw(); }
@@ -52,7 +61,9 @@ inline bool equal(const gool::image_ref& a, const gool::image_ref& b) { return a
 inline bool equal(const easing& a, const easing& b) { return a == b; }
 inline bool equal(tool::duration a, tool::duration b) { return a == b; }
 template <class T>
-bool equal(const tool::weak_handle<T>& a, const tool::weak_handle<T>& b) { return a == b; }
+bool equal(const tool::weak_handle<T>& a, const tool::weak_handle<T>& b) {
+    return a == b;
+}
 template <class T>
 bool equal(const tool::handle<T>& a, const tool::handle<T>& b) {
     if (a == b) return true;
@@ -64,7 +75,9 @@ bool equal(const tool::handle<T>& a, const tool::handle<T>& b) {
 
 // ---- Hash.
 template <const tool::keyword_table& Table>
-uint32_t hash(enum_v<Table> f) { return tool::hash_uint32(uint32_t(f.code())); }
+uint32_t hash(enum_v<Table> f) {
+    return tool::hash_uint32(uint32_t(f.code()));
+}
 inline uint32_t hash(int_v f) { return tool::hash_uint32(uint32_t(int(f))); }
 inline uint32_t hash(count_v f) { return tool::hash_uint32(uint32_t(int(f))); }
 inline uint32_t hash(float_v f) { return tool::hash_uint32(std::bit_cast<uint32_t>(f.raw())); }
@@ -79,7 +92,9 @@ inline uint32_t hash(const gool::image_ref& f) { return hash(&f.record()); }
 inline uint32_t hash(const easing& f) { return f.hash(); }
 inline uint32_t hash(tool::duration f) { return tool::hash_uint64(std::bit_cast<uint64_t>(f.seconds)); }
 template <class T>
-uint32_t hash(const tool::weak_handle<T>& f) { return hash(static_cast<const void*>(f.get())); }
+uint32_t hash(const tool::weak_handle<T>& f) {
+    return hash(static_cast<const void*>(f.get()));
+}
 template <class T>
 uint32_t hash(const tool::handle<T>& f) {
     if constexpr (requires { f->hash(); })
@@ -116,14 +131,24 @@ bool equal(const animation_style&, const animation_style&);
 uint32_t hash(const animation_style&);
 bool equal(const interaction_style&, const interaction_style&);
 uint32_t hash(const interaction_style&);
+bool equal(const rare_box_style&, const rare_box_style&);
+uint32_t hash(const rare_box_style&);
+bool equal(const rare_text_style&, const rare_text_style&);
+uint32_t hash(const rare_text_style&);
 
 // A shared group is set when it has a block; its own fields are merged one by one.
 template <class Group>
-bool is_set(const shared_group<Group>& f) { return f.is_set(); }
+bool is_set(const shared_group<Group>& f) {
+    return f.is_set();
+}
 template <class Group>
-bool equal(const shared_group<Group>& a, const shared_group<Group>& b) { return a.is_same_block(b) || equal(*a, *b); }
+bool equal(const shared_group<Group>& a, const shared_group<Group>& b) {
+    return a.is_same_block(b) || equal(*a, *b);
+}
 template <class Group>
-uint32_t hash(const shared_group<Group>& f) { return hash(*f); }
+uint32_t hash(const shared_group<Group>& f) {
+    return hash(*f);
+}
 
 // ---- Merge: the source's field over the target's, where it is set.
 template <class T>

@@ -1,6 +1,8 @@
 // The elements that rules create around an element's content, and the text that "content" puts in its place.
 #include "dom/element_extras.h"
+#include "style/counters.h"
 #include "style/effects/shadow.h"
+#include "style/generated_text.h"
 #include "style/style_rule.h"
 #include "view/view.h"
 
@@ -21,14 +23,17 @@ tool::ustring attribute_or_value(element& e, tool::wchars name) {
     return e.get_attribute(attr::id_of_name(name));
 }
 
+}  // namespace
+
 // Strings, attr(name) and parent-attr(name); a list is their texts in a row.
-tool::ustring content_text(element& e, const value& content) {
-    if (content.is_string()) return content.get_string();
+tool::ustring generated_text(element& e, const value& content, counted_text* counted) {
     if (content.is_array()) {
         tool::ustring text;
-        for (const value& item : content.items()) text.append(content_text(e, item));
+        for (const value& item : content.items()) text.append(generated_text(e, item, counted));
         return text;
     }
+    if (is_counted(content)) return counted ? counted->text_of(content) : tool::ustring();
+    if (content.is_string()) return content.get_string();
     const tool::function_value* call = content.get_function_call(u"attr");
     element* from = &owner_of(e);
     if (!call) {
@@ -40,8 +45,25 @@ tool::ustring content_text(element& e, const value& content) {
     return names_one ? attribute_or_value(*from, call->param(0).get_chars()) : content.to_string();
 }
 
+void set_generated_text(view& v, element& e, const tool::ustring& text) {
+    const css_content* made = e.generated();
+    if (!made || !made->content || made->content->as_element() || made->content->chars() == text) return;
+    const_cast<css_content*>(made)->content = new html::text(text);
+    made->content->set_owner(&e);
+    e.drop_layout(&v);
+    // An inline element has its text in the block around it.
+    element* block = e.layout_parent();
+    while (block && block->layout_parent() && (block->is_synthetic() || block->is_inline(v)))
+        block = block->layout_parent();
+    if (!block) return;
+    block->drop_layout(&v);
+    v.request_relayout(*block);
+}
+
+namespace {
+
 tool::handle<node> make_content(element& e, const value& content) {
-    if (!content.is_string() || content.units() != value::url) return new html::text(content_text(e, content));
+    if (!content.is_string() || content.units() != value::url) return new html::text(generated_text(e, content));
     tool::handle<element> picture = element::create_synthetic(tag::img);
     picture->set_attribute(attr::src, content.get_string());
     return picture;
@@ -62,7 +84,15 @@ void element::update_generated_content(html::view& v, const style& now) {
     css_content& made = *generated();
     bool changed = false;
 
-    if (now.content.is_defined() && !now.content.is_null(value::none)) {
+    if (is_counted(now.content)) {
+        // Its text is filled in when all before it have their styles.
+        get_document()->extras().has_counted_content = true;
+        if (!made.content || made.content->as_element()) {
+            made.content = new html::text;
+            made.content->set_owner(this);
+            changed = true;
+        }
+    } else if (now.content.is_defined() && !now.content.is_null(value::none)) {
         tool::handle<node> content = make_content(*this, now.content);
         if (!made.content || !is_same(*made.content, *content)) {
             made.content = content;

@@ -41,17 +41,21 @@ bool take_marked(std::array<T, N>& field, const std::array<T, N>& parents) {
     for (size_t i = 0; i < N; ++i) taken |= take_marked(field[i], parents[i]);
     return taken;
 }
-bool take_marked(shared_group<interaction_style>& group, const shared_group<interaction_style>& parents) {
-    if (!group.is_set()) return false;
-    bool any = false;
 #define IS_ANY_MARKED(type, name) any |= is_marked(group->name);
-    INTERACTION_STYLE_FIELDS(IS_ANY_MARKED)
-    if (!any) return false;
-    interaction_style& own = group.edit();
 #define TAKE_FROM_GROUP(type, name) take_marked(own.name, parents->name);
-    INTERACTION_STYLE_FIELDS(TAKE_FROM_GROUP)
-    return true;
-}
+// Most elements have no such group, and most groups inherit nothing.
+#define TAKE_MARKED_IN(group_type, FIELDS)                                                          \
+    bool take_marked(shared_group<group_type>& group, const shared_group<group_type>& parents) {    \
+        if (!group.is_set()) return false;                                                          \
+        bool any = false;                                                                           \
+        FIELDS(IS_ANY_MARKED)                                                                       \
+        if (!any) return false;                                                                     \
+        group_type& own = group.edit();                                                             \
+        FIELDS(TAKE_FROM_GROUP)                                                                     \
+        return true;                                                                                \
+    }
+TAKE_MARKED_IN(interaction_style, INTERACTION_STYLE_FIELDS)
+TAKE_MARKED_IN(rare_box_style, RARE_BOX_FIELDS)
 
 template <class T>
 void take(T& field, const T& parents) {
@@ -76,6 +80,16 @@ void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_sty
     above.stop_color = {}, above.stop_opacity = {};
 #define TAKE_PAINT(type, name) take(own.name, above.name);
     SVG_PAINT_FIELDS(TAKE_PAINT)
+}
+void take(shared_group<rare_text_style>& group, const shared_group<rare_text_style>& parents) {
+    if (group.is_same_block(parents)) return;
+    if (!group.is_set()) {
+        group = parents;
+        return;
+    }
+    rare_text_style& own = group.edit();
+#define TAKE_RARE(type, name) take(own.name, parents->name);
+    RARE_TEXT_FIELDS(TAKE_RARE)
 }
 // Ten groups of three bits; 0 isn't set, 1 inherits.
 void take(count_v& mapping, const count_v& parents) {

@@ -30,7 +30,9 @@ constexpr unit_name unit_names[] = {
     {u"in", length_unit::in},       {u"cm", length_unit::cm},      {u"mm", length_unit::mm},
     {u"pct", length_unit::percent}, {u"pc", length_unit::pc},      {u"vw", length_unit::vw},
     {u"vh", length_unit::vh},       {u"vmin", length_unit::vmin},  {u"vmax", length_unit::vmax},
-    {u"fr", length_unit::flex},     {u"xwing", length_unit::flex},
+    {u"fr", length_unit::flex},     {u"xwing", length_unit::flex}, {u"svw", length_unit::vw},
+    {u"lvw", length_unit::vw},      {u"dvw", length_unit::vw},     {u"svh", length_unit::vh},
+    {u"lvh", length_unit::vh},      {u"dvh", length_unit::vh},
 };
 
 struct keyword_name {
@@ -191,7 +193,9 @@ bool parse_length_keyword(tool::wchars text, size_v& out) {
 
 unit_match parse_length_unit(tool::wchars text) {
     for (const unit_name& name : unit_names) {
-        if (text.starts_with(name.text)) return {name.unit, int(name.text.size())};
+        const size_t length = name.text.size();
+        if (text.length() >= length && text.sub(0, int(length)).equals_ignore_case(name.text))
+            return {name.unit, int(length)};
     }
     return {};
 }

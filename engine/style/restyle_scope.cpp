@@ -57,7 +57,7 @@ bool is_presentational(int id) {
 
 void restyle_scope::reach::merge(const reach& other) {
     self |= other.self, descendants |= other.descendants, below_siblings |= other.below_siblings;
-    anything |= other.anything;
+    anything |= other.anything, above |= other.above;
     siblings = std::max(siblings, other.siblings);
     for (const auto& name : other.names) names.get_or_add_index(name.key);
 }
@@ -118,7 +118,16 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
                            .below_siblings = true,
                            .anything = true,
                            .names = {}};
+    const reach around{.above = true, .anything = true, .names = {}};
     for (const selector_test& test : compound.selector_tests) {
+        if (test.what == selector_test::kind::has) {
+            by_content_.merge(around), by_place_.merge(here);
+            for (const tool::handle<style_def>& selector : test.selectors) {
+                for (const style_def* inner = selector.get(); inner; inner = inner->next.get())
+                    add_tests(*inner, around);
+            }
+            continue;
+        }
         const bool tests_place = test.place.is_set();
         if (tests_place) by_place_.merge(here);
         for (const tool::handle<style_def>& selector : test.selectors) {
@@ -164,6 +173,8 @@ bool restyle_scope::drop_below(view& v, element& top, const reach& r) {
 }
 
 void restyle_scope::drop(view& v, element& e, const reach& r) {
+    document* page = r.above ? e.get_document() : nullptr;
+    if (page && drop_below(v, *page, r)) v.request_restyle_below(*page);
     if (e.had_style()) {
         if (r.self) v.request_restyle(e);
         if (r.descendants && drop_below(v, e, r)) v.request_restyle_below(e);

@@ -29,6 +29,7 @@ private:
         bool self = false, descendants = false;
         int siblings = 0;  // how many of those behind it
         bool below_siblings = false;
+        bool above = false;     // ":has()": who stands above the element, and what is below those
         bool anything = false;  // below or beside the element: the selector names nobody
         name_set names;         // otherwise, one of these
         void merge(const reach&);

@@ -1,6 +1,8 @@
 #include "style/style_adjustments.h"
 
 #include "layout/layout_flow.h"
+#include "style/effects/transform.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 #include <algorithm>
@@ -50,8 +52,14 @@ int flexible_flow(const style& s) {
     return wraps ? flow_code::horizontal_wrap : flow_code::horizontal;
 }
 
+// "picture" shows what it is given, or holds an "img" that does.
+bool chooses_picture(const element& e) {
+    return e.tag == tag::picture && !e.has_attribute(attr::src) && e.has_child_with_tag(tag::img);
+}
+
 // What shows something of its own stands in a line as one piece, even where a page says "inline".
 bool is_one_piece(const element& e) {
+    if (chooses_picture(e)) return false;
     static const int blocks[] = {tag::picture, tag::video, tag::canvas, tag::iframe};
     return tag::get_kind(e.tag) == tag::kind::inline_block || std::ranges::find(blocks, e.tag) != std::end(blocks);
 }
@@ -82,6 +90,9 @@ void adjust_for_tag(const element& e, style& s) {
     };
     switch (e.tag) {
     case tag::text: s.flow = flow_code::text; break;
+    case tag::picture:
+        if (chooses_picture(e)) s.flow = {}, s.display = display::inline_;
+        break;
     case tag::dd:
         // Pages take its indent away as a margin.
         if (s.margin[0].is_defined() && s.padding[0] == size_v::of(2, length_unit::em)) s.padding[0] = {};
@@ -109,6 +120,16 @@ void adjust_for_tag(const element& e, style& s) {
     }
 }
 
+// "translate", "rotate" and "scale" act before the functions of "transform".
+void join_transforms(style& s) {
+    const rare_box_style& rare = *s.rare;
+    tool::handle<transforms> all = new transforms;
+    for (const transforms* part : {rare.translate.get(), rare.rotate.get(), rare.scale.get(), s.transform.get()}) {
+        if (part) all->items.push_range(part->items);
+    }
+    if (!all->items.is_empty()) s.transform = all;
+}
+
 }  // namespace
 
 void adjust_style(const element& e, style& s) {
@@ -121,9 +142,11 @@ void adjust_style(const element& e, style& s) {
         if (s.margin[side].is_auto()) s.margin[side] = size_v(length_unit::flex, 10);
     }
     // Rows fill a table that is higher than they are.
-    const bool is_body = s.display == display::table_row_group && e.tag != tag::thead && e.tag != tag::tfoot;
+    const int part = table_part_of(e, s);
+    const bool is_body = s.display == display::table_row_group && part != tag::thead && part != tag::tfoot;
     if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
     if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;
+    if (s.rare.is_set()) join_transforms(s);
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
 }

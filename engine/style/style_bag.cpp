@@ -83,6 +83,11 @@ bool style_bag::has_sheet(tool::chars url) const {
     return std::any_of(rules_.begin(), rules_.end(), [url](const auto& rule) { return rule->file == url; });
 }
 
+int style_bag::number_of_layer(const tool::ustring& name) {
+    const int known = layers_.index_of(name);
+    return (known < 0 ? layers_.push(name) : known) + 1;
+}
+
 void style_bag::forget_sheets(const tool::string& key) {
     auto is_theirs = [&key](const tool::string& origin) { return origin.to_slice().starts_with(key); };
     ancestor_names::forget();  // searches are kept by the addresses of selectors, too

@@ -81,6 +81,8 @@ public:
     bool update_conditions(document&);
 
     int level() const { return level_; }
+    // The number of a layer of rules; those that are named first come first.
+    int number_of_layer(const tool::ustring& name);
 
 protected:
     using rule_list = tool::array<tool::handle<style_def>>;
@@ -117,6 +119,7 @@ private:
     int rule_counter_ = 0;
     int forgotten_ = 0;  // rules, since the index was made
     int level_ = 0;
+    tool::array<tool::ustring> layers_;
     tool::weak_handle<style_bag> parent_;
     conditional_table<style_bag> style_sets_;
     tool::dictionary<tool::string, tool::handle<const_def>> constants_;

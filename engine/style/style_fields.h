@@ -46,15 +46,16 @@ private:
     int n_;
 };
 
-// Fields that few elements set, in one shared block. Reading is free; writing makes the block this style's own.
+// Fields that few elements set, in one shared block. Reading is free; writing makes the block this style's own. Only
+// who does either needs to know the group.
 template <class Group>
 class shared_group {
 public:
-    const Group& operator*() const { return group_ ? *group_ : none(); }
+    const Group& operator*() const { return group_ ? static_cast<const Group&>(*group_) : none(); }
     const Group* operator->() const { return &**this; }
     Group& edit() {
         if (!group_ || group_->ref_count() > 1) group_ = new Group(**this);
-        return *group_;
+        return static_cast<Group&>(*group_);
     }
     bool is_set() const { return bool(group_); }
     bool is_same_block(const shared_group& other) const { return group_ == other.group_; }
@@ -64,7 +65,7 @@ private:
         static const Group empty;
         return empty;
     }
-    tool::handle<Group> group_;
+    tool::handle<tool::resource> group_;
 };
 
 #define STYLE_MEMBER(type, name) type name{};

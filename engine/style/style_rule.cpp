@@ -54,6 +54,7 @@ uint64_t style_def::count_specificity() const {
 }
 
 bool style_def::less(const style_def& a, const style_def& b) {
+    if (a.layer != b.layer) return unsigned(a.layer) - 1 < unsigned(b.layer) - 1;
     if (uint64_t x = a.specificity(), y = b.specificity(); x != y) return x < y;
     if (a.level != b.level) return a.level < b.level;
     // The rules of one sheet share the text of their key.

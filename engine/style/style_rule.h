@@ -13,6 +13,7 @@ struct attribute_test {
     // '\0' present, '=' equal, '#' equal ignoring case, '^' prefix, '$' suffix, '*' substring, '~' word,
     // '%' word ignoring case, '|' first dash-separated part
     char op = 0;
+    bool ignores_case = false;  // for the others: [name^="text" i]
 };
 
 // The positions a·n + b, counted from 1, as :nth-child() has them; both 0 test nothing.
@@ -24,10 +25,12 @@ struct nth_test {
 class style_def;
 
 // What stands in parentheses: :is(), :where(), :not() with more than one compound, and the places among the siblings
-// that match a selector or, without one, that have the element's tag.
+// that match a selector or, without one, that have the element's tag. :has() looks for such an element below it or,
+// with a ">", "+" or "~", only there.
 struct selector_test {
-    enum class kind : uint8_t { any, none, place, place_from_end } what = kind::any;
+    enum class kind : uint8_t { any, none, place, place_from_end, has } what = kind::any;
     bool counts = true;  // :where() is worth nothing
+    char from = 0;       // of :has(): the combinator before the first compound
     nth_test place;
     tool::array<tool::handle<style_def>> selectors;
 };
@@ -91,6 +94,7 @@ public:
     tool::string origin;  // sorts sheets in the order that they apply
     int sequence = 0;
     int level = 0;
+    int layer = 0;  // from 1; rules without one come after all of them
     tool::handle<const media_query> condition;
     tool::handle<style_prop_list> declarations;
 

@@ -7,6 +7,7 @@
 namespace html {
 
 class gradient;
+struct rare_text_style;
 class shadow_def;
 
 // How SVG shapes are painted.
@@ -66,6 +67,7 @@ struct svg_paint_style final : tool::resource {
     FIELD(int_v, tab_size)                                                      \
     FIELD(count_v, mapping) /* ten groups of three bits: 3 mirrored, 4 transposed */ \
     FIELD(shared_group<svg_paint_style>, svg)                                   \
+    FIELD(shared_group<rare_text_style>, rare_text) /* style/rare_style.h */     \
     FIELD(enum_v<css_keywords::image_rendering_mode>, image_rendering)          \
     FIELD(float_v, zoom)                                                        \
     FIELD(tool::value, scroll_manner_x)                                         \

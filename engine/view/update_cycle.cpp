@@ -1,7 +1,9 @@
 // What has changed is gathered here, and mended in one commit.
+#include "dom/element_extras.h"
 #include "foundation/scope.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "style/counters.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -146,6 +148,8 @@ void view::mend_styles_and_boxes() {
         for (const late_request& late : std::exchange(updates.after_layout, {})) {
             if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
         }
+        if (const element_extras* extras = page->extras_if_any(); extras && extras->has_counted_content)
+            fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();

@@ -1,5 +1,6 @@
 // What a page looks like: single pixels of its picture.
 #include "layout/paint/list_markers.h"
+#include "style/numerals.h"
 #include "tests/layout/picture.h"
 
 #include <gtest/gtest.h>

@@ -159,6 +159,32 @@ bool apply_inline_sides(style& s, const declared_value& v) {
     return set_dips((s.*Sides)[rtl ? right : left], v.items[0]) &&
            set_dips((s.*Sides)[rtl ? left : right], v.items[v.items.size() - 1]);
 }
+// Left, or right where text begins there.
+template <bool Start>
+bool is_right(const style& s) {
+    return (s.direction == direction::rtl) == Start;
+}
+template <bool Start>
+bool apply_inset_side(style& s, const declared_value& v) {
+    return set_dips(is_right<Start>(s) ? s.right : s.left, v.first());
+}
+bool apply_inline_inset(style& s, const declared_value& v) {
+    side_lengths sides{s.left, {}, s.right, {}};
+    if (v.items.size() > 2) return false;
+    if (!set_dips(sides[is_right<true>(s) ? right : left], v.items[0]) ||
+        !set_dips(sides[is_right<false>(s) ? right : left], v.items[v.items.size() - 1]))
+        return false;
+    s.left = sides[left], s.right = sides[right];
+    return true;
+}
+template <bool Start, bool End>
+bool apply_inline_border(style& s, const declared_value& v) {
+    return (!Start || set_border_side(s, is_right<true>(s) ? right : left, v.items)) &&
+           (!End || set_border_side(s, is_right<false>(s) ? right : left, v.items));
+}
+bool apply_block_border(style& s, const declared_value& v) {
+    return set_border_side(s, top, v.items) && set_border_side(s, bottom, v.items);
+}
 template <auto Sides>
 bool apply_block_sides(style& s, const declared_value& v) {
     if (v.items.size() > 2) return false;
@@ -259,6 +285,14 @@ void add_box_rules(property_rules& rules) {
     add(id::padding_inline, {apply_inline_sides<&style::padding>});
     add(id::padding_inline_start, inline_side_rule<&style::padding, true>());
     add(id::padding_inline_end, inline_side_rule<&style::padding, false>());
+
+    add(id::inset_inline, {apply_inline_inset});
+    add(id::inset_inline_start, {apply_inset_side<true>});
+    add(id::inset_inline_end, {apply_inset_side<false>});
+    add(id::border_inline, {apply_inline_border<true, true>});
+    add(id::border_inline_start, {apply_inline_border<true, false>});
+    add(id::border_inline_end, {apply_inline_border<false, true>});
+    add(id::border_block, {apply_block_border});
 
     add(id::outline, {apply_outline});
     add(id::outline_style, keyword_rule<field<&style::outline_style>>());

@@ -133,6 +133,42 @@ value morph(const tool::function_value& call, element_context& context) {
     return to_value(c);
 }
 
+// color-mix(in srgb, red 30%, blue): what one colour leaves open of the whole is the other's.
+value mix(const tool::function_value& call, element_context& context) {
+    gool::color colors[2];
+    float shares[2] = {-1, -1};
+    if (call.params.size() != 3) return {};
+    for (int i = 0; i < 2; ++i) {
+        for (const value& item : call.param(i + 1).items()) {
+            const bool is_share = item.is(value::kind::length);
+            if (is_share)
+                shares[i] = clamped(number_or_share(item, 1, 0), 0, 1);
+            else if (!to_color(item, context, colors[i]))
+                return {};
+        }
+    }
+    if (shares[0] < 0) shares[0] = shares[1] < 0 ? 0.5f : 1 - shares[1];
+    if (shares[1] < 0) shares[1] = 1 - shares[0];
+    const float sum = shares[0] + shares[1];
+    if (sum <= 0) return {};
+    // Each counts by what can be seen of it.
+    const float seen[] = {shares[0] / sum * float(colors[0].alpha()), shares[1] / sum * float(colors[1].alpha())};
+    const float alpha = seen[0] + seen[1];
+    auto mixed = [&](uint8_t a, uint8_t b) {
+        return uint8_t(alpha > 0 ? (float(a) * seen[0] + float(b) * seen[1]) / alpha + 0.5f : 0);
+    };
+    return to_value({mixed(colors[0].red(), colors[1].red()), mixed(colors[0].green(), colors[1].green()),
+                     mixed(colors[0].blue(), colors[1].blue()), uint8_t(alpha * std::min(sum, 1.0f) + 0.5f)});
+}
+
+// A pure colour with some white and some black in it.
+gool::color hwb(float hue, float white, float black) {
+    if (white + black > 1) white /= white + black, black = 1 - white;
+    const gool::color pure = gool::hsl(hue, 1, 0.5f).to_color();
+    auto mixed = [&](uint8_t c) { return uint8_t(float(c) * (1 - white - black) + white * 255 + 0.5f); };
+    return {mixed(pure.red()), mixed(pure.green()), mixed(pure.blue())};
+}
+
 }  // namespace
 
 value evaluate_color_function(const value& v, element_context& context) {
@@ -142,6 +178,7 @@ value evaluate_color_function(const value& v, element_context& context) {
     // The colour that the element ends up with, whoever names it later.
     if (name == u"currentcolor") return color_v::current().to_value();
     if (name == u"morph") return morph(*call, context);
+    if (name == u"color-mix") return mix(*call, context);
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
     if (name == u"color") return {};  // names a variable that isn't there
@@ -150,10 +187,12 @@ value evaluate_color_function(const value& v, element_context& context) {
     uint8_t alpha = alpha_of(all);
     float opacity = alpha / 255.0f;
     if (name == u"rgb" || name == u"rgba") return to_value({channel(all[0]), channel(all[1]), channel(all[2]), alpha});
-    if (name == u"hsl" || name == u"hsv") {
-        float hue = clamped(degrees(all[0]), 0, 360);
+    if (name == u"hsl" || name == u"hsla" || name == u"hsv" || name == u"hwb") {
+        const float hue = wrapped_hue(degrees(all[0]));
         float s = clamped(number_or_share(all[1], 1, 0), 0, 1), l = clamped(number_or_share(all[2], 1, 0), 0, 1);
-        gool::color c = name == u"hsl" ? gool::hsl(hue, s, l).to_color() : gool::hsv(hue, s, l).to_color();
+        gool::color c = name == u"hsv"   ? gool::hsv(hue, s, l).to_color()
+                        : name == u"hwb" ? hwb(hue, s, l)
+                                         : gool::hsl(hue, s, l).to_color();
         return to_value(c.with_alpha(alpha));
     }
     auto part = [&](int i, float whole, float low, float high) {

@@ -1,6 +1,7 @@
 // Filters, transforms, transitions and keyframe animations.
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
+#include "css/values/transform_syntax.h"
 #include "css/values/value_evaluation.h"
 #include "foundation/text_convert.h"
 #include "style/effects/filter_list.h"
@@ -74,6 +75,8 @@ tool::handle<transform_t> make_scaling(double x, double y) {
     return t;
 }
 
+}  // namespace
+
 // Pages are flat: of what turns and moves in space, the part in their plane counts.
 tool::handle<transform_t> read_transform(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
@@ -126,6 +129,8 @@ tool::handle<transform_t> read_transform(const value& v) {
     for (int i = 0; i < 6; ++i) *parts[i] = float(p[(is_in_space ? of_space : flat)[i]].get_double());
     return t;
 }
+
+namespace {
 
 bool apply_transform(style& s, const declared_value& v) {
     tool::handle<transforms> list = new transforms;

@@ -120,6 +120,15 @@ bool read_position(value_stream& stream, side_lengths& out) {
     return set_component(p[vertical ? top : left], stream[0]) && take(1);
 }
 
+}  // namespace
+
+bool parse_position(side_lengths& out, tool::slice<value> items) {
+    value_stream stream(items);
+    return read_position(stream, out) && !stream.size();
+}
+
+namespace {
+
 bool read_size(value_stream& stream, size_v& width, size_v& height) {
     if (!stream.size()) return false;
     if (stream[0].is_string()) {
@@ -328,8 +337,7 @@ void add_layer_rules(property_rules& rules) {
         return set_frame(l.image_frame, v[0]);
     };
     constexpr layer_setter position = [](image_layer& l, element_context&, tool::slice<value> v) {
-        value_stream stream(v);
-        return read_position(stream, l.position);
+        return parse_position(l.position, v);
     };
     constexpr layer_setter repeating = [](image_layer& l, element_context&, tool::slice<value> v) {
         value_stream stream(v);

@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/flex_factors.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -27,7 +28,27 @@ bool apply_display(style& s, const declared_value& v) {
         if (flow == flow_by_display::flexible && !s.flex_direction.is_set()) s.flex_direction = flex_direction::row;
         return true;
     }
-    if (!s.display.set_from_value(v.first())) return false;
+    constexpr struct {
+        std::u16string_view name;
+        int display, tag;
+    } table_parts[] = {{u"table-header-group", display::table_row_group, tag::thead},
+                       {u"table-footer-group", display::table_row_group, tag::tfoot},
+                       {u"table-caption", display::block, tag::caption},
+                       {u"table-column", display::none, tag::col},
+                       {u"table-column-group", display::none, tag::colgroup}};
+    if (s.rare->table_part.is_set()) s.rare.edit().table_part = {};
+    for (auto [name, display_code, tag] : table_parts) {
+        if (!v.first().is_string() || v.first().get_chars().view() != name) continue;
+        s.display = display_code;
+        s.rare.edit().table_part = tag;
+        return true;
+    }
+    const bool is_flow_root = v.first().is_string() && v.first().get_chars() == u"flow-root";
+    if (is_flow_root)
+        s.display = display::block;
+    else if (!s.display.set_from_value(v.first()))
+        return false;
+    if (is_flow_root || s.rare->holds_floats.is_set()) s.rare.edit().holds_floats = is_flow_root ? int_v(1) : int_v();
     // "display: block" after "display: flex" is a plain block again.
     if (s.flow == flow_by_display::flexible || s.flow == flow_by_display::grid) s.flow = {};
     return true;
@@ -35,6 +56,7 @@ bool apply_display(style& s, const declared_value& v) {
 
 void reset_display(style& s) {
     s.display = {};
+    if (s.rare.is_set()) s.rare.edit().table_part = s.rare.edit().holds_floats = {};
     if (s.flow == flow_by_display::flexible || s.flow == flow_by_display::grid) s.flow = {};
 }
 
@@ -392,7 +414,12 @@ void add_layout_rules(property_rules& rules) {
     add(id::object_fit, keyword_rule<field<&style::object_fit>>());
     add(id::line_clamp, {apply_line_clamp, [](const style& s) { return s.line_clamp.to_value(); },
                          reset_field<field<&style::line_clamp>>});
-    add(id::content, value_rule<field<&style::content>>());
+    add(id::content, {[](style& s, const declared_value& v) {
+                          const bool is_normal = v.first().is_symbol() && v.first().get_chars() == u"normal";
+                          s.content = is_normal ? value() : whole_value(v);
+                          return true;
+                      },
+                      [](const style& s) { return s.content; }, reset_field<field<&style::content>>});
     add(id::content_isolate, keyword_rule<field<&style::content_isolate>>());
     add(id::page_break_before, page_break_rule<&style::page_break_before>());
     add(id::page_break_after, page_break_rule<&style::page_break_after>());

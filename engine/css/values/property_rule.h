@@ -39,6 +39,7 @@ void add_layer_rules(property_rules&);
 void add_layout_rules(property_rules&);
 void add_effect_rules(property_rules&);
 void add_interaction_rules(property_rules&);
+void add_rare_rules(property_rules&);
 
 const property_rule& rule_of(int property);
 

@@ -6,6 +6,8 @@
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
 #include "style/animation/image_animator.h"
+#include "style/length_resolution.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html {
@@ -79,7 +81,7 @@ void show_other_picture(view& v, element& e) {
 }
 
 // Where the whole picture lies: it may reach out of its box, or leave some of that free.
-gool::rectf fit_picture(const element& e, gool::size own, const gool::rectf& room) {
+gool::rectf fit_picture(view& v, const element& e, gool::size own, const gool::rectf& room) {
     const int way = e.used_style().object_fit.or_default();
     if (way == object_fit::fill || own.width <= 0 || own.height <= 0) return room;
     const float across = room.width() / float(own.width), down = room.height() / float(own.height);
@@ -88,8 +90,16 @@ gool::rectf fit_picture(const element& e, gool::size own, const gool::rectf& roo
                                              : std::min(across, down);
     if (way == object_fit::scale_down) scale = std::min(scale, 1.0f);
     const gool::sizef size{float(own.width) * scale, float(own.height) * scale};
-    return gool::rectf::at({room.left + (room.width() - size.width) / 2, room.top + (room.height() - size.height) / 2},
-                           size);
+    const auto& [left, top, right, bottom] = e.used_style().rare->object_position;
+    auto place = [&](const size_v& start, const size_v& end, bool horizontal) {
+        const float free = horizontal ? room.width() - size.width : room.height() - size.height;
+        const size_v& given = start.is_undefined_or_auto() ? end : start;
+        if (given.is_undefined_or_auto()) return free / 2;
+        const pixels p(v, e, given);
+        const float distance = given.is_percent() ? float(given.number() / 100) * free : horizontal ? p.x() : p.y();
+        return &given == &start ? distance : free - distance;
+    };
+    return gool::rectf::at({room.left + place(left, right, true), room.top + place(top, bottom, false)}, size);
 }
 
 class image_box final : public picture_flow {
@@ -139,7 +149,7 @@ public:
         const gool::rect box = clip_area(e, clip::content_box).translated(origin);
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
-        const gool::rectf room = box.to_rectf(), shown = fit_picture(e, natural_size(v, e), room);
+        const gool::rectf room = box.to_rectf(), shown = fit_picture(v, e, natural_size(v, e), room);
         gool::corner_radii radii;
         const bool is_round = e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size());
         if (!is_round && shown == room) return g.draw_image(*image, room);

@@ -9,6 +9,7 @@
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/clip_shape.h"
 #include "layout/paint/list_markers.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
@@ -45,6 +46,7 @@ public:
         tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
         const bool clips = style_.clips_overflow() || layout::covers_cell_borders(element_);
+        if (layout::is_hidden_cell(element_)) return;
         if (!offer(&ctl::draw_background)) {
             paint_background(view_, element_, graphics_, origin_);
             if (!clips) paint_borders(view_, element_, graphics_, origin_);
@@ -149,6 +151,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
         g.multiply_transform(matrix);
         g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));
     }
+    if (const tool::handle<gool::path> shape = get_clip_shape(v, *this, at)) g.clip_path(*shape);
     tool::auto_state hiding(is_in_hidden, is_unseen);
     if (is_unseen) return is_text_block() ? void() : element_painter(v, *this, g, at).paint_content(g, at);
     if (has_outline(*keep)) pending_outlines::add(*this, g, border_box(*this).translated(at));

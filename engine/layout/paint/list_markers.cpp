@@ -9,6 +9,7 @@
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
+#include "style/numerals.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -125,22 +126,7 @@ private:
     // ---- Numbers
 
     static tool::ustring text_of(int type, int n) {
-        auto upper = [](tool::ustring text) {
-            for (int i = 0; i < text.length(); ++i)
-                text.mutable_chars()[i] = char16_t(tool::uchar::to_upper(text[size_t(i)]));
-            return text;
-        };
-        // Nothing below 1 has a roman or letter form.
-        if (type >= list_style_type::lower_roman && type <= list_style_type::upper_alpha && n < 1)
-            type = list_style_type::decimal;
-        switch (type) {
-            case list_style_type::index: return tool::wformat("%d", n);
-            case list_style_type::lower_roman: return to_roman(n) + u".";
-            case list_style_type::upper_roman: return upper(to_roman(n)) + u".";
-            case list_style_type::lower_alpha: return to_letters(n) + u".";
-            case list_style_type::upper_alpha: return upper(to_letters(n)) + u".";
-            default: return tool::wformat("%d.", n);
-        }
+        return type == list_style_type::index ? to_numeral(type, n) : to_numeral(type, n) + u".";
     }
 
     element& laid_out_text() {

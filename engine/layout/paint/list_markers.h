@@ -16,9 +16,4 @@ public:
 int get_inside_marker_room(view&, element&);
 void paint_list_marker(view&, element&, gool::graphics&, gool::point origin);
 
-// "mcmxciv"; empty for what has no such form.
-tool::ustring to_roman(int);
-// "a" to "z", "aa" …
-tool::ustring to_letters(int);
-
 }  // namespace html

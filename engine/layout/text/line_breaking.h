@@ -34,7 +34,9 @@ struct line_rules {
     bool ellipsis = false;  // where text is cut off
     bool from_right = false;
     bool is_written_in = false;  // forced breaks part the text, so that changes behind one leave the rest as it is
-    skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;  // left, right, center or justify
+    // Left, right, center or justify; lines before a forced break and the last one have their own.
+    skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;
+    skia::textlayout::TextAlign last_align = skia::textlayout::TextAlign::kLeft;
 };
 
 // What stands on a line. Positions are in UTF-16 units.

@@ -256,13 +256,14 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                      .left = from.x,
                      .room = from.room};
     line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.used > from.room);
-    line.is_justified = rules.align == TextAlign::kJustify && !at_end && !from.ends_hard;
+    const TextAlign align = at_end || from.ends_hard ? rules.last_align : rules.align;
+    line.is_justified = align == TextAlign::kJustify;
     const float spare = std::max(0.0f, from.room - from.used);
     if (line.is_justified)
         line.width += spare;
-    else if (rules.align == TextAlign::kCenter)
+    else if (align == TextAlign::kCenter)
         line.x += spare / 2;
-    else if (rules.align == TextAlign::kRight || (rules.align == TextAlign::kJustify && rules.from_right))
+    else if (align == TextAlign::kRight)
         line.x += spare;
     lines_.push(line);
 

@@ -11,6 +11,7 @@
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -190,14 +191,20 @@ line_rules make_line_rules(view& v, element& block) {
     rules.breaks_anywhere = s.word_break == word_break::break_all;
     rules.from_right = s.direction == direction::rtl;
     rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;
-    switch (s.text_align.or_default(text_align::start)) {
-        case text_align::center: rules.align = TextAlign::kCenter; break;
-        case text_align::justify: rules.align = TextAlign::kJustify; break;
-        case text_align::left: rules.align = TextAlign::kLeft; break;
-        case text_align::right: rules.align = TextAlign::kRight; break;
-        case text_align::end: rules.align = rules.from_right ? TextAlign::kLeft : TextAlign::kRight; break;
-        default: rules.align = rules.from_right ? TextAlign::kRight : TextAlign::kLeft; break;
-    }
+    const TextAlign start = rules.from_right ? TextAlign::kRight : TextAlign::kLeft;
+    auto align_of = [&](int code) {
+        switch (code) {
+            case text_align::center: return TextAlign::kCenter;
+            case text_align::justify: return TextAlign::kJustify;
+            case text_align::left: return TextAlign::kLeft;
+            case text_align::right: return TextAlign::kRight;
+            case text_align::end: return rules.from_right ? TextAlign::kLeft : TextAlign::kRight;
+            default: return start;
+        }
+    };
+    rules.align = align_of(s.text_align.or_default(text_align::start));
+    rules.last_align = rules.align == TextAlign::kJustify ? start : rules.align;
+    if (const int last = s.rare_text->text_align_last.or_default()) rules.last_align = align_of(last);
     if (s.line_clamp.is_set()) {
         rules.ellipsis = true;
         rules.max_lines = s.line_clamp;

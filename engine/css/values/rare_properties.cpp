@@ -1,0 +1,96 @@
+// Properties that few elements declare: shapes that cut, counters, quotes, single transforms.
+#include "css/values/layer_syntax.h"
+#include "css/values/property_rule.h"
+#include "css/values/transform_syntax.h"
+#include "style/effects/transform.h"
+#include "style/rare_style.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+template <auto Field>
+using box_field = group_field<&style::rare, Field>;
+template <auto Field>
+using text_field = group_field<&style::rare_text, Field>;
+
+bool apply_object_position(style& s, const declared_value& v) {
+    side_lengths place;
+    const bool is_place = parse_position(place, v.items);
+    if (is_place) s.rare.edit().object_position = place;
+    return is_place;
+}
+
+// A shape, and perhaps the box that it lies in.
+bool apply_clip_path(style& s, const declared_value& v) {
+    const bool is_none = v.first().is_null(value::none);
+    const value* shape = nullptr;
+    for (const value& item : v.items) {
+        if (item.is_function_call() || (item.is_string() && item.units() == value::path)) shape = &item;
+    }
+    if (!shape && !is_none) return false;
+    s.rare.edit().clip_path = shape ? *shape : value();
+    return true;
+}
+
+// rect(top, right, bottom, left), with or without commas, from the upper left corner.
+bool apply_clip(style& s, const declared_value& v) {
+    if (v.first().is_null(value::automatic)) return s.rare.edit().clip = {}, true;
+    const tool::function_value* call = v.first().get_function_call(u"rect");
+    if (!call) return false;
+    tool::array<value> sides;
+    for (const auto& param : call->params) sides.push_range(param.value.items());
+    side_lengths clip;
+    if (sides.size() != 4) return false;
+    for (int i = 0; i < 4; ++i) {
+        constexpr int side_at[] = {1, 2, 3, 0};
+        if (!clip[size_t(side_at[i])].set_from_value(sides[i], bare_number::dips)) return false;
+    }
+    s.rare.edit().clip = clip;
+    return true;
+}
+
+// "10px 20px", "45deg" or "2": what the function of that name would be called with.
+template <auto Field>
+property_rule single_transform_rule(std::u16string_view function) {
+    static const std::u16string_view name = function;
+    return {[](style& s, const declared_value& v) {
+                if (v.first().is_null(value::none)) return s.rare.edit().*Field = nullptr, true;
+                value call = value::make_function(name);
+                for (const value& item : v.items) call.append_pair({}, item);
+                tool::handle<transform_t> t = read_transform(call);
+                if (!t) return false;
+                tool::handle<transforms> list = new transforms;
+                list->items.push(t);
+                s.rare.edit().*Field = list;
+                return true;
+            },
+            nullptr, reset_field<box_field<Field>>};
+}
+
+}  // namespace
+
+void add_rare_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
+    using id = css_property_id;
+
+    add(id::object_position,
+        {apply_object_position, nullptr, reset_field<box_field<&rare_box_style::object_position>>});
+    add(id::clip_path, {apply_clip_path, nullptr, reset_field<box_field<&rare_box_style::clip_path>>});
+    add(id::clip, {apply_clip, nullptr, reset_field<box_field<&rare_box_style::clip>>});
+    add(id::translate, single_transform_rule<&rare_box_style::translate>(u"translate"));
+    add(id::rotate, single_transform_rule<&rare_box_style::rotate>(u"rotate"));
+    add(id::scale, single_transform_rule<&rare_box_style::scale>(u"scale"));
+    add(id::counter_reset, value_rule<box_field<&rare_box_style::counter_reset>>());
+    add(id::counter_increment, value_rule<box_field<&rare_box_style::counter_increment>>());
+    add(id::counter_set, value_rule<box_field<&rare_box_style::counter_set>>());
+
+    add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
+    add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
+    add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());
+    add(id::quotes, value_rule<text_field<&rare_text_style::quotes>>());
+}
+
+}  // namespace html

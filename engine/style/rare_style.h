@@ -1,0 +1,45 @@
+// What few elements declare. In a header of its own: most of those who read styles don't ask for any of it.
+#pragma once
+
+#include "dom/element.h"
+#include "style/box_style.h"
+
+namespace html {
+
+class transforms;
+
+#define RARE_BOX_FIELDS(FIELD)                                                                            \
+    FIELD(side_lengths, object_position)                                                                  \
+    FIELD(tool::value, clip_path)                    /* the call that makes the shape */                  \
+    FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */ \
+    FIELD(int_v, table_part) /* the tag that such a part usually has */            \
+    FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */   \
+    FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */         \
+    FIELD(tool::handle<const transforms>, rotate)                                                         \
+    FIELD(tool::handle<const transforms>, scale)                                                          \
+    FIELD(tool::value, counter_reset)                                                                     \
+    FIELD(tool::value, counter_increment)                                                                 \
+    FIELD(tool::value, counter_set)
+
+struct rare_box_style final : tool::resource {
+    rare_box_style();
+    rare_box_style(const rare_box_style&);
+    ~rare_box_style() override;
+    RARE_BOX_FIELDS(STYLE_MEMBER)
+};
+
+// What an element is in its table: by its tag, or as its style says.
+inline int table_part_of(const element& e, const rect_style& s) { return s.rare->table_part.or_default(e.tag); }
+
+// Inherited.
+#define RARE_TEXT_FIELDS(FIELD)                              \
+    FIELD(enum_v<css_keywords::caption_side>, caption_side)  \
+    FIELD(enum_v<css_keywords::empty_cells>, empty_cells)    \
+    FIELD(enum_v<css_keywords::text_align>, text_align_last) \
+    FIELD(tool::value, quotes)
+
+struct rare_text_style final : tool::resource {
+    RARE_TEXT_FIELDS(STYLE_MEMBER)
+};
+
+}  // namespace html
