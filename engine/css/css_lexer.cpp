@@ -39,6 +39,8 @@ constexpr unit units[] = {
     {u"in", css_token::length},    {u"cm", css_token::length},   {u"mm", css_token::length},
     {u"pt", css_token::length},    {u"pc", css_token::length},   {u"vw", css_token::length},
     {u"vh", css_token::length},    {u"vmin", css_token::length}, {u"vmax", css_token::length},
+    {u"svw", css_token::length},   {u"lvw", css_token::length},  {u"dvw", css_token::length},
+    {u"svh", css_token::length},   {u"lvh", css_token::length},  {u"dvh", css_token::length},
     {u"xwing", css_token::length}, {u"pr", css_token::length},   {u"*", css_token::length},
     {u"fr", css_token::length},    {u"#", css_token::length},    {u"s", css_token::duration},
     {u"ms", css_token::duration},  {u"deg", css_token::angle},   {u"grad", css_token::angle},
@@ -109,7 +111,8 @@ char16_t css_lexer::peek() {
 
 // ---- Names and strings
 
-// From the backslash past the escape. A single hexadecimal digit gives its character, and ends a name.
+// From the backslash past the escape. A single hexadecimal digit gives its character, and ends a name. A space behind
+// the digits only ends them.
 bool css_lexer::scan_escape() {
     ++at_;
     if (at_ >= end_) return false;
@@ -129,6 +132,7 @@ bool css_lexer::scan_escape() {
         code = 0xDC00 | (code & 0x3FF);
     }
     unescaped_.push(char16_t(code));
+    if (digits < 6 && is(current(), space)) return ++at_, true;
     return digits > 1;
 }
 
@@ -218,8 +222,10 @@ int css_lexer::scan_number() {
 
     tool::wchars rest(at_, size_t(end_ - at_));
     if (char16_t c = current(); is(c, letter) || c == '%' || c == '*' || c == '#') {
+        if (is(c, letter)) c = lower(c);
         for (const unit& u : units) {
-            if (u.name[0] != c || !rest.starts_with(u.name)) continue;
+            if (u.name[0] != c || rest.length() < u.name.size()) continue;
+            if (!rest.sub(0, int(u.name.size())).equals_ignore_case(u.name)) continue;
             at_ += u.name.size();
             return token(u.token);
         }
@@ -244,7 +250,7 @@ bool css_lexer::scan_raw_arguments(bool nested) {
 
 int css_lexer::scan_call() {
     ++at_;
-    if (text_ == u"url") {
+    if (text_.equals_ignore_case(u"url")) {
         skip_spaces();
         if (current() != '"' && current() != '\'') {
             if (!scan_raw_arguments(true)) return css_token::error;
@@ -273,7 +279,7 @@ int css_lexer::scan_call() {
         return is_closed ? int(css_token::calc) : int(css_token::error);
     }
     for (const auto& call : raw_calls) {
-        if (text_.view() != call.name) continue;
+        if (!text_.equals_ignore_case(call.name)) continue;
         // The text of an attribute may leave it open.
         bool is_closed = scan_raw_arguments(call.nested) || (call.token == css_token::calc && at_ >= end_);
         text_ = text_.trim();

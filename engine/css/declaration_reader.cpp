@@ -14,6 +14,13 @@ void declaration_reader::read_block(style_prop_list& list) {
     for (;;) {
         int token = lexer_.next_declaration_token();
         start_ = lexer_.token_start();
+        const bool is_name = token == css_token::identifier && css_property::find_id(lexer_.token_utf8()) >= 0;
+        const bool is_end = token == ';' || token == '}' || token == css_token::end || token == css_token::variable;
+        if (read_inner_rule && !is_name && !is_end) {
+            lexer_.go_back_to(start_);
+            if (read_inner_rule()) continue;
+            lexer_.next_declaration_token();
+        }
         switch (token) {
             case ';': break;
             case '}':

@@ -18,6 +18,8 @@ public:
         values_.set_constants(bag);
     }
     value_reader& values() { return values_; }
+    // Asked where a block holds what may be a rule of its own, from its first token; answers whether it has read one.
+    std::function<bool()> read_inner_rule;
 
     // Behind the "}", or to the end of the text. What makes no sense costs its own declaration.
     void read_block(style_prop_list&);

@@ -166,8 +166,13 @@ private:
         int token = lexer_.next_selector_token();
         if (token != css_token::identifier && token != css_token::string && token != css_token::integer) return false;
         test.value = lexer_.token_text();
+        token = lexer_.next_selector_token();
+        if (token == css_token::identifier) {
+            test.ignores_case = lexer_.token_text().equals_ignore_case(u"i");
+            token = lexer_.next_selector_token();
+        }
         compound.attribute_tests.push(std::move(test));
-        return lexer_.next_selector_token() == ']';
+        return token == ']';
     }
 
     bool read_pseudo_class(style_def& compound) {
@@ -193,7 +198,8 @@ private:
         if (is("last-of-type")) return set(compound.last_of_type);
         if (is("only-of-type")) return set(compound.only_of_type);
         if (is("has-child-of-type")) return read_tag(compound.has_child_of_type);
-        if (is("has-children-of-type") || is("has")) return read_tag(compound.has_children_of_type);
+        if (is("has-children-of-type")) return read_tag(compound.has_children_of_type);
+        if (is("has")) return read_has(compound);
         if (is("lang")) return read_name(compound.lang);
         if (is("theme")) return read_name(compound.theme);
         return false;
@@ -243,8 +249,22 @@ private:
     }
 
     bool read_selector_test(style_def& compound, selector_test::kind what, bool counts) {
-        selector_test test{what, counts, {}, {}};
+        selector_test test{.what = what, .counts = counts};
         if (lexer_.next_selector_token(false) != '(' || !read_selectors_inside(test.selectors)) return false;
+        compound.selector_tests.push(std::move(test));
+        return true;
+    }
+
+    // Each selector may begin with a combinator of its own, and is a test of its own then.
+    bool read_has(style_def& compound) {
+        if (lexer_.next_selector_token(false) != '(') return false;
+        selector_test test{.what = selector_test::kind::has};
+        const int first = lexer_.next_selector_token();
+        if (first == '>' || first == '+' || first == '~')
+            test.from = char(first);
+        else
+            lexer_.push_back();
+        if (!read_selectors_inside(test.selectors)) return false;
         compound.selector_tests.push(std::move(test));
         return true;
     }
@@ -295,7 +315,7 @@ private:
         const int of = text.index_of(u" of ");
         if (of < 0) return read_place(text, from_end ? compound.nth_last_child : compound.nth_child);
         lexer_.go_back_to(text.begin() + of + 4);
-        selector_test test{from_end ? selector_test::kind::place_from_end : selector_test::kind::place, true, {}, {}};
+        selector_test test{.what = from_end ? selector_test::kind::place_from_end : selector_test::kind::place};
         if (!read_place(text.sub(0, of), test.place) || !read_selectors_inside(test.selectors)) return false;
         compound.selector_tests.push(std::move(test));
         return true;
@@ -303,7 +323,7 @@ private:
 
     bool read_nth_of_type(style_def& compound, selector_test::kind what) {
         tool::wchars text;
-        selector_test test{what, true, {}, {}};
+        selector_test test{.what = what};
         if (lexer_.next_selector_token(false) != '(' || !lexer_.read_until(')', text) || !read_place(text, test.place))
             return false;
         compound.selector_tests.push(std::move(test));

@@ -23,6 +23,7 @@ const sheet_parser::at_rule sheet_parser::at_rules[] = {
     {u"image-map", &sheet_parser::read_image_map, false},
     {u"supports", &sheet_parser::read_supports, false},
     {u"if", &sheet_parser::read_if, true},
+    {u"layer", &sheet_parser::read_layer, false},
 };
 
 sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& source, tool::wchars text)
@@ -33,6 +34,7 @@ sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& 
       declarations_(lexer_, source.url, &bag),
       condition_(source.condition) {
     source_.origin_key += 'A';
+    declarations_.read_inner_rule = [this] { return read_inner_rule(); };
 }
 
 void sheet_parser::read_sheet() {
@@ -80,13 +82,7 @@ void sheet_parser::read_rule() {
     const char16_t* start = lexer_.token_start();
     if (!read_selectors(lexer_, true, selectors_) || lexer_.next_selector_token() != '{')
         return skip(start, debug_severity::ignored, "unrecognized css selector at (%s(%d))\n");
-    auto list = tool::make_handle<style_prop_list>();
-    list->owner_bag = bag_;
-    declarations_.read_block(*list);
-    for (tool::handle<style_def>& selector : selectors_) {
-        selector->condition = condition_;
-        bag_->add_rule(source_.origin_key, std::move(selector), list);
-    }
+    read_rule_body(selectors_);
 }
 
 void sheet_parser::read_at_rule() {

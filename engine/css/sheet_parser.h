@@ -33,6 +33,10 @@ private:
     bool read_statements(bool in_block);
     bool read_block() { return read_statements(true); }
     void read_rule();
+    // css/nested_rules.cpp
+    void read_rule_body(tool::array<tool::handle<style_def>>& selectors);
+    bool read_inner_rule();
+    void read_layer();
     void read_at_rule();
 
     void read_set();
@@ -81,7 +85,16 @@ private:
     tool::handle<media_query> condition_;  // of the blocks around the place that is read
     tool::dictionary<tool::ustring, tool::handle<media_query>> conditions_;  // by their text
     tool::array<tool::handle<style_def>> selectors_;  // of the rule that is read; kept for its memory
-    const char16_t* statement_ = nullptr;             // where the at-rule that is read begins
+    // Rules within rules come after those around them.
+    struct waiting_rule {
+        tool::array<tool::handle<style_def>> selectors;
+        tool::handle<style_prop_list> declarations;
+        tool::handle<media_query> condition;
+    };
+    tool::array<waiting_rule> waiting_;
+    int around_ = -1;                      // the rule that is read, among those that wait
+    tool::ustring layer_;                  // of the blocks around the place that is read
+    const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;
 };
 

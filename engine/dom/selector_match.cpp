@@ -19,12 +19,8 @@ struct search {
     friend bool operator==(const search&, const search&) = default;
 };
 
-bool matches_attribute(const element& e, const attribute_test& test) {
-    if (test.attribute_id == attr::class_ && test.op == '~') return e.has_class(test.value);
-    const attribute_item* item = e.attributes().find(test.attribute_id);
-    if (!item && (!test.op || test.op == '=' || test.op == '#')) return false;
-    tool::wchars value = item ? item->value.to_slice() : tool::wchars(), wanted = test.value;
-    switch (test.op) {
+bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
+    switch (op) {
         case '=': return value == wanted;
         case '#': return value.equals_ignore_case(wanted);
         case '^': return value.starts_with(wanted);
@@ -39,6 +35,15 @@ bool matches_attribute(const element& e, const attribute_test& test) {
         case '|': return value.chop('-') == wanted;
         default: return true;
     }
+}
+
+bool matches_attribute(const element& e, const attribute_test& test) {
+    if (test.attribute_id == attr::class_ && test.op == '~' && !test.ignores_case) return e.has_class(test.value);
+    const attribute_item* item = e.attributes().find(test.attribute_id);
+    if (!item && (!test.op || test.op == '=' || test.op == '#')) return false;
+    const tool::wchars value = item ? item->value.to_slice() : tool::wchars();
+    if (!test.ignores_case) return matches_text(value, test.op, test.value);
+    return matches_text(tool::ustring(value).to_lower(), test.op, test.value.to_lower());
 }
 
 // Positions count from 1.
@@ -101,8 +106,30 @@ enum class outcome { match, mismatch, no_sibling_left, no_ancestor_left };
 
 outcome match_chain(const element& e, const style_def& compound, const search& s);
 
+// Whether the element holds one that matches, or stands before it. Whoever is looked at tells when it changes.
+bool has_match(const element& e, const selector_test& test, const search& s) {
+    auto matches = [&](const element& tested) {
+        return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {
+            return match_chain(tested, *selector, s) == outcome::match;
+        });
+    };
+    if (test.from == '+' || test.from == '~') {
+        if (s.leaves_notes) e.note_end_position_dependency();
+        const element* next = e.next_element();
+        while (next && !matches(*next)) next = test.from == '~' ? next->next_element() : nullptr;
+        return next;
+    }
+    if (s.leaves_notes) e.note_content_dependency();
+    for (const tool::handle<node>& child : e.children()) {
+        const element* below = child->as_element();
+        if (below && (matches(*below) || (!test.from && has_match(*below, test, s)))) return true;
+    }
+    return false;
+}
+
 bool matches_test(const element& e, const selector_test& test, const search& s) {
     using kind = selector_test::kind;
+    if (test.what == kind::has) return has_match(e, test, s);
     auto matches = [&](const element& tested) {
         if (test.selectors.is_empty()) return tested.tag == e.tag;
         return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {

@@ -69,7 +69,7 @@ TEST(Sheets, AFailureCostsItsOwnStatement) {
          "unrecognized css selector at (s(1))\nunrecognized property syntax of 'zoom' at (s(1))\n"},
         {u"a{b:1{z-index:1} zoom:2; content: url( }{; ) \"}\" =; z-index:3}", "a{zoom:2;z-index:3;} ",
          "unrecognized property syntax of 'b' at (s(1))\nunrecognized property syntax of 'content' at (s(1))\n"},
-        {u"@charset 'x}'; @layer {a{b:c}} @x; a{zoom:1}", "a{zoom:1;} ", ""},
+        {u"@charset 'x}'; @unknown {a{b:c}} @x; a{zoom:1}", "a{zoom:1;} ", ""},
         {u"@font-face{font-family:x y;src:local(z),url(z.eot?x)format('x'),url(z.ttf);unicode-range:U+1-2} a{}", "a{} ", ""},
         {u"@media (hover:none) and (pointer:coarse),screen{a{zoom:1}} b{}", "a{zoom:1;} b{} ",
          "unknown media feature 'hover' at (s(1))\nunknown media feature 'pointer' at (s(1))\n"},

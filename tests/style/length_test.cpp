@@ -26,7 +26,7 @@ TEST(Length, IsReadFromText) {
         {"12", bare_number::pixels, unit::ppx, 12000},
         {"1.5", bare_number::fraction, unit::percent, 150000},
         {"10qq", bare_number::plain, unit::px, 10000},
-        {"10EM", bare_number::plain, unit::px, 10000},
+        {"10EM", bare_number::plain, unit::em, 10000},
         {"2.5#", bare_number::plain, unit::number, 2000},
         {"2.5", bare_number::plain, unit::number, 2500},
         {"-1.25em", bare_number::plain, unit::em, -1250},

@@ -1,0 +1,110 @@
+// Rules within rules, ".card { & > h2 { … } }", and layers of rules.
+#include "css/media_condition.h"
+#include "css/selector_parser.h"
+#include "css/sheet_parser.h"
+#include "foundation/scope.h"
+#include "style/style_bag.h"
+
+namespace html {
+
+namespace {
+
+// "> h2, &.wide" in a rule for ".card" is ":is(.card) > h2, :is(.card).wide".
+tool::ustring outer_selectors(tool::wchars inner, const tool::array<tool::handle<style_def>>& around) {
+    tool::ustring parent = u":is(";
+    for (const tool::handle<style_def>& selector : around) {
+        if (selector != around[0]) parent.append(u", ");
+        parent.append(selector->selector_text);
+    }
+    parent.append(u")");
+    tool::ustring all, part;
+    auto add_part = [&] {
+        if (!all.is_empty()) all.append(u", ");
+        if (part.to_slice().index_of(parent) < 0) all.append(parent + u" ");
+        all.append(part);
+        part = {};
+    };
+    int depth = 0;
+    for (char16_t c : inner) {
+        depth += (c == '(' || c == '[') - (c == ')' || c == ']');
+        if (c == ',' && !depth)
+            add_part();
+        else if (c == '&')
+            part.append(parent);
+        else
+            part.append(tool::wchars(&c, 1));
+    }
+    add_part();
+    return all;
+}
+
+}  // namespace
+
+void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selectors) {
+    auto list = tool::make_handle<style_prop_list>();
+    list->owner_bag = bag_;
+    {
+        tool::auto_state within(around_, waiting_.push({std::move(selectors), list, condition_}));
+        selectors = {};
+        declarations_.read_block(*list);
+    }
+    if (around_ >= 0) return;
+    const int layer = layer_.is_empty() ? 0 : bag_->number_of_layer(layer_);
+    for (waiting_rule& rule : std::exchange(waiting_, {})) {
+        for (tool::handle<style_def>& selector : rule.selectors) {
+            selector->condition = rule.condition;
+            selector->layer = layer;
+            bag_->add_rule(source_.origin_key, std::move(selector), rule.declarations);
+        }
+    }
+}
+
+bool sheet_parser::read_inner_rule() {
+    constexpr int deepest = 32;
+    if (around_ < 0 || depth_ >= deepest) return false;
+    const char16_t* start = lexer_.token_start();
+    const int line = lexer_.line();
+    tool::handle<media_query> condition = condition_;
+    tool::wchars text;
+    const bool is_media = lexer_.next_selector_token() == css_token::at_name && lexer_.token_text() == u"media";
+    if (!is_media) lexer_.go_back_to(start);
+    if (!lexer_.read_until('{', text)) return lexer_.go_back_to(start), false;
+    if (is_media) condition = make_condition(text, line);
+
+    const tool::ustring whole =
+        outer_selectors(is_media ? tool::wchars(u"&") : text.trim(), waiting_[around_].selectors);
+    css_lexer inner(whole, lexer_.source, line);
+    tool::array<tool::handle<style_def>> selectors;
+    if (!read_selectors(inner, true, selectors)) return lexer_.go_back_to(start), false;
+    ++depth_;
+    tool::auto_state under(condition_, condition);
+    read_rule_body(selectors);
+    --depth_;
+    return true;
+}
+
+// "@layer base, theme;" gives the order; "@layer base { … }" holds rules.
+void sheet_parser::read_layer() {
+    const tool::ustring outer = layer_.is_empty() ? tool::ustring() : layer_ + u".";
+    tool::ustring name;
+    for (;;) {
+        const int token = lexer_.next_selector_token();
+        if (token == css_token::identifier || token == css_token::class_name) {
+            name.append(token == css_token::class_name ? u"." + tool::ustring(lexer_.token_text())
+                                                       : tool::ustring(lexer_.token_text()));
+            continue;
+        }
+        // Each one without a name is a layer of its own.
+        if (name.is_empty() && token == '{') name = tool::wformat("%d:%s", lexer_.line(), source_.url);
+        if (!name.is_empty()) bag_->number_of_layer(outer + name);
+        if (token == '{') {
+            tool::auto_state within(layer_, outer + name);
+            read_block();
+            return;
+        }
+        if (token != ',') return token == ';' || token == css_token::end ? void() : lexer_.skip_statement();
+        name = {};
+    }
+}
+
+}  // namespace html
