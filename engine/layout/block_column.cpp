@@ -145,8 +145,8 @@ void block_column::place_across(element& item) {
 // Boxes begin where the text around them does.
 int block_column::side_of(const element& item) const {
     const style& s = item.used_style();
-    const bool from_right = !s.horizontal_align.is_set() && box_.used_style().direction == direction::rtl;
-    return from_right ? text_align::right : s.get_halign();
+    if (s.horizontal_align.is_set()) return s.get_halign();
+    return box_.used_style().direction == direction::rtl ? text_align::right : text_align::left;
 }
 
 int block_column::cross_alignment(const element& item) const {

@@ -295,6 +295,8 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     gool::rect room = get_client_box(v, container).inflated(container.layout().padding);
     if (container.is_view_root() && e.used_style().position == position::fixed)
         room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
+    // Content that is aligned has moved; this has a place of its own.
+    if (!container.layout().scroll) room = room.translated(container.layout().content_offset);
     gool::size size = {room.width(), room.height()};
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);

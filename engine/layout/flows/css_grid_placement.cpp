@@ -119,19 +119,21 @@ private:
 
 class placement {
 public:
-    placement(css_grid& grid, bool by_columns)
+    placement(css_grid& grid, bool by_columns, bool fills_gaps)
         : grid_(grid),
+          fills_gaps_(fills_gaps),
           lead_(by_columns ? &css_grid_area::columns : &css_grid_area::rows),
           cross_(by_columns ? &css_grid_area::rows : &css_grid_area::columns),
           lead_count_(int((by_columns ? grid.columns : grid.rows).tracks.size())),
-          cross_count_(int((by_columns ? grid.rows : grid.columns).tracks.size())) {}
+          cross_count_(std::max(1, int((by_columns ? grid.rows : grid.columns).tracks.size()))) {}
 
     void add(size_t item, wanted_tracks columns, wanted_tracks rows) {
         const bool by_columns = lead_ == &css_grid_area::columns;
         const wanted_tracks &lead = by_columns ? columns : rows, &cross = by_columns ? rows : columns;
-        if (!lead.is_fixed())
+        if (!lead.is_fixed()) {
             waiting_.push_back({item, lead, cross});
-        else if (cross.is_fixed())
+            cross_count_ = std::max(cross_count_, std::max(cross.first, 0) + cross.span);
+        } else if (cross.is_fixed())
             take(item, lead.range(), cross.range());
         else
             take(item, lead.range(), cross.at(end_of_taken(lead.range())));
@@ -139,6 +141,7 @@ public:
 
     void place_waiting() {
         for (const waiting_item& item : waiting_) {
+            if (fills_gaps_) lead_at_ = cross_at_ = 0, full_lead_ = -1;
             if (cross_at_ >= cross_count_) ++lead_at_, cross_at_ = 0;
             if (item.cross.is_fixed())
                 place_below(item);
@@ -162,6 +165,7 @@ private:
     // In its own columns, beside or below what has been placed so far.
     void place_below(const waiting_item& item) {
         const track_range cross = item.cross.range();
+        if (cross.first < cross_at_) ++lead_at_;
         for (; lead_at_ < lead_count_; ++lead_at_) {
             if (!taken_.find(item.lead.at(lead_at_), cross)) return take(item.index, item.lead.at(lead_at_), cross);
         }
@@ -170,10 +174,10 @@ private:
 
     void place_anywhere(const waiting_item& item) {
         if (item.cross.span <= cross_count_) {
-            for (; lead_at_ < lead_count_; ++lead_at_) {
+            for (; lead_at_ < lead_count_; ++lead_at_, cross_at_ = 0) {
                 const track_range lead = item.lead.at(lead_at_);
                 if (full_lead_ != lead_at_) full_lead_ = lead_at_, full_to_ = 0;
-                for (int at = full_to_; at + item.cross.span <= cross_count_;) {
+                for (int at = std::max(full_to_, cross_at_); at + item.cross.span <= cross_count_;) {
                     const taken_area* other = taken_.find(lead, item.cross.at(at));
                     if (!other) return take(item.index, lead, item.cross.at(at));
                     const bool is_in_lead = other->lead.first <= lead_at_ && lead_at_ < other->lead.end;
@@ -192,6 +196,7 @@ private:
     }
 
     css_grid& grid_;
+    const bool fills_gaps_;
     track_range css_grid_area::*const lead_, css_grid_area::*const cross_;
     int lead_count_, cross_count_;
     int lead_at_ = 0, cross_at_ = 0;
@@ -214,7 +219,7 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
 
     const tool::array<tool::handle<element>>& items = e.layout().items;
     grid.areas.assign(size_t(items.size()), {});
-    placement places(grid, by_columns);
+    placement places(grid, by_columns, e.used_style().grid->grid_auto_flow.or_default() & grid_auto_flow::dense);
     for (int i = 0; i < items.size(); ++i) {
         if (!is_in_row(v, *items[i])) continue;
         const grid_style& s = *items[i]->used_style().grid;

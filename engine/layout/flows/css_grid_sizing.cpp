@@ -102,7 +102,7 @@ private:
 
     // An item over several tracks widens those that depend on their content, all by the same; where there are some that
     // share by weight, only those.
-    void widen(track_range range, int needed, int track_content::*of) {
+    void widen(track_range range, int needed, int track_content::* of) {
         const auto first = along_.tracks.begin() + range.first, end = along_.tracks.begin() + range.end;
         const bool has_weights = std::any_of(first, end, [](const css_grid_track& t) { return t.most().is_flex(); });
         auto is_open = [&](const css_grid_track& t) {
@@ -128,7 +128,11 @@ private:
 
     int in_pixels(const size_v& size, const track_content& content, int automatic) const {
         if (size.is_undefined_or_auto()) return automatic;
-        if (size.is_intrinsic_keyword()) return size.is(length_keyword::min_content) ? content.least : content.most;
+        if (size.is_intrinsic_keyword()) {
+            const int wanted = size.is(length_keyword::min_content) ? content.least : content.most;
+            return size.has_bounds() ? std::min(wanted, to_pixels(view_, element_, size.max_bound(), axis_, available_))
+                                     : wanted;
+        }
         return to_pixels(view_, element_, size, axis_, available_);
     }
 

@@ -19,6 +19,15 @@ bool read_track(const value& item, css_grid_track& track) {
         return track.min_size.set_from_value(range->param(0), bare_number::plain) &&
                track.max_size.set_from_value(range->param(1), bare_number::plain);
     }
+    // As wide as its content, up to that limit.
+    if (const tool::function_value* limit = item.get_function_call(u"fit-content")) {
+        size_v most;
+        if (!most.set_from_value(limit->param(0), bare_number::plain)) return false;
+        track.min_size = length_keyword::automatic;
+        track.max_size = length_keyword::max_content;
+        track.max_size.set_bounds({}, most);
+        return true;
+    }
     return track.min_size.set_from_value(item, bare_number::plain);
 }
 

@@ -1,10 +1,14 @@
 // Tables: captions and groups of rows, one under the other, over columns that they share.
+#include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
 #include "layout/flows/collapsed_borders.h"
 #include "layout/flows/table_structure.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
+#include "style/rare_style.h"
 #include "view/view.h"
+
+#include <functional>
 
 namespace html {
 
@@ -25,10 +29,7 @@ public:
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;
 
-    void draw_items(view& v, element& table, gool::graphics& g, gool::point at) const override {
-        vertical_flow::draw_items(v, table, g, at);
-        paint_shared_borders(v, table, g, at);
-    }
+    void draw_items(view&, element&, gool::graphics&, gool::point at) const override;
 
 private:
     const bool is_fixed_;
@@ -113,28 +114,62 @@ private:
 
 namespace {
 
-// Says how wide some columns are, as a cell in each of them would.
-void add_column_element(view& v, element& declared, std::vector<table_column>& columns, size_t& at) {
+// A "col", or a group of columns, and those that it is about. Groups come before what they hold.
+using column_visitor = std::function<void(element&, int first, int end, bool holds_others)>;
+void each_column_element(view& v, const element& around, int count, int& at, const column_visitor& visit) {
     static const int span = attr::id_of_name("span");
-    const size_v width = declared.used_style(v).width;
-    const int px =
-        width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, declared, width, axis::horizontal, 0);
-    for (int left = std::max(1, declared.attributes().get_int(span, 1)); left && at < columns.size(); --left, ++at) {
-        columns[at].min_width = std::max(columns[at].min_width, px);
-        columns[at].max_width = std::max(columns[at].max_width, px);
-        columns[at].weight = std::max(columns[at].weight, table_weight_of(width));
-        columns[at].has_width = columns[at].has_width || px;
+    for (element* e = around.first_element(); e && at < count; e = e->next_element()) {
+        const int part = table_part_of(*e, e->used_style(v)), first = at;
+        if (part != tag::col && part != tag::colgroup) continue;
+        element* inner = part == tag::colgroup ? e->first_element() : nullptr;
+        if (inner && table_part_of(*inner, inner->used_style(v)) == tag::col) {
+            int end = at;
+            each_column_element(v, *e, count, end, [](element&, int, int, bool) {});
+            visit(*e, first, end, true);
+            each_column_element(v, *e, count, at, visit);
+        } else {
+            at = std::min(count, at + std::max(1, e->attributes().get_int(span, 1)));
+            visit(*e, first, at, false);
+        }
     }
 }
 
-// Of a table, or a group of columns in it.
-void add_column_elements(view& v, const element& around, std::vector<table_column>& columns, size_t& at) {
-    for (element* e = around.first_element(); e; e = e->next_element()) {
-        if (e->tag == tag::colgroup && e->has_child_with_tag(tag::col))
-            add_column_elements(v, *e, columns, at);
-        else if (e->tag == tag::col || e->tag == tag::colgroup)
-            add_column_element(v, *e, columns, at);
+// They say how wide their columns are, as a cell in each of them would.
+void add_column_elements(view& v, const element& table, std::vector<table_column>& columns) {
+    int at = 0;
+    each_column_element(v, table, int(columns.size()), at, [&](element& e, int first, int end, bool holds_others) {
+        const size_v width = e.used_style(v).width;
+        const int px =
+            width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
+        for (int i = holds_others ? end : first; i < end; ++i) {
+            table_column& column = columns[size_t(i)];
+            column.min_width = std::max(column.min_width, px), column.max_width = std::max(column.max_width, px);
+            column.weight = std::max(column.weight, table_weight_of(width));
+            column.has_width = column.has_width || px;
+        }
+    });
+}
+
+// Under the rows.
+void paint_column_backgrounds(view& v, element& table, gool::graphics& g, gool::point at) {
+    const table_columns* shared = table_columns::of(table);
+    const element *top = nullptr, *bottom = nullptr;
+    for (const tool::handle<element>& item : table.layout().items) {
+        if (!item->is_table_body()) continue;
+        if (!top) top = item.get();
+        bottom = item.get();
     }
+    if (!shared || !top) return;
+    const layout_record &first_group = top->layout(), &last_group = bottom->layout();
+    int column = 0;
+    each_column_element(v, table, int(shared->columns.size()), column, [&](element& e, int first, int end, bool) {
+        const color_v& color = e.used_style(v).background_color;
+        if (color.is_transparent() || first == end) return;
+        const table_column &a = shared->columns[size_t(first)], &b = shared->columns[size_t(end - 1)];
+        const gool::rect area{std::min(a.x, b.x), first_group.y, std::max(a.x + a.width, b.x + b.width),
+                              last_group.y + last_group.height};
+        g.fill_rect(color.to_color().to_argb(), area.translated(at + gool::point{first_group.x, 0}));
+    });
 }
 
 gool::insets find_outer_borders(view& v, const tool::array<tool::handle<element>>& groups, int column_count) {
@@ -193,8 +228,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         groups.push(item);
     }
     shared->columns.resize(size_t(count));
-    size_t first_column = 0;
-    add_column_elements(v, table, shared->columns, first_column);
+    add_column_elements(v, table, shared->columns);
     column_needs needs(v, table, *shared);
     for (const tool::handle<element>& group : groups) {
         table_grid::of(*group)->cut_column_spans(count);
@@ -282,8 +316,14 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     auto is_open = [](const table_column& column) { return !column.weight && !column.has_width; };
     const bool has_open = std::ranges::any_of(columns, is_open);
     int64_t all = 0;
-    for (const table_column& column : columns)
-        all += column.weight || (has_open && column.has_width) ? 0 : column.max_width;
+    int open_count = 0;
+    for (const table_column& column : columns) {
+        if (column.weight || (has_open && column.has_width)) continue;
+        all += column.max_width, ++open_count;
+    }
+    // Where none holds anything, they are alike.
+    const bool are_empty = !all;
+    if (are_empty) all = open_count;
     const int64_t rest = is_fixed ? 0 : int64_t(weight_of_rest(shared)) * weight_scale;
     flex_distributor springs;
     springs.reserve(int(columns.size()));
@@ -291,7 +331,7 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
         const bool keeps_width = has_open && column.has_width && !column.weight;
         const int64_t weight = keeps_width     ? 0
                                : column.weight ? int64_t(column.weight) * weight_scale
-                                               : rest * column.max_width / std::max<int64_t>(all, 1);
+                                               : rest * (are_empty ? 1 : column.max_width) / std::max<int64_t>(all, 1);
         springs.add(fits || keeps_width ? column.max_width : column.min_width, gool::unset_int,
                     int(std::min<int64_t>(weight, INT32_MAX)));
     }
@@ -310,6 +350,12 @@ int table_flow::layout_width(view& v, element& table, int width) const {
     compute_horizontal_insets(v, table, get_container_size(v, table));
     distribute_columns(v, table, is_fixed_);
     return vertical_flow::layout_width(v, table, width);
+}
+
+void table_flow::draw_items(view& v, element& table, gool::graphics& g, gool::point at) const {
+    paint_column_backgrounds(v, table, g, at);
+    vertical_flow::draw_items(v, table, g, at);
+    paint_shared_borders(v, table, g, at);
 }
 
 const layout_flow& table_flow_object(bool is_fixed) {

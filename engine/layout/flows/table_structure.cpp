@@ -3,6 +3,7 @@
 #include "foundation/debug_output.h"
 #include "layout/flow_factory.h"
 #include "layout/used_sizes.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html {
@@ -62,8 +63,13 @@ public:
             return;
         }
         close_rows();
-        if (s.display == display::table_row_group) return add_group(n, e->tag);
-        if (e->tag != tag::caption)
+        const int part = table_part_of(*e, s);
+        if (part == tag::caption && s.rare_text->caption_side == caption_side::bottom) {
+            below_.push(n);
+            return;
+        }
+        if (s.display == display::table_row_group) return add_group(n, part);
+        if (part != tag::caption)
             debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not expected in <table>\n",
                          tag::name_of_id(e->tag));
         items.push(n), feet_ = 0;
@@ -76,7 +82,11 @@ public:
         feet_ = 0;
     }
 
-    tool::array<tool::handle<node>> items;
+    tool::array<tool::handle<node>> take_all() {
+        close_rows();
+        items.push_range(below_);
+        return std::move(items);
+    }
 
 private:
     void add_group(const tool::handle<node>& group, int tag) {
@@ -90,7 +100,7 @@ private:
 
     view& view_;
     element& table_;
-    tool::array<tool::handle<node>> rows_;
+    tool::array<tool::handle<node>> items, rows_, below_;
     int feet_ = 0;
 };
 
@@ -100,8 +110,7 @@ tool::array<tool::handle<node>> arrange_table_parts(view& v, element& table,
                                                     const tool::array<tool::handle<node>>& nodes) {
     table_parts parts(v, table);
     for (const tool::handle<node>& n : nodes) parts.add(n);
-    parts.close_rows();
-    return std::move(parts.items);
+    return parts.take_all();
 }
 
 // ---- The grid
@@ -219,6 +228,13 @@ bool covers_cell_borders(const element& table) {
         if (own[side] < shared->outer_borders[side]) return false;
     }
     return shared && own != gool::insets();
+}
+
+bool is_hidden_cell(const element& e) {
+    const style& s = e.used_style();
+    return s.display == display::table_cell && s.rare_text->empty_cells == empty_cells::hide &&
+           !has_collapsed_borders(e) &&
+           std::ranges::all_of(e.children(), [](const tool::handle<node>& n) { return n->is_space(); });
 }
 
 int table_column_spacing(view& v, element& table) {

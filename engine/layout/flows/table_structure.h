@@ -35,7 +35,7 @@ struct table_row {
     int weight = 0;  // of the most flexible cell
     int height = 0, y = 0;
     bool has_height = false;  // in pixels, as columns have widths
-    int baseline = 0;  // of the cells that are aligned by their text
+    int baseline = 0;         // of the cells that are aligned by their text
 };
 
 // Belongs to a row group, and is made anew with its widths.
@@ -76,6 +76,8 @@ bool table_row_is_skipped(view&, const element* row);
 bool has_collapsed_borders(const element& table_part);
 // Whether a table's own border covers those of its cells, with which it shares the edges.
 bool covers_cell_borders(const element& table);
+// "empty-cells: hide": a cell without content isn't painted.
+bool is_hidden_cell(const element&);
 int table_column_spacing(view&, element& table);
 int table_row_spacing(view&, element& table);
 int table_weight_of(const size_v&);
