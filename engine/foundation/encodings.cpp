@@ -18,6 +18,7 @@ using converter = std::unique_ptr<UConverter, converter_closer>;
 constexpr struct {
     const char *name, *meaning;
 } aliases[] = {
+    {"utf-16", "utf-16le"},
     {"us-ascii", "windows-1252"},
     {"ascii", "windows-1252"},
     {"iso-8859-1", "windows-1252"},
@@ -80,12 +81,17 @@ ustring decode_text(bytes data, chars name) {
     bool has_mark = data.length() >= 3 && data[0] == 0xEF && data[1] == 0xBB && data[2] == 0xBF;
     if (!has_mark && data.length() >= 2 && data[0] && !data[1]) return decode_utf16(data, false);
 
-    bool is_utf8 = has_mark || name.is_empty() || name.equals_ignore_case("utf-8") || name.equals_ignore_case("utf8");
+    array<char16_t> text = decode_exactly(data, has_mark ? chars() : name);
+    return without_nul(text);
+}
+
+array<char16_t> decode_exactly(bytes data, chars name) {
+    const bool is_utf8 = name.is_empty() || name.equals_ignore_case("utf-8") || name.equals_ignore_case("utf8");
     converter c = is_utf8 ? nullptr : open_converter(name);
     array<char16_t> text;
     if (!c) {
         utf8::decode(data, text);
-        return without_nul(text);
+        return text;
     }
     UErrorCode status = U_ZERO_ERROR;
     text.resize(int(data.length()) + 16);
@@ -98,7 +104,7 @@ ustring decode_text(bytes data, chars name) {
                                int(data.length()), &status);
     }
     text.resize(length);
-    return without_nul(text);
+    return text;
 }
 
 bool encode_text(wchars text, chars name, array<byte>& out) {

@@ -12,6 +12,8 @@ inline bytes bytes_of(chars text) { return {reinterpret_cast<const byte*>(text.d
 // By a byte-order mark first, then by the name; an unknown or empty one means UTF-8. U+FFFD stands for what is no
 // character, and for NUL.
 ustring decode_text(bytes, chars encoding_name = {});
+// By the name alone, and with every character that there is, also NUL.
+array<char16_t> decode_exactly(bytes, chars encoding_name = {});
 // False when nobody knows the encoding. "?" or the like stands for what it doesn't have.
 bool encode_text(wchars, chars encoding_name, array<byte>& out);
 

@@ -25,17 +25,27 @@ bool write_all(int file, bytes content) {
 }  // namespace
 
 bool write_file(const string& path, bytes content) {
+    return replace_file(path, [content](const string& fresh) {
+        const int file = ::open(fresh.c_str(), O_WRONLY | O_CLOEXEC);
+        const bool is_written = file >= 0 && write_all(file, content);
+        return file >= 0 && ::close(file) == 0 && is_written;
+    });
+}
+
+bool replace_file(const string& path, const std::function<bool(const string&)>& write) {
     char target[PATH_MAX];  // where a link leads
     const string old = ::realpath(path.c_str(), target) ? string(target) : path;
     struct stat known;
     const bool is_new = ::stat(old.c_str(), &known) != 0;
+    if (!is_new && !S_ISREG(known.st_mode)) return write(old);  // a device stays what it is
 
     const string fresh = old + "." + make_guid_string();
     const int file = ::open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, is_new ? 0666 : 0600);
     if (file < 0) return false;
-    const bool is_written = write_all(file, content) && (is_new || ::fchmod(file, known.st_mode) == 0);
-    const bool is_closed = ::close(file) == 0;
-    if (is_written && is_closed && ::rename(fresh.c_str(), old.c_str()) == 0) return true;
+    ::close(file);
+    if (write(fresh) && (is_new || ::chmod(fresh.c_str(), known.st_mode) == 0) &&
+        ::rename(fresh.c_str(), old.c_str()) == 0)
+        return true;
     ::unlink(fresh.c_str());
     return false;
 }

@@ -3,10 +3,14 @@
 
 #include "foundation/text.h"
 
+#include <functional>
+
 namespace tool {
 
 // Beside the old one, whose place and rights the new one takes at the end. False, with the old one as it was, when the
 // system refuses anything.
 bool write_file(const string& path, bytes content);
+// The same for whoever writes by itself: `write` is given the path of the new file, which is empty.
+bool replace_file(const string& path, const std::function<bool(const string&)>& write);
 
 }  // namespace tool

@@ -1,6 +1,7 @@
 #include "foundation/lzf.h"
 
 #include <cerrno>
+#include <climits>
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -123,6 +124,37 @@ size_t decompress(bytes block, std::span<byte> out) {
         for (; length; --length, ++used) out[used] = out[used - distance];
     }
     return used;
+}
+
+array<byte> pack(bytes content) {
+    constexpr byte as_it_is = 0xFF;
+    constexpr size_t size_length = 4;
+    const size_t size = content.size();
+    array<byte> out;
+    if (size > size_length && size < size_t(as_it_is) << 24) {
+        out.resize(int(size_length + size));
+        for (size_t i = 0; i < size_length; ++i) out[int(i)] = byte(size >> (24 - 8 * i));
+        const size_t block = compress(content, std::span(out.data(), size_t(out.size())).subspan(size_length));
+        out.resize(int(size_length + block));
+        if (block && block < size) return out;
+    }
+    out.clear();
+    out.push(as_it_is);
+    out.push_range(content);
+    return out;
+}
+
+array<byte> unpack(bytes packed) {
+    if (packed.is_empty()) return {};
+    if (packed[0] == 0xFF) return array<byte>(packed.skip(1));
+    if (packed.size() < 4) return {};
+    const size_t size = size_t(packed[0]) << 24 | size_t(packed[1]) << 16 | size_t(packed[2]) << 8 | packed[3];
+    const bytes block = packed.skip(4);
+    array<byte> out;
+    if (size > block.size() * max_ratio || size > INT32_MAX) return out;
+    out.resize(int(size));
+    decompress(block, {out.data(), size});
+    return out;
 }
 
 }  // namespace tool::lzf

@@ -1,7 +1,7 @@
 // The LZF codec: quick and small, for items of archives and blocks of scripts.
 #pragma once
 
-#include "foundation/slice.h"
+#include "foundation/array.h"
 
 #include <span>
 
@@ -17,5 +17,11 @@ size_t decompress(bytes block, std::span<byte> out);
 
 // No block expands by more than this: three bytes stand for 264.
 constexpr size_t max_ratio = 88;
+
+// With their size: four bytes before the block, the highest first. What doesn't become smaller is kept as it is, behind
+// the byte 0xFF.
+array<byte> pack(bytes content);
+// What a damaged block has given before it ends, filled up with zeros; nothing when its size can't be true.
+array<byte> unpack(bytes packed);
 
 }  // namespace tool::lzf

@@ -2,6 +2,7 @@
 
 #include "foundation/deflate.h"
 #include "foundation/digests.h"
+#include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 
 #include <unzip.h>
@@ -187,7 +188,7 @@ bool is_zip(bytes data) {
     return data.length() > 10 && data.starts_with(signature);
 }
 
-bool cabinet::load_zip(bytes data, const string& password) {
+bool cabinet::load_zip(bytes data, const string& password, string* broken_item) {
     memory_stream source{data};
     struct closer {
         void operator()(void* archive) const { unzClose(archive); }
@@ -210,8 +211,10 @@ bool cabinet::load_zip(bytes data, const string& password) {
         array<byte> content;
         if (!is_folder) {
             if (std::max(info.uncompressed_size, info.compressed_size) > room ||
-                !read_entry(archive.get(), info, password, content))
+                !read_entry(archive.get(), info, password, content)) {
+                if (broken_item) *broken_item = name;
                 return false;
+            }
             room -= info.uncompressed_size;
         }
         add_item(name, std::move(content), uint32_t(info.external_fa), is_folder);
@@ -249,7 +252,9 @@ bool zip_to_memory(const zip_producer& next, array<byte>& out) {
 }
 
 bool zip_to_file(wchars path, const zip_producer& next, const string& password) {
-    return write_archive(zipOpen64(utf8::from_wchars(path).c_str(), APPEND_STATUS_CREATE), next, password);
+    return replace_file(utf8::from_wchars(path), [&](const string& fresh) {
+        return write_archive(zipOpen64(fresh.c_str(), APPEND_STATUS_CREATE), next, password);
+    });
 }
 
 }  // namespace tool

@@ -22,8 +22,8 @@ public:
     };
 
     // Adds what the archive holds, up to the first item that is damaged or needs another password. False when it has
-    // such an item or can't be read at all. Of items of one name the first counts.
-    bool load_zip(bytes archive, const string& password = {});
+    // such an item, whose name is told, or can't be read at all. Of items of one name the first counts.
+    bool load_zip(bytes archive, const string& password = {}, string* broken_item = nullptr);
     void add_item(const string& name, array<byte> data, uint32_t attributes = 0, bool is_folder = false);
 
     int item_count() const { return items_.size(); }
@@ -40,7 +40,7 @@ private:
 // Gives the next entry to write; false when there is none.
 using zip_producer = std::function<bool(string& name, array<byte>& data, uint32_t& attributes)>;
 
-// False when anything failed; the target then holds what came before.
+// False when anything failed. Memory then holds what came before, and a file is as it was.
 bool zip_to_memory(const zip_producer&, array<byte>& out);
 bool zip_to_file(wchars path, const zip_producer&, const string& password = {});
 

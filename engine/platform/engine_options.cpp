@@ -21,6 +21,7 @@ void read_environment() {
 }
 
 void read_argument(std::string_view argument) {
+    options().arguments.emplace_back(argument);
     constexpr std::string_view dpi = "--dpi=";
     if (argument == "--full-screen" || argument == "--fullscreen") options().full_screen = true;
     if (!argument.starts_with(dpi)) return;

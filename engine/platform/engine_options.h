@@ -2,7 +2,9 @@
 // net/network_options.h.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -21,6 +23,8 @@ struct engine_options {
     int screen_resolution = 96;  // for what no window shows
     int window_resolution = 0;   // in the place of what the monitors have
     bool full_screen = false;    // for the main window
+
+    std::vector<std::string> arguments;  // of the program, as the host has passed them on
 };
 
 engine_options& options();

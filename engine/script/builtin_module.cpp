@@ -24,17 +24,20 @@ int fill(JSContext* c, JSModuleDef* made) {
     const builtin_module& m = *known().by_name.at(text);
     guard.unlock();
     JS_FreeCString(c, text);
-    const auto& rows = m.exports.members;
-    if (m.has_default) {
-        const JSValue all = JS_NewObject(c);
-        install(c, all, m.exports);
-        if (JS_SetModuleExport(c, made, "default", all) < 0) return -1;
+    // Getters are asked once.
+    hvalue all(JS_NewObject(c));
+    for (const member_rows* rows : {&m.exports, m.more_exports}) {
+        if (!rows) continue;
+        install(c, all.get(), *rows);
+        for (const member& row : rows->members) {
+            if (JS_SetModuleExport(c, made, row.name, JS_GetPropertyStr(c, all.get(), row.name)) < 0) return -1;
+        }
     }
     if (m.global) {
         const hvalue global(JS_GetGlobalObject(c));
         if (JS_SetModuleExport(c, made, m.global, JS_GetPropertyStr(c, global.get(), m.global)) < 0) return -1;
     }
-    return JS_SetModuleExportList(c, made, rows.data(), int(rows.size()));
+    return m.has_default ? JS_SetModuleExport(c, made, "default", all.release()) : 0;
 }
 
 }  // namespace
@@ -46,7 +49,9 @@ void declare(JSContext* c, const builtin_module& m) {
     }
     JSModuleDef* made = JS_NewCModule(c, m.name, fill);
     if (!made) throw std::bad_alloc();
-    JS_AddModuleExportList(c, made, m.exports.members.data(), int(m.exports.members.size()));
+    for (const member_rows* rows : {&m.exports, m.more_exports}) {
+        if (rows) JS_AddModuleExportList(c, made, rows->members.data(), int(rows->members.size()));
+    }
     if (m.has_default) JS_AddModuleExport(c, made, "default");
     if (m.global) JS_AddModuleExport(c, made, m.global);
 }

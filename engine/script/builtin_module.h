@@ -8,7 +8,8 @@ namespace qjs {
 struct builtin_module {
     const char* name;  // with its "@"
     member_rows exports;
-    bool has_default = false;      // all of them once more, as one object
+    bool has_default = false;  // all of them once more, as one object
+    const member_rows* more_exports = nullptr;
     const char* global = nullptr;  // the global object of this name is exported, too
 };
 

@@ -14,6 +14,7 @@
 #include "script/intl/intl_object.h"
 #include "script/language/markup_globals.h"
 #include "script/language/quantity_classes.h"
+#include "script/modules/system_modules.h"
 #include "script/native_functor.h"
 #include "script/selection/range_class.h"
 #include "script/selection/selection_class.h"
@@ -51,7 +52,11 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, url_class); }},
     {[](JSContext* c) { declare(c, url_module); }},
     {[](JSContext* c) { declare(c, path_module); }},
+    {[](JSContext* c) { declare(c, fenlow_module); }},
     {declare_system_module, pages | programs},
+    {[](JSContext* c) { declare(c, environment_module); }, pages | programs},
+    {[](JSContext* c) { declare(c, process_module); }, pages | programs},
+    {declare_zip_classes},
     {declare_navigator},
     {declare_node_classes, pages | sandboxed_pages},
     {declare_event_class},
@@ -70,6 +75,7 @@ constexpr entry entries[] = {
     {JS_AddIntrinsicOperators},
     {[](JSContext* c) { JS_EnableBignumExt(c, true); }},
     {declare_storage, pages | programs},
+    {[](JSContext* c) { declare(c, tokenizer_class); }, pages | sandboxed_pages},
     {declare_computed_style, pages | sandboxed_pages},
     {declare_clipboard, pages | sandboxed_pages},
     {declare_css_object, pages | sandboxed_pages},

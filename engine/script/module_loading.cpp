@@ -153,19 +153,32 @@ bool expects_anything(const xcontext& c) {
 
 void install_module_loader(JSRuntime* engine) { JS_SetModuleLoaderFunc(engine, normalize, load, nullptr); }
 
+hvalue import_from(const xcontext& c, const tool::string& base, const tool::string& name) {
+    refuse_within_load(c);
+    script_call_scope scope(c.view());
+    const hvalue promise(JS_LoadModule(c, base.c_str(), name.c_str()));
+    if (JS_IsException(promise.get())) throw exec_exception();
+    wait_until_settled(c, promise.get());
+    c.throw_if_rejected(promise.get());
+    return is_settled(c, promise.get()) ? hvalue(JS_PromiseResult(c, promise.get())) : hvalue();
+}
+
 hvalue import_module(const xcontext& c, tool::chars relative) {
     refuse_within_load(c);
     context& page = c.page();
     const tool::string url = page.document() ? page.document()->resolve_url(relative) : tool::string(relative);
     if (!page.parts().files.begin(url)) return page.parts().files.exports(url);
-    script_call_scope scope(c.view());
-    const hvalue promise(JS_LoadModule(c, page_address(c).c_str(), url.c_str()));
-    if (JS_IsException(promise.get())) throw exec_exception();
-    wait_until_settled(c, promise.get());
-    if (JS_PromiseState(c, promise.get()) != JS_PROMISE_FULFILLED) page.parts().files.forget(url);
-    c.throw_if_rejected(promise.get());
-    if (!is_settled(c, promise.get())) return {};
-    const hvalue exports(JS_PromiseResult(c, promise.get()));
+    struct retry {  // what couldn't be loaded may be tried again
+        context& page;
+        const tool::string& url;
+        bool is_needed = true;
+        ~retry() {
+            if (is_needed) page.parts().files.forget(url);
+        }
+    } failed{page, url};
+    const hvalue exports = import_from(c, page_address(c), url);
+    if (exports.is_empty()) return exports;
+    failed.is_needed = false;
     page.parts().files.set_exports(url, exports);
     return exports;
 }

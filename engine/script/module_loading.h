@@ -15,6 +15,8 @@ bool expects_anything(const xcontext&);
 // The exports of the module, once it is ready. Throws exec_exception when it fails; undefined when it waits for
 // something that never comes.
 hvalue import_module(const xcontext&, tool::chars url);
+// For a name as scripts write it, in the file at `base`.
+hvalue import_from(const xcontext&, const tool::string& base, const tool::string& name);
 // The same for a text, which imports relative to the address.
 hvalue eval_module(const xcontext&, const tool::string& text, const tool::string& url);
 

@@ -51,7 +51,7 @@ bool is_terminal(int descriptor) { return uv_guess_handle(descriptor) == UV_TTY;
 
 // ---- Environment variables
 
-hvalue variables(const xcontext& c) { return variables_object(c, JS_NULL); }
+hvalue variables(const xcontext& c) { return with_variables(c, hvalue(JS_NewObjectProto(c, JS_NULL))); }
 hvalue variable(const xcontext& c, tool::string name) {
     const std::optional<tool::string> found = tool::get_variable(name);
     return hvalue(found ? make_string_utf8(c, *found) : JS_UNDEFINED);
@@ -81,8 +81,7 @@ constinit const auto rows = functions(
 
 constinit const member_rows system_information = rows;
 
-hvalue variables_object(const xcontext& c, JSValueConst prototype) {
-    hvalue made(JS_NewObjectProto(c, prototype));
+hvalue with_variables(const xcontext& c, hvalue made) {
     for (const tool::string& one : tool::all_variables()) {
         tool::chars value = one;
         const tool::string name = value.chop('=');

@@ -7,8 +7,8 @@ namespace qjs {
 
 extern const member_rows system_information;
 
-// An object with a property for each environment variable.
-hvalue variables_object(const xcontext&, JSValueConst prototype);
+// The object gets a property for each environment variable.
+hvalue with_variables(const xcontext&, hvalue object);
 
 // Where the process looks for files; empty when that can't be said.
 tool::string current_folder();

@@ -4,6 +4,8 @@
 #include "platform/engine_options.h"
 #include "script/program.h"
 #include "source_folder.h"
+#include "tests/net/served_pages.h"
+#include "tests/script/script_page.h"
 
 #include <gtest/gtest.h>
 
@@ -43,12 +45,60 @@ TEST_P(SystemModule, DoesWhatProgramsWant) {
     EXPECT_EQ(program(~0u).run("file://" + path + ".js"), expected.str());
 }
 
-INSTANTIATE_TEST_SUITE_P(, SystemModule, testing::Values("files", "programs", "sockets"));
+INSTANTIATE_TEST_SUITE_P(, SystemModule, testing::Values("bytes", "files", "machine", "programs", "sockets"));
 
 TEST(SystemModuleFeatures, AreThereWhenTheHostAllowsThem) {
     const std::string names = "data:text/javascript,import * as s from '@sys'; console.log(Object.keys(s).join())";
     EXPECT_EQ(program(0).run(names), "Error\n");
     EXPECT_EQ(program(2).run(names), "Error,Pipe,TCP,TTY,UDP,dns\n");
+}
+
+TEST(SystemModuleFeatures, StartNoProgramsForPagesOfTheNetwork) {
+    tests::server s([](const std::string&) {
+        return tests::answer(
+            "<body><script type=module>import * as env from '@env'; globalThis.said = [env.exec, env.launch].map("
+            "f => { try { return f('true') } catch (e) { return e.message } }).join()</script>",
+            "Content-Type: text/html\r\n");
+    });
+    tests::script_page remote("", s.address("/").c_str());
+    tests::update_until(*remote.view, [&] { return remote.view->root() && remote.eval("typeof said") == "string"; });
+    EXPECT_EQ(remote.eval("said"), "operation disabled,operation disabled");
+}
+
+// ---- What needs a page
+
+TEST(FenlowModule, WorksOnItsPage) {
+    tests::script_page p(
+        "<body><p id=a>1</p><p>2</p><script type=module>import * as f from '@fenlow'; globalThis.f = f</script>");
+    p.expect({{"f.$('p').id + f.$$('p').length + f.$('h1')", "a2null"},
+              {"n = 0; f.on('one two', () => n++) == document", "true"},
+              {"f.once(f.$('p'), 'one', () => n += 10) == document", "true"},
+              {"for (const e of ['one', 'two', 'one']) f.$('p').dispatchEvent(new Event(e, {bubbles: true})); n", "13"},
+              {"f.off('one'); f.$('p').dispatchEvent(new Event('one', {bubbles: true})); n", "13"},
+              {"f.on('x', 42)", "TypeError: 42 is not an event handler"},
+              {"f.once(5, 'x', () => 1)", "TypeError: Element expected"},
+              {"f.devicePixels(10) + ' ' + f.devicePixels('1in', 'height')", "10 96"},
+              {"f.devicePixels('long')", "TypeError: not a length"}});
+}
+
+TEST(ScriptTokenizer, WalksMarkupAndWhatIsInIt) {
+    tests::script_page p(
+        "<body><pre>&lt;a b=\"c\"&gt;x&lt;script&gt;a-b+c 5px&lt;/script&gt;</pre><code>a-b<i>+c</i></code>");
+    p.expect({{"function all(t) { const found = []; for (let k; k = t.nextToken();) {"
+               "  found.push(k + ':' + t.tokenValue);"
+               "  if (k == 'tag-head-end' && t.markupTag == 'script') t.push('text/javascript', '</' + 'script>');"
+               "  if (k == 'island-end') t.pop() } return found.join(' ') }"
+               "all(new Tokenizer(document.$('pre'), 'text/html'))",
+               "text:\n tag-start: tag-attr:c tag-head-end: text:x tag-start: tag-head-end: name:a-b operator:+ name:c "
+               "number-unit:5px island-end: tag-end:"},
+              {"t = new Tokenizer(document.$('code'), 'text/javascript'); all(t)", "name:a-b operator:+ name:c"},
+              {"t = new Tokenizer(document.$('code'), 'text/css'); t.nextToken(); t.nextToken(); r = t.tokenRange;"
+               "r.applyMark('op'); r.startContainer.parentElement.tagName + r.startOffset + r.endOffset + r.marks()",
+               "I01op"},
+              {"t.push('text/css')", "TypeError: already is a code tokenizer"},
+              {"new Tokenizer(document, 'image/png')", "TypeError: not supported mime type"},
+              {"new Tokenizer(null)", "TypeError: not a DOM element"},
+              {"Tokenizer.elementType('nope') + ' ' + Tokenizer.elementType('p')", "0,0,0 2,1,0"}});
 }
 
 }  // namespace

@@ -1,0 +1,153 @@
+// The modules "@env" and "@process": the machine and its user, known folders, programs to start, and the running one.
+#include "dom/document.h"
+#include "foundation/environment_variables.h"
+#include "foundation/system_environment.h"
+#include "foundation/text_convert.h"
+#include "foundation/url.h"
+#include "platform/engine_options.h"
+#include "platform/system_services.h"
+#include "script/modules/system_modules.h"
+#include "script/uv/processes.h"
+#include "script/uv/system_information.h"
+
+#include <mntent.h>
+#include <pwd.h>
+#include <unistd.h>
+#include <cerrno>
+#include <set>
+
+namespace qjs {
+
+namespace {
+
+using tool::ustring;
+
+// ---- The machine and its user
+
+ustring language() {
+    ustring language, country;
+    tool::get_user_language(language, country);
+    return language;
+}
+ustring country() {
+    ustring language, country;
+    tool::get_user_language(language, country);
+    return country;
+}
+tool::string user_name() {
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_name : "";
+}
+ustring machine_name() { return tool::get_computer_name(); }
+ustring domain_name() { return tool::get_computer_name(true); }
+
+// ---- Folders
+
+ustring in_folder(ustring folder, ustring relative) {
+    relative.replace_char(u'\\', u'/');
+    const bool has_slash = folder.to_slice().ends_with(u"/") || relative.to_slice().starts_with(u"/");
+    if (!has_slash) folder += u'/';
+    return relative.is_empty() ? folder : tool::get_full_path(folder + relative);
+}
+
+ustring home(ustring relative) {
+    const tool::wchars inside = relative;
+    return in_folder(tool::get_home_path({}), inside.starts_with(u"/") ? inside.skip(1) : inside);
+}
+ustring path(tool::string name, ustring relative) {
+    const std::optional<platform::folder> known = platform::folder_by_name(name);
+    if (!known) throw om::type_error("#" + name + " is not a valid name");
+    return in_folder(platform::system().folder_path(*known), relative);
+}
+tool::string home_url(ustring relative) { return tool::url::path_to_file_url(home(relative)); }
+tool::string path_url(tool::string name, ustring relative) { return tool::url::path_to_file_url(path(name, relative)); }
+
+// The file systems that hold files, and not the system's own tables.
+hvalue drives(const xcontext& c) {
+    constexpr int local_drive = 7;
+    hvalue all(new_array(c));
+    FILE* table = setmntent("/proc/self/mounts", "r");
+    std::set<std::string> devices;  // some show at several places
+    for (int count = 0; const mntent* one = table ? getmntent(table) : nullptr;) {
+        const std::string_view device = one->mnt_fsname, place = one->mnt_dir;
+        const bool is_real = device.starts_with('/') || device.find(':') != device.npos || place == "/";
+        if (!is_real || !devices.emplace(device).second) continue;
+        hvalue drive(JS_NewObject(c));
+        JS_DefinePropertyValueStr(c, drive.get(), "name", make_string_utf8(c, place), JS_PROP_C_W_E);
+        JS_DefinePropertyValueStr(c, drive.get(), "type", JS_NewInt32(c, local_drive), JS_PROP_C_W_E);
+        add_item(c, all.get(), count++, drive.release());
+    }
+    if (table) endmntent(table);
+    return all;
+}
+
+// ---- Programs
+
+void require_trust(const xcontext& c) {
+    if (c.document() && c.document()->is_remote() && !c.has_feature(platform::engine_options::system_information))
+        throw om::type_error("operation disabled");
+}
+
+int exec(const xcontext& c, rest<tool::string> command) {
+    require_trust(c);
+    if (command.empty()) throw om::type_error("no executable name");
+    return start_program(c, std::move(command));
+}
+
+// With parameters, the file is a program. Double quotes keep a parameter with blanks together.
+bool launch(const xcontext& c, tool::string file, tool::string parameters) {
+    require_trust(c);
+    if (file.is_empty()) return false;
+    if (parameters.is_empty()) return platform::system().open(file);
+    std::vector<tool::string> command{file};
+    bool is_quoted = false, is_between = true;
+    for (char sign : parameters) {
+        if (sign == '"') is_quoted = !is_quoted;
+        const bool ends = sign == ' ' && !is_quoted;
+        if (!ends && std::exchange(is_between, false)) command.emplace_back();
+        is_between = ends;
+        if (!ends && sign != '"') command.back() += sign;
+    }
+    return start_program(c, std::move(command)) == 0;
+}
+
+// ---- Variables and arguments
+
+tool::string variable(const xcontext& c, tool::string name, JSValueConst value) {
+    if (is_undefined(value)) return tool::get_variable(name).value_or("");
+    if (!JS_IsNull(value) && !JS_IsString(value)) throw om::type_error("string expected");
+    JS_IsNull(value) ? tool::remove_variable(name) : void(tool::set_variable(name, to_string(c, value)));
+    return {};
+}
+
+std::vector<tool::string> arguments() {
+    const std::vector<std::string>& all = platform::options().arguments;
+    return {all.begin(), all.end()};
+}
+
+constinit const auto environment_rows =
+    functions(method<language>("language", 0), method<country>("country", 0), method<user_name>("userName", 0),
+              method<machine_name>("machineName", 0), method<domain_name>("domainName", 0), constant("OS", "Linux"),
+              constant("PLATFORM", "Linux"), constant("DEVICE", "desktop"), constant("CPU", "X64"),
+              method<launch>("launch", 2), method<exec>("exec", 1), method<home>("home", 1),
+              method<home_url>("homeURL", 1), method<path>("path", 2), method<path_url>("pathURL", 2),
+              method<variable>("variable", 2), method<arguments>("arguments", 0), method<drives>("drives", 0));
+
+// ---- The module "@process" describes the running one
+
+tool::string title() { return program_invocation_name; }
+const char* browser() { return "fenlow"; }
+hvalue variables(const xcontext& c) { return with_variables(c, hvalue(JS_NewObject(c))); }
+int process_id() { return getpid(); }
+
+constexpr uint8_t visible = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;
+constinit const auto process_rows =
+    functions(getter<title>("title", visible), getter<browser>("browser", visible), getter<variables>("env", visible),
+              getter<arguments>("argv", visible), getter<process_id>("pid", visible), method<current_folder>("cwd", 0));
+
+}  // namespace
+
+constinit const builtin_module environment_module{.name = "@env", .exports = environment_rows};
+constinit const builtin_module process_module{.name = "@process", .exports = process_rows, .has_default = true};
+
+}  // namespace qjs
