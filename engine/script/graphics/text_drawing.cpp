@@ -1,4 +1,5 @@
-// Text on a drawing context: its font, where it stands, and what fills it.
+#include "script/graphics/text_drawing.h"
+
 #include "css/keyword_tables.h"
 #include "foundation/text_format.h"
 #include "graphics/skia/skia_access.h"
@@ -55,6 +56,17 @@ tool::ustring font(const xcontext& c, drawing_context& on) {
     add(s->font_family);
     return text;
 }
+
+}  // namespace
+
+const drawing_memory::laid_out_text* lay_out_text(const xcontext& c, drawing_context& on, tool::wchars text) {
+    const tool::handle<html::view> v = on.view();
+    const tool::handle<html::document> page = c.document();
+    const style_handle style = on.surface() && v && page ? text_style(c, on) : nullptr;
+    return style ? &memory_of(c).text(*v, *page, style, text) : nullptr;
+}
+
+namespace {
 
 // ---- Its place
 
@@ -122,18 +134,15 @@ void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box
 same_object draw_text(const xcontext& c, drawing_context& on, tool::wchars text, float x, float y,
                       std::optional<float> /*most_width*/) {
     gool::graphics* g = on.surface();
-    const tool::handle<html::view> v = on.view();
-    const tool::handle<html::document> page = c.document();
-    const style_handle style = g && v && page ? text_style(c, on) : nullptr;
-    if (!style || !std::isfinite(x) || !std::isfinite(y)) return {};
-    const auto& laid_out = memory_of(c).text(*v, *page, style, text);
-    const pointf offset = offset_of(on, laid_out, style->direction.or_default() == html::direction::rtl);
-    const pointf unit = v->pixels_to_dips(1, 1);  // it is laid out in pixels of the view
+    const auto* laid_out = std::isfinite(x) && std::isfinite(y) ? lay_out_text(c, on, text) : nullptr;
+    if (!laid_out) return {};
+    const pointf offset = offset_of(on, *laid_out, g->text_style()->direction.or_default() == html::direction::rtl);
+    const pointf unit = on.view()->pixels_to_dips(1, 1);
     auto draw_in = [&](argb color) {
         gool::state_guard state(*g);
         g->translate(x, y);
         g->scale(unit.x, unit.y);
-        g->draw_text(*laid_out.layout, offset.x, offset.y, color);
+        g->draw_text(*laid_out->layout, offset.x, offset.y, color);
     };
 
     const gool::color color(g->fill_color());
@@ -141,7 +150,7 @@ same_object draw_text(const xcontext& c, drawing_context& on, tool::wchars text,
         draw_in(color.with_alpha(uint8_t(std::lround(float(color.alpha()) * on.now.opacity))).to_argb());
     } else if (color.alpha() || g->fill_brush()) {
         const pointf at{x + offset.x * unit.x, y + offset.y * unit.y};
-        const gool::sizef extent{float(laid_out.size.width) * unit.x, float(laid_out.size.height) * unit.y};
+        const gool::sizef extent{float(laid_out->size.width) * unit.x, float(laid_out->size.height) * unit.y};
         draw_blended(on, *g, rectf::at(at, extent), draw_in);
     }
     return {};

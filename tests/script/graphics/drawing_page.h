@@ -15,8 +15,9 @@ namespace tests {
 
 class drawing_page {
 public:
-    explicit drawing_page(std::string_view markup = "<body>", int ppi = 96, gool::size size = {100, 100})
-        : page(markup), picture({size.width * ppi / 96, size.height * ppi / 96}), ppi_(ppi) {
+    explicit drawing_page(std::string_view markup = "<body>", int ppi = 96, gool::size size = {100, 100},
+                          const char* address = "page.html")
+        : page(markup, address), picture({size.width * ppi / 96, size.height * ppi / 96}), ppi_(ppi) {
         page.view->set_pixels_per_inch({ppi, ppi});
     }
 

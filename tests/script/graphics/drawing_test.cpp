@@ -73,6 +73,33 @@ TEST(ScriptDrawing, DrawsText) {
     }
 }
 
+// A ring chart of a web library, drawn by its calls of the context, and from its text for SVG.
+TEST(ScriptDrawing, ShowsTheChartsOfLibraries) {
+    const char* markup =
+        "<body><script type=module>import { pie, arc } from 'd3-shape';"
+        "const colors = ['#1f77b4', '#ff7f0e', '#2ca02c', '#d62728'];"
+        "globalThis.draw = (g, show) => { const ring = arc().innerRadius(40).outerRadius(90).cornerRadius(8)"
+        "  .padAngle(0.04); g.translate(100, 100);"
+        "  pie()([5, 3, 2, 1]).forEach((part, i) => { g.fillStyle = colors[i]; show(g, ring, part); }) }"
+        "</script>";
+    const char* address = "file://" WEB_MODULES "/page.html";
+    drawing_page by_calls(markup, 96, {200, 200}, address), by_text(markup, 96, {200, 200}, address);
+    for (drawing_page* page : {&by_calls, &by_text}) page->page.settle();
+    EXPECT_EQ(by_calls.draw("draw(g, (g, ring, part) => { g.beginPath(); ring.context(g)(part); g.fill() })"),
+              "undefined");
+    EXPECT_EQ(by_text.draw("draw(g, (g, ring, part) => { g.fill(new Path2D(ring(part))) })"), "undefined");
+    by_calls.show("ring-by-calls");
+    by_text.show("ring-by-text");
+    int farthest = 0;
+    for (int i = 0; i < 200 * 200; ++i) {
+        const uint32_t a = by_calls.picture.at(i % 200, i / 200), b = by_text.picture.at(i % 200, i / 200);
+        for (int shift : {0, 8, 16})
+            farthest = std::max(farthest, std::abs(int(a >> shift & 255) - int(b >> shift & 255)));
+    }
+    EXPECT_LT(farthest, 100);  // arcs are drawn within a quarter of a pixel, and the two are cut in other pieces
+    EXPECT_EQ(by_calls.picture.at(165, 100), 0xFF1F77B4);
+}
+
 TEST(ScriptDrawing, EndsWithItsTurn) {
     drawing_page page;
     page.draw("kept = g; g.save(); g.save(); g.translate(50, 50); g.pushLayer(0, 0, 10, 10); g.clip(new Path2D)");
