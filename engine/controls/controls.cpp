@@ -14,7 +14,7 @@
 #include "controls/dates/calendar.h"
 #include "controls/dates/date_input.h"
 #include "controls/dates/time_input.h"
-#include "controls/editor/rich_text_editor.h"
+#include "controls/editor/plain_text_editor.h"
 #include "controls/forms/file_input.h"
 #include "controls/forms/form.h"
 #include "controls/frames/frame.h"
@@ -96,6 +96,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));
     register_ctl_factory(new factory_of<html_selection_ctl>("selectable"));
     register_ctl_factory(new factory_of<htmlarea_ctl>("htmlarea"));
+    register_ctl_factory(new factory_of<plaintext_ctl>("plaintext"));
     register_ctl_factory(new factory_of<numeric_ctl>("number"));
     register_ctl_factory(new factory_of<integer_ctl>("integer"));
     register_ctl_factory(new factory_of<decimal_ctl>("decimal"));

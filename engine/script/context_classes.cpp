@@ -18,6 +18,7 @@
 #include "script/native_functor.h"
 #include "script/selection/range_class.h"
 #include "script/selection/selection_class.h"
+#include "script/selection/transaction_class.h"
 #include "script/storage/storage_classes.h"
 #include "script/style/computed_style.h"
 #include "script/uv/system_module.h"
@@ -68,6 +69,7 @@ constexpr entry entries[] = {
     {declare_node_iterator, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, range_class); }, pages | sandboxed_pages},
     {declare_selection_class, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, transaction_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, node_list_class); }, pages | sandboxed_pages},
     {[](JSContext* c) { declare(c, element_list_class); }, pages | sandboxed_pages},
     {JS_AddIntrinsicBigFloat},

@@ -1,5 +1,6 @@
 #include "script/value_conversion.h"
 
+#include "controls/editor/script_transactions.h"
 #include "foundation/date_time.h"
 #include "foundation/native_function.h"
 #include "graphics/brush.h"
@@ -69,6 +70,7 @@ JSValue resource_to_js(JSContext* c, const value& v) {
     if (auto* b = tool::as<gool::brush>(resource)) return wrap(c, tool::handle<gool::brush>(b));
     if (auto* p = tool::as<gool::path>(resource)) return wrap(c, tool::handle<gool::path>(p));
     if (auto* pad = tool::as<wing::joystick>(resource)) return wrap(c, tool::handle<wing::joystick>(pad));
+    if (auto* t = tool::as<html::behavior::transact_ctx>(resource)) return wrap(c, tool::handle(t));
     if (resource && resource->query_interface(tool::script_expando_interface::interface_name, &found))
         static_cast<tool::script_expando_interface*>(found)->get_script_object(c, &object);
     return object;

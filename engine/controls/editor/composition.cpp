@@ -26,11 +26,11 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
 
     if (!caret.is_valid()) select(v, find_first_place(v));
     before_composing_ = {anchor, caret};
-    range_action& step = history.open_transaction(u"insert text");
+    history.open_transaction(u"insert text");
     if (!write(v, composed)) return history.close_transaction(v, false), true;
     is_composing_ = true;
     v.flush_updates();
-    bookmark at = step.caret;
+    bookmark at = caret;
     const int behind = gool::is_set(k.composition_cursor) ? std::max(0, composed.length() - k.composition_cursor) : 0;
     if (at.is_valid() && at.node->is_text()) at = {at.node.get(), std::max(0, at.linear() - behind)};
     const pending_spans formats = pending;  // whatever is composed next has them, too

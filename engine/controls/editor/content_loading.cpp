@@ -1,4 +1,5 @@
 // An editor can hold a page of its own, with an address and styles.
+#include "controls/editor/commands/document_structure.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/rich_text_editor.h"
 #include "dom/document_events.h"
@@ -36,7 +37,8 @@ bool htmlarea_ctl::on_data_arrived(view& v, element& e, request& r) {
 }
 
 // It has been read, and nobody has seen it yet.
-void htmlarea_ctl::prepare_page() {
+void htmlarea_ctl::prepare_page(view& v) {
+    normalize_document_structure(v, *root_element());
     root()->set_stored_state(element_state::content_editable, true);
     fill_empty_paragraphs(*root());
 }

@@ -92,20 +92,25 @@ protected:
     virtual bool put_data(view&, range_action&, const bookmark_range&, clipboard::data&);
     virtual bool is_spell_checked() const;
 
+    // As a new text, which has no history and counts as saved.
+    void replace_content(view&, const std::function<void(element&)>& fill);
     void show_caret(view&, bool) override;
     int drag_effects() const override;
     void dragged_away(view&) override;
 
-private:
-    void replace_content(view&, const std::function<void(element&)>& fill);
+    virtual void load_source(view&, element&);  // of the attribute "src"
 
-    void load_source(view&, element&);
-    void prepare_page();
+    // ---- script_interface.cpp
+    using arguments = tool::slice<tool::value>;
+    tool::value update(view&, element&, arguments);
+    tool::value get_is_modified(view&, element&) { return history.is_modified(); }
+
+private:
+    void prepare_page(view&);
     bool load_page(view&, request&, bool is_named_by_page);
     // The encoding is that of the markup, or what the markup itself says.
     bool load_markup(view&, tool::bytes, const tool::string& address, const char* encoding);
 
-    using arguments = tool::slice<tool::value>;
     tool::value load(view&, element&, arguments);
     tool::value load_empty(view&, element&, arguments);
     tool::value content_to_source(view&, element&, arguments);
@@ -115,7 +120,6 @@ private:
     tool::value save(view&, element&, arguments);
     tool::value get_url(view&, element&);
     void set_url(view&, element&, const tool::value&);
-    tool::value get_is_modified(view&, element&) { return history.is_modified(); }
     tool::value get_body(view&, element&) { return tool::value::make_resource(root()); }
     tool::value get_page(view&, element&);
 

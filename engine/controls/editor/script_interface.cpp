@@ -1,5 +1,5 @@
 // What scripts find at an editor: `e.htmlarea.save("letter.html")`.
-#include "controls/editor/rich_text_editor.h"
+#include "controls/editor/script_transactions.h"
 #include "controls/editor/source_text.h"
 #include "dom/document_events.h"
 #include "dom/markup.h"
@@ -83,6 +83,11 @@ tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     return true;
 }
 
+tool::value htmlarea_ctl::update(view& v, element&, arguments given) {
+    const tool::value name = argument(given, 1);
+    return update_by_script(v, *this, argument(given, 0), name.is_string() ? name.to_string() : tool::ustring());
+}
+
 // ---- Properties
 
 tool::value htmlarea_ctl::get_url(view&, element& e) {
@@ -105,6 +110,7 @@ const script_members* htmlarea_ctl::members() const {
         script_method<&htmlarea_ctl::content_to_bytes>("contentToBytes"),
         script_method<&htmlarea_ctl::bytes_to_content>("bytesToContent"),
         script_method<&htmlarea_ctl::save>("save"),
+        script_method<&htmlarea_ctl::update>("update"),
         script_property<&htmlarea_ctl::get_url, &htmlarea_ctl::set_url>("url"),
         script_property<&htmlarea_ctl::get_is_modified>("isModified"),
         script_property<&htmlarea_ctl::get_body>("body"),

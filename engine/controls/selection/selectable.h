@@ -44,7 +44,7 @@ protected:
     virtual void show_caret(view&, bool);
     virtual void select_all(view&);
     virtual bool copy(view&);
-    tool::handle<clipboard::data> selected_data(view&);
+    virtual tool::handle<clipboard::data> selected_data(view&);  // null when nothing is selected
     // What may be dragged out: bits of html::drag_effect.
     virtual int drag_effects() const;
     virtual void dragged_away(view&) {}

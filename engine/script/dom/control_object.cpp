@@ -18,6 +18,16 @@ struct control_access {
     tool::handle<html::ctl> control;
 };
 
+// What scripts do with a control that is still there.
+template <class Action>
+auto use(const control_access& access, Action&& act)
+    -> decltype(act(*access.control, *access.element.lock()->view(), *access.element.lock())) {
+    const tool::handle<html::element> e = access.element.lock();
+    const tool::handle<html::view> v = e ? e->view() : nullptr;
+    if (!v || access.control->has_left) return {};
+    return act(*access.control, *v, *e);
+}
+
 // ---- The functions of a member. They know the address of its row, and work for controls that have this row.
 
 enum action : int { call_method, get_property, set_property };
@@ -35,20 +45,16 @@ const script_member& row_for(const html::ctl& control, JSContext* c, JSValueCons
 JSValue run_member(JSContext* context, JSValueConst self, int count, JSValueConst* arguments, int what,
                    JSValueConst* row) {
     return guarded(context, [&]() -> JSValue {
-        const control_access access = unwrap<control_access>(self);
-        const script_member& member = row_for(*access.control, context, row[0]);
-        const tool::handle<html::element> e = access.element.lock();
-        const tool::handle<html::view> v = e ? e->view() : nullptr;
-        if (!v || access.control->has_left) return JS_UNDEFINED;
-        tool::array<tool::value> values;
-        for (int i = 0; i < count; ++i) values.push(js_to_value(context, arguments[i]));
-        tool::value answer;
-        if (what == call_method)
-            answer = member.call(*access.control, *v, *e, values);
-        else if (what == get_property)
-            answer = member.get(*access.control, *v, *e);
-        else
-            member.set(*access.control, *v, *e, values.at(0));
+        const tool::value answer =
+            use(unwrap<control_access>(self), [&](html::ctl& control, html::view& v, html::element& e) {
+                const script_member& member = row_for(control, context, row[0]);
+                tool::array<tool::value> values;
+                for (int i = 0; i < count; ++i) values.push(js_to_value(context, arguments[i]));
+                if (what == call_method) return member.call(control, v, e, values);
+                if (what == get_property) return member.get(control, v, e);
+                member.set(control, v, e, values.at(0));
+                return tool::value();
+            });
         return value_to_js(context, answer);
     });
 }
@@ -59,10 +65,58 @@ hvalue function_for(JSContext* c, const script_member& row, action what) {
     return hvalue(JS_NewCFunctionData(c, run_member, what == set_property, what, 1, &data));
 }
 
+// ---- Items by number
+
+tool::value item_at(const control_access& access, int index) {
+    return use(access, [&](html::ctl& control, html::view& v, html::element& e) {
+        return control.members()->by_number.get(control, v, e, index);
+    });
+}
+
+int get_own_item(JSContext* context, JSPropertyDescriptor* out, JSValueConst self, JSAtom name) {
+    const int index = script_index_of(name);
+    const control_access* access = index < 0 ? nullptr : find_native<control_access>(native_in(self));
+    const tool::value item = access ? item_at(*access, index) : tool::value();
+    if (item.is_defined() && out) *out = {listed, value_to_js(context, item), JS_UNDEFINED, JS_UNDEFINED};
+    return item.is_defined();
+}
+
+int define_own_item(JSContext* context, JSValueConst self, JSAtom name, JSValueConst value, JSValueConst getter,
+                    JSValueConst setter, int flags) {
+    const int index = script_index_of(name);
+    const control_access* access = index < 0 ? nullptr : find_native<control_access>(native_in(self));
+    if (!access) return JS_DefineProperty(context, self, name, value, getter, setter, flags | JS_PROP_NO_EXOTIC);
+    use(*access, [&](html::ctl& control, html::view& v, html::element& e) {
+        control.members()->by_number.set(control, v, e, index, js_to_value(context, value));
+        return true;
+    });
+    return true;
+}
+
+// Those that are there when the loop begins.
+hvalue iterate_items(const xcontext& c, control_access& access) {
+    tool::value all = tool::value::make_array();
+    for (int i = 0;; ++i) {
+        tool::value item = item_at(access, i);
+        if (!item.is_defined()) break;
+        all.append(std::move(item));
+    }
+    const hvalue list(value_to_js(c, all)), values = c.get(list.get(), "values");
+    return hvalue(JS_Call(c, values.get(), list.get(), 0, nullptr));
+}
+
+constinit const JSClassExoticMethods item_hooks{.get_own_property = get_own_item,
+                                                .define_own_property = define_own_item};
+constinit const auto item_members = members(method<iterate_items>(symbol_iterator, 0));
+constinit const script_class control_class{.name = "Control", .published_on = nullptr, .holds = holds<control_access>};
+constinit const script_class item_control_class{
+    .name = "Control", .published_on = nullptr, .holds = holds<control_access>, .exotic = &item_hooks};
+
 // ---- One prototype for each class of controls, made when a page first meets one
 
 hvalue make_prototype(const xcontext& c, const script_members& all) {
     hvalue prototype(JS_NewObject(c));
+    if (all.by_number.get) install(c, prototype.get(), item_members);
     for (const script_member& row : all.rows) {
         const hatom name(JS_NewAtomLen(c, row.name.data(), row.name.size()));
         if (row.call) {
@@ -78,7 +132,10 @@ hvalue make_prototype(const xcontext& c, const script_members& all) {
 
 }  // namespace
 
-constinit const script_class control_class{.name = "Control", .published_on = nullptr, .holds = holds<control_access>};
+void declare_controls(JSContext* c) {
+    declare(c, control_class);
+    declare(c, item_control_class);
+}
 
 html::ctl* find_control(const html::element& e, std::string_view class_name) {
     for (html::ctl* one = e.behaviors(); one; one = one->next.get()) {
@@ -92,7 +149,8 @@ JSValue control_object(const xcontext& c, html::element& e, html::ctl& control) 
     return guarded(c, [&] {
         hvalue& prototype = c.page().parts().control_prototypes[control.members()];
         if (!prototype.is_defined()) prototype = make_prototype(c, *control.members());
-        hvalue made(wrap(c, control_access{&e, &control}));
+        const script_class& own = control.members()->by_number.get ? item_control_class : control_class;
+        hvalue made(new_object(c, own, stored_form(control_access{&e, &control})));
         if (JS_SetPrototype(c, made.get(), prototype.get()) < 0) throw exec_exception();
         return made.release();
     });

@@ -10,7 +10,7 @@ class element;
 
 namespace qjs {
 
-extern const script_class control_class;
+void declare_controls(JSContext*);
 
 // The first control of the element whose class is called so; null when there is none.
 html::ctl* find_control(const html::element&, std::string_view class_name);

@@ -129,7 +129,7 @@ constinit const script_class element_class{.name = "Element",
 
 void declare_element_class(JSContext* context) {
     declare(context, element_class);
-    declare(context, control_class);
+    declare_controls(context);
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,

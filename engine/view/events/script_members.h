@@ -27,8 +27,15 @@ struct script_member {
 //                                             script_property<&form_ctl::size>("size")};
 //     constinit const script_members form_members{"form", rows};
 struct script_members {
+    // What scripts reach by number, and pass in a loop: `e.plaintext[0] = "first line"`. Undefined behind the last one.
+    struct items {
+        tool::value (*get)(ctl&, view&, element&, int index) = nullptr;
+        void (*set)(ctl&, view&, element&, int index, const tool::value&) = nullptr;
+    };
+
     std::string_view class_name;
     tool::slice<script_member> rows;
+    items by_number = {};
 };
 
 namespace script_members_detail {

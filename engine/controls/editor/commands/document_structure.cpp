@@ -1,7 +1,6 @@
 #include "controls/editor/commands/document_structure.h"
 
 #include "dom/document.h"
-#include "dom/element_walker.h"
 
 namespace html::behavior {
 
@@ -64,29 +63,7 @@ bool normalize_document_structure(view&, element& editor) {
         join_texts(*page);
     }
     body->normalize_content();
-    give_places_to_write(*body);
     return !is_sound;
-}
-
-void give_places_to_write(element& top) {
-    auto is_written_in = [](const element& e) {
-        switch (e.tag) {
-            case tag::pre:
-            case tag::div:
-            case tag::dd:
-            case tag::dt:
-            case tag::li:
-            case tag::body:
-            case tag::td:
-            case tag::th: return true;
-        }
-        return tag::get_kind(e.tag) == tag::kind::block && tag::get_content_model(e.tag) == tag::content_model::inlines;
-    };
-    if (!top.has_children() && is_written_in(top)) top.append_child(new text);
-    element_walker walk(top);
-    while (element* e = walk.next()) {
-        if (!e->has_children() && is_written_in(*e)) e->append_child(new text);
-    }
 }
 
 }  // namespace html::behavior

@@ -9,7 +9,4 @@ namespace html::behavior {
 // pieces. Nobody can take it back. False when nothing had to move.
 bool normalize_document_structure(view&, element& editor);
 
-// Empty paragraphs, items and cells get a text, so that a caret can stand in them.
-void give_places_to_write(element& top);
-
 }  // namespace html::behavior

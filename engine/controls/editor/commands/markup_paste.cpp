@@ -1,6 +1,5 @@
 #include "controls/editor/commands/markup_paste.h"
 
-#include "controls/editor/commands/document_structure.h"
 #include "controls/editor/commands/markup_fragment.h"
 #include "controls/editor/commands/paste_cleaning.h"
 #include "controls/editor/commands/table_rows.h"
@@ -94,7 +93,7 @@ private:
     void put(element& around, int index, const node_list& nodes) {
         for (const tool::handle<node>& n : nodes) {
             if (n->parent()) n->remove();
-            if (element* e = n->as_element()) give_places_to_write(*e);
+            if (element* e = n->as_element()) fill_empty_paragraphs(*e);
         }
         insert_nodes(view_, entry_, around, index, nodes);
         entry_.caret = last_place(*nodes.back());

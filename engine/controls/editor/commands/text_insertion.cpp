@@ -39,7 +39,7 @@ bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const boo
     if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
     bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
-    if (is_one_character(text)) entry.reason = 0;
+    entry.reason = is_one_character(text) ? 0 : 1;
     if (is_in_pre(v, at)) {
         entry.caret = insert_preformatted(v, entry, at, text);
         return true;

@@ -158,14 +158,16 @@ bool is_edge_block(const element& e, bool last) {
     return !beside || beside->is_space();
 }
 
-void fill_empty_paragraphs(element& root) {
-    element_walker walk(root);
-    while (element* e = walk.next()) {
-        const tag::kind kind = tag::get_kind(e->tag);
+void fill_empty_paragraphs(element& top) {
+    auto fill = [](element& e) {
+        const tag::kind kind = tag::get_kind(e.tag);
         const bool holds_text = kind == tag::kind::block || kind == tag::kind::table_cell;
-        if (!e->has_children() && holds_text && tag::get_content(e->tag) == tag::content::normal)
-            e->append_child(new text);
-    }
+        if (!e.has_children() && holds_text && tag::get_content(e.tag) == tag::content::normal)
+            e.append_child(new text);
+    };
+    element_walker walk(top);
+    while (element* e = walk.next()) fill(*e);
+    if (!top.parent()) fill(top);  // nobody has put it anywhere yet
 }
 
 void delete_empty_ancestors(view& v, range_action& entry, element& lowest, const element& root) {

@@ -59,8 +59,12 @@ void range_action::finish(view& v, editing_ctx& editor) {
     after_ = selection(editor);
 }
 
+// Text that came as a whole goes as a whole.
+static constexpr int text_inserted = 1;
+
 bool range_action::join(const range_action& next) {
-    if (!(name == next.name) || actions_.size() != 1 || next.actions_.size() != 1) return false;
+    const bool is_alike = name == next.name && reason == next.reason && reason != text_inserted;
+    if (!is_alike || actions_.is_empty() || next.actions_.size() != 1) return false;
     if (!actions_.back()->join(*next.actions_.back())) return false;
     after_ = next.after_;
     return true;

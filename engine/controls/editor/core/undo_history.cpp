@@ -37,6 +37,14 @@ bool undo_history::run_transaction(view& v, const tool::ustring& name, const edi
     const tool::handle<range_action> outer = open_;
     const tool::handle<range_action> entry = outer ? outer : new range_action(editor_, name);
     const int before = entry->size();
+    const bookmark caret = editor_.get_caret(), anchor = editor_.get_anchor();
+    auto take_back = [&] {
+        open_ = outer;
+        entry->revert_to(v, before);
+        entry->caret = entry->anchor = {};
+        // Commands within this one have shown theirs.
+        if (!(editor_.get_caret() == caret) || !(editor_.get_anchor() == anchor)) editor_.select(v, caret, anchor);
+    };
     open_ = entry;
     bool stands = false;
     try {
@@ -44,16 +52,18 @@ bool undo_history::run_transaction(view& v, const tool::ustring& name, const edi
     } catch (const tool::error& e) {
         debug_printf(debug_subsystem::markup, debug_severity::rejected, "%S failed: %s\n", name, e.what());
     } catch (...) {
-        open_ = outer;
-        entry->revert_to(v, before);
+        take_back();
         throw;
     }
+    if (!stands) return take_back(), false;
     open_ = outer;
-    if (!stands)
-        entry->revert_to(v, before);
-    else if (!outer)
+    if (outer) {
+        v.flush_updates();
+        entry->finish(v, editor_);  // the next command of the step begins there
+    } else {
         push_history(v, entry);
-    return stands;
+    }
+    return true;
 }
 
 range_action& undo_history::open_transaction(const tool::ustring& name) {
@@ -84,7 +94,7 @@ void undo_history::push_history(view& v, tool::handle<range_action> entry) {
         position_ = entries_.size();
     }
     tell_modified(v, was_modified);
-    tell_changed(v, entry->reason >= 0 ? entry->reason : reason_of(entry->name, goes_on));
+    tell_changed(v, entry->reason < 0 || goes_on ? reason_of(entry->name, goes_on) : entry->reason);
 }
 
 void undo_history::truncate_history() { entries_.resize(position_); }

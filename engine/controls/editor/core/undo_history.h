@@ -31,7 +31,7 @@ public:
     range_action* current_history_entry() const { return position_ ? entries_[position_ - 1].action.get() : nullptr; }
     int size() const { return entries_.size(); }
 
-    // For scripts that fill a step over several calls. Until it is closed, all commands belong to it.
+    // For those who fill a step over several calls. Until it is closed, all commands belong to it.
     range_action& open_transaction(const tool::ustring& name);
     void close_transaction(view&, bool stands);
 

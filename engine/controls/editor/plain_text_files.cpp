@@ -1,0 +1,39 @@
+// Plain text comes from files, and goes back into them.
+#include "controls/editor/plain_text_editor.h"
+#include "foundation/encodings.h"
+#include "foundation/file_writing.h"
+#include "foundation/text_convert.h"
+#include "net/request.h"
+#include "platform/engine_options.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+void plaintext_ctl::load(view& v, element& e, const tool::string& url) {
+    const tool::handle<request> r = new request(tool::url::combine(e.base_url(), url), request::data_type::data);
+    r->initiator = &e;
+    load_ = r;
+    v.issue_request(r);
+}
+
+// When nothing came, the text stays.
+bool plaintext_ctl::on_data_arrived(view& v, element& e, request& r) {
+    if (&r != load_) return htmlarea_ctl::on_data_arrived(v, e, r);
+    load_ = nullptr;
+    if (r.get_progress() != request::progress::succeeded) return false;
+    const tool::ustring content = read_text_file(r.data_bytes(), form_);
+    return set_text(v, e, content);
+}
+
+tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {
+    if (!(platform::options().script_features & platform::engine_options::files))
+        return tool::value::make_error("file I/O is disabled");
+    const tool::string address = tool::url::combine(e.base_url(), url);
+    if (!tool::url(address).is_local_file()) return false;
+    const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(address));
+    if (!tool::write_file(path, write_text_file(joined_lines(true), form_))) return false;
+    history.set_saved(v);
+    return true;
+}
+
+}  // namespace html::behavior
