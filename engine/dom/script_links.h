@@ -7,10 +7,16 @@ namespace tool {
 class value;
 }
 
+namespace gool {
+class graphics;
+}
+
 namespace html {
 
 class element;
 class node;
+
+enum class painted_layer { background, content, foreground, outline };
 
 // One for each thread that runs scripts for pages; null on the others.
 class script_links {
@@ -27,6 +33,8 @@ public:
     virtual bool set_value(element&, const tool::value&) = 0;
     // In pixels of the page, from the corner of the element's content.
     virtual bool holds_point(element&, gool::pointf) = 0;
+    // Whether its script has painted all that there is of the layer. The content box begins at that point.
+    virtual bool paint(element&, painted_layer, gool::graphics&, gool::point) = 0;
 
 protected:
     ~script_links() = default;

@@ -8,13 +8,14 @@
 #include "script/context_parts.h"
 #include "script/dom/element_hooks.h"
 #include "script/events/event_delivery.h"
+#include "script/graphics/canvas_element.h"
 #include "script/script_startup.h"
 #include "script/value_conversion.h"
 
 namespace qjs {
 
 xview::xview(html::application* application) : resource_x(application) {
-    [[maybe_unused]] static const bool known = (html::behavior::register_reactor(), true);
+    [[maybe_unused]] static const bool known = (html::behavior::register_reactor(), register_canvas(), true);
     runtime_.emplace();
     script_groups = ~0u;  // what nobody listens to ends early in offer_to_script
 }

@@ -1,5 +1,7 @@
 #include "layout/paint/element_painting.h"
 
+#include "dom/event_demand.h"
+#include "dom/script_links.h"
 #include "foundation/scope.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
@@ -47,7 +49,7 @@ public:
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
         const bool clips = style_.clips_overflow() || layout::covers_cell_borders(element_);
         if (layout::is_hidden_cell(element_)) return;
-        if (!offer(&ctl::draw_background)) {
+        if (!offer(&ctl::draw_background) && !offer_to_script(paints_background, painted_layer::background)) {
             paint_background(view_, element_, graphics_, origin_);
             if (!clips) paint_borders(view_, element_, graphics_, origin_);
         }
@@ -57,7 +59,8 @@ public:
             paint_content(graphics_, origin_);
         paint_scrollbars(view_, element_, graphics_, origin_);
         if (clips) paint_borders(view_, element_, graphics_, origin_);
-        if (!offer(&ctl::draw_foreground)) paint_foreground(view_, element_, graphics_, origin_);
+        if (!offer(&ctl::draw_foreground) && !offer_to_script(paints_foreground, painted_layer::foreground))
+            paint_foreground(view_, element_, graphics_, origin_);
         if (style_.display == display::list_item && style_.list_style_type.or_default())
             paint_list_marker(view_, element_, graphics_, origin_);
         offer(&ctl::draw_outline);
@@ -65,7 +68,8 @@ public:
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
-        if (is_animated(&animation::paint_content, view_, element_, g, origin) || offer(&ctl::draw_content, g, origin))
+        if (is_animated(&animation::paint_content, view_, element_, g, origin) ||
+            offer(&ctl::draw_content, g, origin) || offer_to_script(paints_content, painted_layer::content, g, origin))
             return;
         if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
         gool::state_guard state(g);
@@ -84,6 +88,15 @@ private:
         return any_behavior(element_.behaviors(), [&](ctl& c) {
             return c.subscription & ctl::draw && (c.*draw)(view_, element_, g, origin);
         });
+    }
+
+    // Scripts paint what no behavior has.
+    bool offer_to_script(element::flag wanted, painted_layer layer, gool::graphics& g, gool::point origin) {
+        return element_.has_flag(wanted) && script_links::current &&
+               script_links::current->paint(element_, layer, g, origin);
+    }
+    bool offer_to_script(element::flag wanted, painted_layer layer) {
+        return offer_to_script(wanted, layer, graphics_, origin_);
     }
 
     // Pixels are drawn much faster than commands, but only right as they are, and not for a page of many screens.
@@ -154,7 +167,8 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     if (const tool::handle<gool::path> shape = get_clip_shape(v, *this, at)) g.clip_path(*shape);
     tool::auto_state hiding(is_in_hidden, is_unseen);
     if (is_unseen) return is_text_block() ? void() : element_painter(v, *this, g, at).paint_content(g, at);
-    if (has_outline(*keep)) pending_outlines::add(*this, g, border_box(*this).translated(at));
+    if (has_outline(*keep) || has_flag(paints_outline))
+        pending_outlines::add(*this, g, border_box(*this).translated(at));
 
     tool::handle<gool::filter_graph_builder> filter;
     if (keep->filter && !keep->filter->items.is_empty()) {

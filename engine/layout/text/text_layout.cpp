@@ -103,6 +103,11 @@ int text_layout::max_width() {
     return v ? get_max_content_width(*v, *element_) : 0;
 }
 
+float text_layout::natural_width() {
+    const html::text_flow* flow = shaped();
+    return flow && flow->paragraph ? flow->paragraph->max_content_width() : 0;
+}
+
 int text_layout::min_height() { return lay_out() ? or_zero(element_->layout().min_content_height) : 0; }
 
 rect text_layout::get_padding_box() {

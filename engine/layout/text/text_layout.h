@@ -34,6 +34,7 @@ public:
     size get_size();
     int min_width();
     int max_width();
+    float natural_width();  // of its longest line in one piece, to the fraction of a pixel
     int min_height();
     // From the corner of the content.
     rect get_padding_box();

@@ -6,6 +6,7 @@
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/graphics/canvas_element.h"
 #include "style/declared_properties.h"
 #include "view/events/script_answers.h"
 #include "view/view.h"
@@ -113,8 +114,7 @@ gool::sizef size_of(const xcontext& c, element& e) {
     html::view* v = c.view();
     if (!v) return {};
     gool::sizef size;
-    if (html::script_answers* first = html::script_answers::of(e); first && first->get_drawing_size(*v, e, size))
-        return size;
+    if (html::script_answers* first = drawing_answers(c, e); first && first->get_drawing_size(*v, e, size)) return size;
     const gool::pointf dips = v->pixels_to_dips(float(e.layout().width), float(e.layout().height));
     return {dips.x, dips.y};
 }
@@ -124,7 +124,7 @@ float length(call& c, element& e) {
 }
 void set_length(call& c, element& e, float value) {
     html::view* v = c.context.view();
-    html::script_answers* first = html::script_answers::of(e);
+    html::script_answers* first = drawing_answers(c.context, e);
     if (!v || !first) return;
     gool::sizef size = size_of(c.context, e);
     (c.number == width ? size.width : size.height) = value;

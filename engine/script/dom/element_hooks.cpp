@@ -3,6 +3,7 @@
 #include "dom/event_demand.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/graphics/script_painting.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
@@ -123,6 +124,19 @@ bool node_keeper::set_value(element& e, const tool::value& value) {
     return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
         if (JS_SetProperty(c, self, c.runtime()[name::value], value_to_js(c, value)) < 0) throw exec_exception();
         return true;
+    });
+}
+
+bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g, gool::point origin) {
+    if (painted_by_script::includes(e)) return true;
+    constexpr name painters[] = {name::paintBackground, name::paintContent, name::paintForeground, name::paintOutline};
+    return ask_object(*this, e, [&](const xcontext& c, JSValueConst self) {
+        const hvalue painter = c.get(self, painters[int(layer)]);
+        if (!JS_IsFunction(c, painter.get())) return false;
+        const painted_by_script painted(e);
+        gool::state_guard state(g);
+        g.translate(float(origin.x), float(origin.y));
+        return to_bool(c, let_script_paint(c, e, g, painter.get(), self).get());
     });
 }
 

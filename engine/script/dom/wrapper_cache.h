@@ -69,6 +69,7 @@ public:
     bool get_value(html::element&, tool::value&) override;
     bool set_value(html::element&, const tool::value&) override;
     bool holds_point(html::element&, gool::pointf) override;
+    bool paint(html::element&, html::painted_layer, gool::graphics&, gool::point) override;  // graphics/paint_layers
 
 private:
     struct link {

@@ -7,6 +7,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
+#include "script/graphics/canvas_element.h"
 #include "script/script_view.h"
 #include "script/window/window_members.h"
 #include "view/events/script_answers.h"
@@ -71,7 +72,7 @@ bool post(call& c, element& e, JSValueConst what, bool once) {
 
 tool::value drawing_context(const xcontext& c, element& e, tool::ustring type) {
     tool::value context;
-    html::script_answers* answers = html::script_answers::of(e);
+    html::script_answers* answers = drawing_answers(c, e);
     if (!answers || !c.view() || !answers->get_drawing_context(*c.view(), e, type, context))
         return tool::value::make_null();
     return context;
@@ -79,7 +80,7 @@ tool::value drawing_context(const xcontext& c, element& e, tool::ustring type) {
 
 bool update_canvas(const xcontext& c, element& e, JSValueConst painter) {
     if (!JS_IsFunction(c, painter)) throw om::type_error("function expected");
-    html::script_answers* answers = html::script_answers::of(e);
+    html::script_answers* answers = drawing_answers(c, e);
     html::view* v = c.view();
     if (!answers || !v) return false;
     const hvalue self(wrap_node(c, &e));

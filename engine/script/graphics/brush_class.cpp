@@ -1,5 +1,6 @@
 #include "script/graphics/brush_class.h"
 
+#include "graphics/image.h"
 #include "script/graphics/color_class.h"
 
 namespace qjs {
@@ -16,6 +17,10 @@ tool::handle<brush> make_radial_gradient(float x, float y, float radius) {
 namespace {
 
 tool::handle<brush> make_solid(const html::color_v& color) { return new gool::solid_brush(color.to_color().to_argb()); }
+
+tool::handle<brush> make_tile(JSValueConst image) {
+    return new gool::image_brush(find_native<gool::image>(native_in(image)));
+}
 
 // The numbers that scripts know; the engine's own are others.
 enum codes { hollow = 0, solid = 1, linear = 2, radial = 3, conic = 4, tile = 5, expand = 6 };
@@ -45,7 +50,8 @@ constexpr auto code(const char* name, int value) { return constant(name, value, 
 constinit const auto brush_statics =
     functions(code("HOLLOW", hollow), code("SOLID", solid), code("LINEAR", linear), code("RADIAL", radial),
               code("TILE", tile), code("EXPAND", expand), method<make_linear_gradient>("createLinearGradient", 4),
-              method<make_radial_gradient>("createRadialGradient", 3), method<make_solid>("createSolid", 1));
+              method<make_radial_gradient>("createRadialGradient", 3), method<make_solid>("createSolid", 1),
+              method<make_tile>("createTile", 1));
 
 }  // namespace
 

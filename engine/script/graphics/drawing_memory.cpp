@@ -18,7 +18,7 @@ tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::
                                                            const tool::handle<const html::style>& base,
                                                            tool::wchars font) {
     if (const auto* known = styles_.find(wanted{font, base.get()})) return *known;
-    html::document& page = *e.get_document();
+    html::document& page = e.get_document() ? *e.get_document() : *v.root();
     const tool::handle<html::style> fresh = new html::style;
     if (!font.is_empty()) {
         const auto said = tool::make_handle<html::style_prop_list>();

@@ -5,6 +5,7 @@
 #include "layout/layout_record.h"
 #include "layout/paint/backgrounds.h"
 #include "platform/application.h"
+#include "script/graphics/canvas_element.h"
 #include "script/script_errors.h"
 #include "view/view.h"
 
@@ -12,10 +13,36 @@ namespace qjs {
 
 using html::element, html::view;
 
-tool::handle<gool::image> element_picture(view& v, element& e) {
-    e.ensure_layout(v);  // it is only then what it is
-    if (gool::image* shown = e.flow().get_picture(e)) return shown;
-    return html::get_shown_image(v, e, html::image_place::background);
+shown_picture picture_of(gool::image* image) {
+    const gool::size size = image ? image->get_size() : gool::size();
+    return {image, {float(size.width), float(size.height)}};
+}
+
+shown_picture picture_of(element& e) {
+    view* v = e.view();
+    if (v) e.ensure_layout(*v);  // it is only then what it is
+    if (canvas_element* canvas = canvas_element::of(e)) return {canvas->picture(), canvas_size(e)};
+    if (gool::image* shown = e.flow().get_picture(e)) return picture_of(shown);
+    // One that is hidden is asked for by whoever needs it.
+    tool::string url;
+    html::document* page = e.get_document();
+    if (e.tag == html::tag::img && page && e.resolve_resource_url(html::attr::src, url))
+        return picture_of(page->get_image(url, &e).image());
+    if (!v) return {};
+    return picture_of(html::get_shown_image(*v, e, html::image_place::background).get());
+}
+
+static gool::rectf in_order(const gool::rectf& r) {
+    return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right), std::max(r.top, r.bottom)};
+}
+
+void shown_picture::draw(gool::graphics& g, gool::rectf to, gool::rectf part, int opacity) const {
+    if (!image || !(size.width > 0) || !(size.height > 0)) return;
+    const gool::size pixels = image->get_size();
+    const float x = float(pixels.width) / size.width, y = float(pixels.height) / size.height;
+    part = in_order(part);
+    g.draw_image(*image, in_order(to),
+                 gool::rect{int(part.left * x), int(part.top * y), int(part.right * x), int(part.bottom * y)}, opacity);
 }
 
 gool::size shown_size(view& v, element& e) {

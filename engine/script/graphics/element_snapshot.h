@@ -10,8 +10,18 @@ class view;
 
 namespace qjs {
 
-// What an <img> shows, else its background; null when there is none.
-tool::handle<gool::image> element_picture(html::view&, html::element&);
+// A picture, and its size as those count who draw it: a canvas may have more pixels.
+struct shown_picture {
+    tool::handle<gool::image> image;
+    gool::sizef size;
+
+    // Both areas may be given from any corner.
+    void draw(gool::graphics&, gool::rectf to, gool::rectf part, int opacity) const;
+};
+
+// What its canvas holds, else what an <img> shows, else its background.
+shown_picture picture_of(html::element&);
+shown_picture picture_of(gool::image*);
 
 // In pixels, with its border.
 gool::size shown_size(html::view&, html::element&);

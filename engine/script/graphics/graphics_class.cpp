@@ -31,7 +31,7 @@ void declare_graphics_classes(JSContext* c) {
     declare(c, graphics_class);
     hvalue prototype(JS_GetClassProto(c, graphics_class.id));
     for (const member_rows* group : {&shape_drawing_members, &drawing_style_members, &drawing_state_members,
-                                     &text_drawing_members, &layer_members})
+                                     &text_drawing_members, &layer_members, &image_drawing_members})
         install(c, prototype.get(), *group);
     install(c, prototype.get(), gradient_functions);
     declare_color_class(c);
@@ -43,7 +43,7 @@ void declare_graphics_classes(JSContext* c) {
     declare(c, point_class);
     declare(c, size_class);
     declare_image_class(c);
-    declare_text_class(c);
+    declare_text_classes(c);
 }
 
 }  // namespace qjs

@@ -4,11 +4,13 @@
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
 #include "platform/application.h"
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/color_class.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/graphics/image_composition.h"
 #include "script/graphics/image_loading.h"
+#include "script/graphics/script_painting.h"
 #include "script/style_conversion.h"
 #include "style/length_resolution.h"
 #include "view/view.h"
@@ -27,10 +29,11 @@ html::size_v length_in(const xcontext& c, JSValueConst given) {
     return length.is_undefined() ? html::size_v() : html::size_v(length);
 }
 
-// Lengths, a colour and an element, each told by what it is.
+// Lengths, a colour, a function that paints and an element, each told by what it is.
 struct image_plan {
     html::size_v lengths[4];  // width, height, and those of the box that an element's picture is to fit into
     color_v background;
+    JSValueConst painter = JS_UNDEFINED;
     html::element* shown = nullptr;
 
     explicit image_plan(call& c) {
@@ -44,6 +47,8 @@ struct image_plan {
                 ++known;
             } else if (const color_v color = to_color(c.context, given); color.is_defined()) {
                 background = color;
+            } else if (JS_IsFunction(c.context, given)) {
+                painter = given;
             } else if (auto* e = find_native<html::element>(native_in(given))) {
                 shown = e;
             }
@@ -51,12 +56,20 @@ struct image_plan {
     }
 };
 
-int measure(const xcontext& c, const html::size_v& length, bool is_width) {
+// How many pixels a length takes, and how many of them make one of its units.
+struct image_side {
+    int pixels = 0;
+    float unit = 1;
+};
+
+image_side measure(const xcontext& c, const html::size_v& length, bool is_width) {
     html::view* v = c.view();
-    if (!v || !length.is_defined()) return 0;
+    if (!v || !length.is_defined()) return {};
     const html::pixels measured(*v, *c.document(), length);
     const float pixels = is_width ? measured.x() : measured.y();
-    return pixels > 0 ? int(std::min(pixels, 1e6f)) : 0;
+    if (!(pixels > 0)) return {};
+    const bool is_plain = length.is_definite_length() && length.number() != 0;
+    return {int(std::min(pixels, 1e6f)), is_plain ? pixels / float(length.number()) : 1};
 }
 
 void check_size(gool::size s) {
@@ -64,26 +77,40 @@ void check_size(gool::size s) {
     if (!gool::is_possible_size(s.width, s.height)) throw om::range_error("dimensions are too large");
 }
 
+// On a picture that may be a reduced one. A unit is one pixel of the page where the script has named no other.
+void paint(const xcontext& c, bitmap& picture, JSValueConst painter, std::optional<gool::pointf> unit = {},
+           float scale = 1) {
+    const tool::handle<gool::graphics> g =
+        c.view()->application().create_graphics_for_image(picture, gool::application::keep_pixels);
+    g->scale(scale, scale);
+    let_script_paint(c, *c.document(), *g, painter, c.page().document_object().get(), unit);
+}
+
 tool::handle<image> make_image(call& c) {
     const xcontext& context = c.context;
     const image_plan plan(c);
-    const int width = measure(context, plan.lengths[0], true);
-    const int height = measure(context, plan.lengths[1], false);
-    gool::size size{width, height};
+    const image_side width = measure(context, plan.lengths[0], true);
+    const image_side height = measure(context, plan.lengths[1], false);
+    gool::size size{width.pixels, height.pixels};
     tool::handle<bitmap> made;
     float scale = 1;
     if (html::view* v = plan.shown ? plan.shown->view() : nullptr) {
         if (plan.lengths[0].is_undefined_or_auto() || plan.lengths[1].is_undefined_or_auto())
             size = shown_size(*v, *plan.shown);
-        const gool::size room{measure(context, plan.lengths[2], true), measure(context, plan.lengths[3], false)};
+        const gool::size room{measure(context, plan.lengths[2], true).pixels,
+                              measure(context, plan.lengths[3], false).pixels};
         check_size(size);
         if (room.width > 0 && room.height > 0)
             scale = std::min(float(room.width) / float(size.width), float(room.height) / float(size.height));
         made = take_snapshot(*v, *plan.shown, size, scale, plan.background.to_color());
     } else {
         check_size(size);
-        throw om::type_error("no element and no painter callback provided");
+        if (JS_IsUndefined(plan.painter) || !context.view())
+            throw om::type_error("no element and no painter callback provided");
+        made = new bitmap(size, true, plan.background.to_color().to_argb());
     }
+    if (!JS_IsUndefined(plan.painter))
+        paint(context, *made, plan.painter, gool::pointf{width.unit, height.unit}, scale);
     return made;
 }
 
@@ -108,6 +135,20 @@ JSValue color_at(call& c, image& i, int x, int y) {
 bitmap& pixels_of(image* i, const char* refusal) {
     if (!i || !i->is_bitmap()) throw om::type_error(refusal);
     return static_cast<bitmap&>(*i);
+}
+
+// The colour is laid over what is there.
+bool update(call& c, image* i, JSValueConst painter, const color_v& color) {
+    if (!i) return false;
+    if (!JS_IsFunction(c.context, painter)) throw om::type_error("painter is not a function");
+    bitmap& pixels = pixels_of(i, "image is not a bitmap");
+    if (!c.context.view()) return true;
+    if (!color.is_transparent()) {
+        const gool::rect all = gool::rect::at({}, pixels.get_size());
+        pixels.blend_from({}, bitmap(all.size(), true, color.to_color().to_argb()), all);
+    }
+    paint(c.context, pixels, painter);
+    return true;
 }
 
 same_object compose_with(call& c, image* i, JSValueConst source, tool::string operation) {
@@ -157,10 +198,11 @@ tool::array<tool::byte> to_bytes(const xcontext& c, image* i, std::optional<tool
     return gool::encode_image(*i, wanted, number == no_int ? 75 : number);
 }
 
-constinit const auto image_members = members(
-    tag("Image"), getter<address>("src", listed), getter<width>("width", listed), getter<height>("height", listed),
-    getter<size>("size", listed), getter<packaging>("packaging", listed), method<color_at>("colorAt", 2),
-    method<compose_with>("compose", 8), method<to_bytes>("toBytes", 2), method<crop>("crop", 4));
+constinit const auto image_members =
+    members(tag("Image"), getter<address>("src", listed), getter<width>("width", listed),
+            getter<height>("height", listed), getter<size>("size", listed), getter<packaging>("packaging", listed),
+            method<color_at>("colorAt", 2), method<update>("update", 2), method<compose_with>("compose", 8),
+            method<to_bytes>("toBytes", 2), method<crop>("crop", 4));
 
 constinit const auto image_statics = functions(method<image_from_bytes>("fromBytes", 1), method<load_image>("load", 2));
 constinit const auto global_functions = functions(method<create_image_bitmap>("createImageBitmap", 1));

@@ -2,7 +2,9 @@
 
 #include "foundation/text_format.h"
 #include "graphics/decoded_image.h"
+#include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/graphics/canvas_element.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/graphics/image_class.h"
 #include "script/web/request_class.h"
@@ -36,6 +38,20 @@ struct loaded_image {
     }
 };
 
+// A canvas goes on changing, and may have more pixels than it says.
+tool::handle<image> image_of(html::element& e) {
+    const shown_picture shown = picture_of(e);
+    if (!shown.image || !canvas_element::of(e)) return shown.image;
+    const gool::size size{int(shown.size.width), int(shown.size.height)};
+    tool::handle<bitmap> copy = new bitmap(size, true);
+    const gool::rectf all = gool::rectf::at({}, shown.size);
+    const auto g = html::application::instance().create_graphics_for_image(*copy, gool::application::keep_pixels);
+    constexpr int smooth = 2;
+    g->set_image_rendering(smooth);
+    shown.draw(*g, all, all, 255);
+    return copy;
+}
+
 // {width, height, data}, as getImageData of the web makes them.
 tool::handle<bitmap> from_image_data(call& c, JSValueConst record) {
     const int width = option(c, record, "width", 0), height = option(c, record, "height", 0);
@@ -52,8 +68,7 @@ tool::handle<bitmap> from_image_data(call& c, JSValueConst record) {
 tool::handle<image> picture_of(call& c, JSValueConst source) {
     const html::document* page = c.context.document();
     if (const auto file = bytes_in(source)) return decode(*file, page ? page->url().source : tool::string());
-    if (auto* e = find_native<html::element>(native_in(source)))
-        return e->view() ? element_picture(*e->view(), *e) : nullptr;
+    if (auto* e = find_native<html::element>(native_in(source))) return image_of(*e);
     if (auto* known = find_native<image>(native_in(source))) return known;
     return JS_IsObject(source) ? from_image_data(c, source) : nullptr;
 }

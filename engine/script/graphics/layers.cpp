@@ -82,6 +82,14 @@ bool push_path_layer(call& c, gool::graphics& g, const gool::path& shape) {
     return g.push_layer(shape, opacity_of(opacity));
 }
 
+// What is drawn stays where the picture is opaque, or only where it isn't.
+bool push_mask_layer(call& c, gool::graphics& g, gool::image& mask) {
+    using enum gool::graphics::mask_mode;
+    const float opacity = c.count > 2 ? number_or_refuse(c.context, c.arguments[2], "opacity shall be a float") : 1;
+    return g.push_mask_layer(mask, to_bool(c.context, c.arguments[1]) ? keep_masked : remove_masked,
+                             opacity_of(opacity));
+}
+
 // One of the element's boxes.
 bool push_box_layer(call& c, const drawing_context& on, gool::graphics& g) {
     const tool::handle<view> v = on.view();
@@ -120,12 +128,15 @@ bool push_box_layer(call& c, const drawing_context& on, gool::graphics& g) {
 same_object push_layer(call& c, drawing_context& on) {
     gool::graphics* g = on.surface();
     if (!g) return {};
+    gool::image* mask = c.count ? find_native<gool::image>(native_in(c.arguments[0])) : nullptr;
     const gool::path* shape = c.count ? find_native<gool::path>(native_in(c.arguments[0])) : nullptr;
     bool is_open;
     if (c.count >= 4 && c.count <= 6)
         is_open = push_rect_layer(c, on, *g);
     else if (shape && c.count <= 2)
         is_open = push_path_layer(c, *g, *shape);
+    else if (mask && (c.count == 2 || c.count == 3))
+        is_open = push_mask_layer(c, *g, *mask);
     else if (c.count >= 1 && c.count <= 3 && JS_IsString(c.arguments[0]))
         is_open = push_box_layer(c, on, *g);
     else

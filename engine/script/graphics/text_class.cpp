@@ -99,9 +99,36 @@ constinit const script_class text_class{.name = "GraphicsText",
                                         .constructor = made_by<make_text>,
                                         .members = text_members};
 
+// ---- Metrics
+
+float measured_width(const text_metrics& m) { return m.width; }
+float left(const text_metrics& m) { return m.box.left; }
+float right(const text_metrics& m) { return m.box.right; }
+float ascent(const text_metrics& m) { return std::abs(m.box.top); }
+float descent(const text_metrics& m) { return std::abs(m.box.bottom); }
+float font_ascent(const text_metrics& m) { return m.font_ascent; }
+float font_descent(const text_metrics& m) { return m.font_descent; }
+int baseline(const text_metrics&) { return 0; }
+
+constinit const auto metrics_members =
+    members(tag("Graphics.TextMetrics"), getter<measured_width>("width"), getter<left>("actualBoundingBoxLeft"),
+            getter<right>("actualBoundingBoxRight"), getter<ascent>("actualBoundingBoxAscent"),
+            getter<descent>("actualBoundingBoxDescent"), getter<font_ascent>("fontBoundingBoxAscent"),
+            getter<font_descent>("fontBoundingBoxDescent"), getter<ascent>("emHeightAscent"),
+            getter<descent>("emHeightDescent"), getter<baseline>("hangingBaseline"),
+            getter<baseline>("alphabeticBaseline"), getter<baseline>("ideographicBaseline"));
+
+constinit const script_class metrics_class{.name = "TextMetrics",
+                                           .engine_name = "Graphics.TextMetrics",
+                                           .published_on = "Graphics",
+                                           .holds = holds<text_metrics>,
+                                           .constructor = unbound,
+                                           .members = metrics_members};
+
 }  // namespace
 
-void declare_text_class(JSContext* c) {
+void declare_text_classes(JSContext* c) {
+    declare(c, metrics_class);
     declare(c, text_class);
     publish(c, text_class, "Graphics", "Text");
 }

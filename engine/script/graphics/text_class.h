@@ -1,10 +1,16 @@
-// Graphics.Text: a block of text that scripts style, measure and draw.
+// Graphics.Text, a block of text that scripts style, measure and draw, and what measuring a text gives.
 #pragma once
 
 #include "script/binding/class_table.h"
 
 namespace qjs {
 
-void declare_text_class(JSContext*);
+// In pixels of the page, from the point where the text would be drawn.
+struct text_metrics {
+    gool::rectf box;
+    float width, font_ascent, font_descent;
+};
+
+void declare_text_classes(JSContext*);
 
 }  // namespace qjs

@@ -6,6 +6,7 @@
 #include "graphics/skia/skia_brushes.h"
 #include "script/context_parts.h"
 #include "script/graphics/graphics_members.h"
+#include "script/graphics/text_class.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -156,10 +157,27 @@ same_object draw_text(const xcontext& c, drawing_context& on, tool::wchars text,
     return {};
 }
 
+// Null without a page.
+std::optional<text_metrics> measure_text(const xcontext& c, drawing_context& on, tool::wchars text) {
+    const tool::handle<html::view> v = on.view();
+    const tool::handle<html::document> page = c.document();
+    const style_handle style = on.surface() && v && page ? text_style(c, on) : nullptr;
+    if (!style) return {};
+    const auto& laid_out = memory_of(c).text(*v, *page, style, text);
+    const pointf offset = offset_of(on, laid_out, style->direction.or_default() == html::direction::rtl);
+    const pointf unit = v->pixels_to_dips(1, 1);
+    const gool::font::metrics& font = laid_out.font->get_metrics();
+    return text_metrics{.box = {offset.x * unit.x, offset.y * unit.y, (offset.x + float(laid_out.size.width)) * unit.x,
+                                (offset.y + float(laid_out.size.height)) * unit.y},
+                        .width = laid_out.layout->natural_width() * unit.x,
+                        .font_ascent = font.ascent * unit.y,
+                        .font_descent = font.descent * unit.y};
+}
+
 constinit const auto members_of_texts = members<of_context>(
     accessor<font, set_font>("font", listed), accessor<text_align, set_text_align>("textAlign", listed),
     accessor<text_baseline, set_text_baseline>("textBaseline", listed), method<draw_text>("fillText", 4),
-    method<draw_text>("strokeText", 4));
+    method<draw_text>("strokeText", 4), method<measure_text>("measureText", 1));
 
 }  // namespace
 

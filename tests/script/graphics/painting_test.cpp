@@ -1,0 +1,130 @@
+// Scripts paint elements, canvases and pictures.
+#include "tests/graphics/canvas.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+using tests::script_page;
+
+using tests::white, tests::red, tests::green, tests::blue;
+
+// What the view shows.
+class shown {
+public:
+    explicit shown(script_page& page) : picture_(new gool::bitmap(page.view->client_size(), true)) {
+        page.view->update();
+        page.view->render_to_image(*picture_);
+    }
+    uint32_t at(int x, int y) const { return picture_->row(y)[x]; }
+
+private:
+    tool::handle<gool::bitmap> picture_;
+};
+
+TEST(ScriptPainting, PaintsTheLayersOfElements) {
+    script_page page(
+        "<style>html { background: white } body { margin: 0 } div { width: 50px; height: 20px; background: lime; "
+        "stroke: red; stroke-width: 2px; color: black }</style>"
+        "<body><div id=a></div><div id=b></div><div id=c></div><div id=d></div><div id=e></div>");
+    page.eval(
+        "var $ = s => document.$(s), kept;"
+        // The style's line, from the corner of the element.
+        "$('#a').paintContent = g => { g.moveTo(0, 10); g.lineTo(50, 10); g.stroke(); kept = g };"
+        // true: there is no other background.
+        "$('#b').paintBackground = g => { g.fillStyle = 'blue'; g.fillRect(0, 0, 10, 10); g.pushLayer(0, 0, 5, 5); "
+        "g.save(); return true };"
+        "$('#c').paintBackground = g => { g.fillStyle = 'blue'; g.fillRect(0, 0, 50, 20); throw 'oops' };"
+        // Whoever is being painted isn't painted within that.
+        "$('#d').paintForeground = function(g) { g.draw(this); g.draw($('#b'), {x: 20, y: 0}); };"
+        "$('#e').paintContent = 5");
+    const shown s(page);
+    EXPECT_EQ(s.at(25, 8), green);
+    EXPECT_EQ(s.at(25, 9), red);
+    EXPECT_EQ(s.at(25, 10), red);
+    EXPECT_EQ(s.at(25, 11), green);
+    EXPECT_EQ(s.at(5, 25), blue);
+    EXPECT_EQ(s.at(30, 25), white);
+    EXPECT_EQ(s.at(25, 50), green);
+    EXPECT_EQ(s.at(5, 65), green);
+    EXPECT_EQ(s.at(25, 65), blue);
+    EXPECT_EQ(s.at(25, 90), green);
+    EXPECT_EQ(page.take_messages().substr(0, 4), "oops");
+    EXPECT_EQ(page.eval("kept.fillRect(0, 0, 9, 9).canvas.id + kept.lineWidth"), "a0");
+}
+
+TEST(ScriptPainting, FillsPictures) {
+    for (int ppi : {96, 192}) {
+        script_page page;
+        page.view->on_resolution_changed({ppi, ppi});
+        page.eval(
+            "var {Image} = Graphics, at = (i, x, y) => { var c = i.colorAt(x * devicePixelRatio, y * "
+            "devicePixelRatio); return [c.R, c.G, c.B, c.A].join() };"
+            "var i = new Image(20, 10, 'rgba(255, 0, 0, 0.5)', g => g.fillRect(10, 0, 10, 10))");
+        page.expect({
+            {"[i.width / devicePixelRatio, at(i, 5, 5), at(i, 15, 5)].join('|')", "20|255,0,0,127|0,0,0,255"},
+            {"i.update(g => { g.fillStyle = 'blue'; g.fillRect(0, 0, 5, 5) }); [at(i, 2, 2), at(i, 5, 5)].join('|')",
+             "0,0,255,255|255,0,0,127"},
+            {"i.update(() => 1, 'lime'); at(i, 2, 2)", "0,255,0,255"},
+            {"i.update(5)", "TypeError: painter is not a function"},
+            {"i.update(g => { throw 'oops' })", "oops"},
+            {"i = new Image('10dip', '10dip', g => g.draw(new Graphics.Text('\\u2588'), {alignment: 5, x: 5, y: 5, "
+             "fill: "
+             "'red'})); at(i, 5, 5)",
+             "255,0,0,255"},
+            {"i = new Image(10, 10, g => g.drawImage(new Image(4, 4, 'red', () => 1), 0, 0, 4, 4, 2, 2, 6, 6));"
+             "[at(i, 1, 1), at(i, 2, 2), at(i, 7, 7), at(i, 8, 8)].join('|')",
+             "0,0,0,0|255,0,0,255|255,0,0,255|0,0,0,0"},
+            {"i = new Image(10, 10, g => { g.pushLayer(new Image('5ppx', '10ppx', 'red', () => 1), true);"
+             "g.fillRect(0, 0, 10, 10); g.popLayer() }); [at(i, 2, 2), at(i, 7, 2)].join('|')",
+             "0,0,0,255|0,0,0,0"},
+            {"var w; new Image(10, 10, g => { g.font = '20px monospace'; w = g.measureText('abcd') });"
+             "[w.width.toFixed(2), w.actualBoundingBoxLeft, w.alphabeticBaseline, w].join()",
+             "48.01,0,0,[object Graphics.TextMetrics]"},
+        });
+    }
+}
+
+TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
+    for (int ppi : {96, 192}) {
+        script_page page(
+            "<style>html { background: white } body { margin: 0 }</style><body><canvas width=40px height=20>");
+        page.view->on_resolution_changed({ppi, ppi});
+        const int x = ppi / 96;
+        page.eval(
+            "var c = document.$('canvas'), g = c.getContext('2d'), loose = document.createElement('canvas');"
+            "g.fillStyle = 'blue'; g.fillRect(0, 0, 40, 20)");
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(
+                page.eval("g.clearRect(0, 0, 10, 10); g.fillStyle = 'red'; g.fillRect(5, 0, 5, 10); g.canvas === c"),
+                "true");
+            const shown s(page);
+            EXPECT_EQ(s.at(2 * x, 2 * x), white);
+            EXPECT_EQ(s.at(7 * x, 2 * x), red);
+            EXPECT_EQ(s.at(12 * x, 2 * x), blue);
+            EXPECT_EQ(s.at(39 * x, 19 * x), blue);
+            EXPECT_EQ(s.at(40 * x, 19 * x), white);
+        }
+        page.expect({
+            {"[c.getContext('2D'), c.getContext('webgl'), c.width, c.height, c.offsetWidth].join()", ",,40,20,40"},
+            {"var i = createImageBitmap(c), p = i.colorAt(7, 2); [i.width, p.R, p.B, i.colorAt(0, 0).A].join()",
+             "40,255,0,0"},
+            // One that stands in no page, as a sheet of parts.
+            {"loose.width = 10; loose.height = 10; var l = loose.getContext('2d'); l.fillStyle = 'lime';"
+             "l.fillRect(0, 0, 10, 10); g.drawImage(loose, 5, 5, 5, 5, 20, 0, 20, 20); p = "
+             "createImageBitmap(c).colorAt(30, "
+             "10); [p.R, p.G].join()",
+             "0,255"},
+            {"[createImageBitmap(loose).width, createImageBitmap(loose).colorAt(1, 1).G].join()", "10,255"},
+            {"document.body.append(loose); c.canvasUpdate(g => g.fillRect(0, 0, 1, 1))", "true"},
+        });
+        const shown s(page);
+        EXPECT_EQ(s.at(30 * x, 10 * x), green);
+        EXPECT_EQ(s.at(5 * x, 25 * x), green);
+        page.expect({{"c.width = 40; createImageBitmap(c).width",
+                      "TypeError: createImageBitmap: cannot get an image from source"},
+                     {"c.remove(); c = null; g.fillRect(0, 0, 5, 5).lineWidth", "0"}});
+        EXPECT_EQ(shown(page).at(2 * x, 2 * x), green);
+    }
+}
+
+}  // namespace
