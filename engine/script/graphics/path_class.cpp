@@ -10,9 +10,13 @@ namespace {
 
 using gool::path, gool::pointf, gool::rectf;
 
-// Whatever isn't a single text gives an empty path.
+// Of a text, or a copy. Whatever else is given makes an empty path.
 tool::handle<path> make(call& c) {
     tool::handle<path> made = gool::application::instance().create_path();
+    if (const path* other = c.count == 1 ? find_native<path>(native_in(c.arguments[0])) : nullptr) {
+        gool::append_path(*made, *other, {});
+        made->set_fill_rule(gool::fills_even_odd(*other));
+    }
     if (c.count == 1 && JS_IsString(c.arguments[0]) &&
         !html::svg::parse_path_data(held_text(c.context, c.arguments[0]).characters(), *made))
         throw om::type_error("wrong path initialization format");

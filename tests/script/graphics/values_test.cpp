@@ -1,4 +1,4 @@
-// Color, Rect, Point and Size.
+// Color, Rect, Point, Size, Path and Brush.
 #include "tests/script/script_page.h"
 
 namespace {
@@ -79,6 +79,53 @@ TEST(ScriptGraphics, ColorsAreValues) {
          "16,true,48"},
         {"p.style.color = Color.morph('white', 'black', 1); p.style.color + (Graphics.Color === Color)", "#000000true"},
         {"Graphics.fontFamilies().length > 0 && String(new Graphics)", "[object Graphics2D]"},
+    });
+}
+
+TEST(ScriptGraphics, PathsAreMeasuredAndCombined) {
+    tests::script_page page;
+    page.expect({
+        {"var p = new Path2D('M 0 0 L 10 0 L 10 10 Z'); [p.bounds().join(), p.box.width, Graphics.Path === "
+         "Path2D].join()",
+         "0,0,10,10,10,true"},
+        {"new Path2D('M 0 0 X')", "TypeError: wrong path initialization format"},
+        {"Path2D()", "TypeError: must be called with new"},
+        {"[new Path2D(42).bounds(), new Path2D('M 5 5 L 9 9', 1).bounds(), new Path2D(p).bounds()].join(' ')",
+         "0,0,0,0 0,0,0,0 0,0,10,10"},
+        {"var line = new Path2D; line.moveTo(0, 0).lineTo(20, 0) === line", "true"},
+        {"[line.isPointOnStroke(4, 10, 0), line.isPointOnStroke(4, 10, 3), p.isPointInside(8, 2)].join()",
+         "true,false,true"},
+        {"var a = new Path2D, b = new Path2D; a.rect(0, 0, 10, 10); b.rect([5, 0], new Graphics.Size(10, 10));"
+         "['union', 'intersect', 'xor', 'exclude'].map(how => { const c = a.combine(how, b);"
+         "  return [2, 7, 12].map(x => +c.isPointInside(x, 5)).join('') }).join()",
+         "111,010,101,100"},
+        {"a.combine('Union', b)", "TypeError: wrong path combining mode"},
+        {"a.combine('union')", "TypeError: GraphicsPath expected"},
+        {"var n = new Path2D('M0 0h30v30h-30z M10 10h10v10h-10z'), full = n.isPointInside(15, 15);"
+         "n.fillEvenOdd = true; [full, n.isPointInside(15, 15), n.fillEvenOdd].join()",
+         "true,false,true"},
+        {"var arcs = [p => p.arc(0, 0, 10, 0, 0), p => p.arc(0, 0, 10, 0, Math.PI / 2, true), p => p.roundRect(0, 0, "
+         "20, 9, 4),"
+         "  p => p.ellipse(0, 0, 10, 5, Math.PI / 2, 0, 7), p => p.ellipse(0, 0, 10, 5, 0, 0, Math.PI / 2, true),"
+         "  p => p.moveTo(0, 0).arcTo(10, 0, 10, 10, 0), p => p.moveTo(0, 0).arcTo(5, 5, 0, false, true, 10, 0)];"
+         "arcs.map(f => f(new Path2D).bounds().map(Math.round).join()).join(' ')",
+         "-10,-10,10,10 -10,-10,10,10 0,0,20,9 -5,-10,5,10 0,0,10,5 0,0,10,0 0,-5,10,0"},
+        {"[new Path2D().quadraticCurveTo([1, 1], [2, 0]), new Path2D().quadraticCurveTo(1, 1, 2, 0)].every("
+         "c => c.bounds().join() == '1,0,2,1')",
+         "true"},
+    });
+}
+
+TEST(ScriptGraphics, BrushesHaveKinds) {
+    tests::script_page page;
+    page.expect({
+        {"var {Brush} = Graphics; [Brush.createLinearGradient().type, Brush.createRadialGradient(1, 2, 3).type,"
+         " Brush.createSolid('red').type, Brush.SOLID, Brush.TILE].join()",
+         "2,3,1,1,5"},
+        {"Brush.createRadialGradient(1, 2, 3).addColorStop(1, 'red').addColorStop(0, Color.rgb(0, 0, 0)).type", "3"},
+        {"Brush.createSolid('red').addColorStop(1, 'red')", "TypeError: not a gradient brush"},
+        {"Brush.prototype.addColorStop.call({})", "TypeError: not a gradient brush"},
+        {"new Brush", "TypeError: Brush can't be constructed"},
     });
 }
 
