@@ -50,6 +50,9 @@ enum { FENLOW_ERROR_TEXT = 1 };
 struct fom_asset_t;
 struct fom_passport_t;
 
+// What get_interface of every asset of the engine knows.
+#define FOM_ASSET_INTERFACE "asset.fenlow.api"
+
 struct fom_asset_class_t {
     int32_t (*add_ref)(struct fom_asset_t*);  // both answer the new count
     int32_t (*release)(struct fom_asset_t*);
@@ -62,9 +65,10 @@ struct fom_asset_t {
     const struct fom_asset_class_t* isa;
 };
 
-// Getters, setters and methods answer whether they have done it. Names are numbers, from FenlowAtomValue.
+// Getters, setters and methods answer whether they have done it. Names are numbers, from FenlowAtomValue. A setter that
+// refuses may put an error text in the place of the value; scripts throw it.
 typedef fenlow_bool (*fom_getter)(struct fom_asset_t*, struct fenlow_value* out);
-typedef fenlow_bool (*fom_setter)(struct fom_asset_t*, const struct fenlow_value*);
+typedef fenlow_bool (*fom_setter)(struct fom_asset_t*, struct fenlow_value*);
 typedef fenlow_bool (*fom_method)(struct fom_asset_t*, uint32_t count, const struct fenlow_value* arguments,
                                   struct fenlow_value* out);
 

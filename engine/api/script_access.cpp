@@ -50,7 +50,7 @@ fenlow_bool FenlowEvalImp(fenlow_window window, const char16_t* script, uint32_t
 
 fenlow_result FenlowSetVariableImp(fenlow_window window, const char* name, const fenlow_value* value) {
     if (!name || !value) return FENLOW_BAD_PARAMETER;
-    if (!window) return qjs::runtime::current().variables.set(tool::utf8::to_wide_string(name), own(value)), FENLOW_OK;
+    if (!window) return qjs::runtime::variables.set(tool::utf8::to_wide_string(name), own(value)), FENLOW_OK;
     const called_window called(window);
     if (!called) return FENLOW_NO_WINDOW;
     auto set = [](view& v, tool::chars name, const tool::value& value) -> fenlow_result {

@@ -1,4 +1,5 @@
 // What lies in a value of a host: items of lists, maps and objects, and functions.
+#include "api/native_objects.h"
 #include "api/values.h"
 #include "foundation/native_function.h"
 
@@ -95,6 +96,9 @@ fenlow_value_result ValueSetValueToKeyImp(fenlow_value* value, const fenlow_valu
     if (v.is(kind::script_object))
         return v.get_script_object()->set_by_key(own(key), own(item)) ? FENLOW_VALUE_OK : FENLOW_VALUE_INCOMPATIBLE;
     const tool::value name = own(key), given = own(item);
+    if (v.is(kind::asset))
+        return name.is_string() && api::set_member(v.get_asset(), name, given) ? FENLOW_VALUE_OK
+                                                                               : FENLOW_VALUE_INCOMPATIBLE;
     if (!v.get_function()) v = tool::value::make_map();
     v.set_item(name, given);
     return FENLOW_VALUE_OK;
@@ -107,6 +111,11 @@ fenlow_value_result ValueGetValueOfKeyImp(const fenlow_value* value, const fenlo
         tool::value found;
         object->get_property(own(key), found);
         own(out) = found;
+        return FENLOW_VALUE_OK;
+    }
+    if (v.is(kind::asset)) {
+        if (!own(key).is_string()) return FENLOW_VALUE_INCOMPATIBLE;
+        own(out) = api::get_member(v.get_asset(), own(key));
         return FENLOW_VALUE_OK;
     }
     if (!has_items(v) || v.is(kind::array) || (v.is(kind::function) && !own(key).is_string()))

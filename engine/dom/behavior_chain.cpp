@@ -54,6 +54,7 @@ bool element::attach_behavior_by_name(html::view& v, tool::chars name) {
     tool::handle<ctl>& first = extras().behaviors;
     tool::handle<ctl>& link = made->is_secondary() && first && !first->is_secondary() ? first->next : first;
     made->next = link;
+    made->owner = this;
     link = made;
     if (made->attached(v, *this)) return true;
     detach_behavior(&v, *made);
@@ -71,6 +72,7 @@ bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
     }
     behavior->next = nullptr;
     behavior->has_left = false;
+    behavior->owner = this;
     *link = behavior;
     return behavior->attached(v, *this);
 }

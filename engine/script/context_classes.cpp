@@ -1,5 +1,6 @@
 #include "script/context_classes.h"
 
+#include "script/asset_class.h"
 #include "script/binary_json.h"
 #include "script/collections/child_lists.h"
 #include "script/collections/node_iterator.h"
@@ -50,6 +51,7 @@ constexpr entry entries[] = {
     {declare_markup_globals},
     {declare_reactor, pages | sandboxed_pages},
     {declare_native_functor},
+    {declare_asset_class},
     {[](JSContext* c) { declare(c, url_class); }},
     {[](JSContext* c) { declare(c, url_module); }},
     {[](JSContext* c) { declare(c, path_module); }},

@@ -2,6 +2,7 @@
 // that whoever adds a part may hold script values in it.
 #pragma once
 
+#include "api/fenlow_assets.h"
 #include "script/components/signals.h"
 #include "script/console.h"
 #include "script/document_context.h"
@@ -19,10 +20,6 @@
 
 #include <unordered_map>
 
-namespace html {
-struct script_members;
-}
-
 namespace qjs {
 
 struct context::parts_of_page {
@@ -35,7 +32,7 @@ struct context::parts_of_page {
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     drawing_memory drawn;
-    std::unordered_map<const html::script_members*, hvalue> control_prototypes;  // script/dom/control_object.h
+    std::unordered_map<const fom_method_t*, hvalue> direct_methods;  // script/asset_class.cpp
     values_of_page::list held_values;
     reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread

@@ -76,7 +76,7 @@ void context::populate() {
     const hvalue global(JS_GetGlobalObject(engine()));
     if (!is_bootstrap()) JS_SetPropertyStr(engine(), global.get(), "data", take_startup_data(*this));
     // What the host has set comes last: it may replace anything.
-    for (const auto& variable : runtime().variables) {
+    for (const auto& variable : runtime::variables) {
         const hatom name(JS_NewAtom(engine(), tool::utf8::from_wchars(variable.key).c_str()));
         if (JS_SetProperty(engine(), global.get(), name, value_to_js(engine(), variable.value)) < 0)
             JS_FreeValue(engine(), JS_GetException(engine()));

@@ -1,7 +1,7 @@
 #include "script/script_runtime.h"
 
 #include "foundation/dispatch.h"
-#include "foundation/name_registry.h"
+#include "foundation/process_names.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/module_loading.h"
@@ -21,11 +21,6 @@ thread_local std::unique_ptr<runtime> runtime_of_thread;
 thread_local int users, running_scripts;
 thread_local bool is_left;  // by its last user; it ends when no script runs any more
 
-tool::grown_names& process_names() {
-    static auto& names = *new tool::grown_names;
-    return names;
-}
-
 // What scripts may take of the stack, from here on. The last quarter is for the native functions that they call.
 size_t stack_for_scripts() {
     constexpr size_t most = 64 << 20;  // of a stack without a limit
@@ -40,6 +35,8 @@ size_t stack_for_scripts() {
 }
 
 }  // namespace
+
+thread_local tool::dictionary<tool::ustring, tool::value> runtime::variables;
 
 JSRuntime* engine_runtime() { return engine_of_thread; }
 
@@ -56,9 +53,6 @@ JSClassID new_class_id() {
     JSClassID id = 0;
     return JS_NewClassID(&id);
 }
-
-int process_name(tool::chars name) { return process_names().add(name, name); }
-tool::string process_name_text(int number) { return process_names().name(number); }
 
 // ---- Its life
 
@@ -86,7 +80,6 @@ runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_k
 runtime::~runtime() {
     clean_up();
     rejections_.clear();
-    variables.clear();
     shared_objects.clear();
     module_url_resolver.clear();
     translation.clear();
@@ -144,7 +137,7 @@ void runtime::leave_scripts() {
 
 // Once its last user has gone. An object that somebody still holds keeps it for the next window.
 bool runtime::is_needed() {
-    variables.clear();
+    variables.remove_if([](const auto& variable) { return variable.value.is(tool::value::kind::script_object); });
     shared_objects.clear();
     module_url_resolver.clear();
     translation.clear();
@@ -186,7 +179,7 @@ JSAtom runtime::atom_of(JSContext* c, int process_name) {
     if (process_name < 0) return JS_ATOM_NULL;
     if (size_t(process_name) >= process_names_.size()) process_names_.resize(size_t(process_name) + 1, JS_ATOM_NULL);
     JSAtom& atom = process_names_[size_t(process_name)];
-    if (atom == JS_ATOM_NULL) atom = JS_NewAtom(c, process_name_text(process_name).c_str());
+    if (atom == JS_ATOM_NULL) atom = JS_NewAtom(c, tool::process_name_text(process_name).c_str());
     return atom;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/value.h"
+#include "script/asset_names.h"
 #include "script/events/event_interest.h"
 #include "script/fixed_names.h"
 #include "script/language/script_translation.h"
@@ -19,10 +20,6 @@ class node_keeper;
 
 // For a class of native objects, once for the process.
 JSClassID new_class_id();
-
-// Names that leave their thread are numbers of the process. Answers −1 when there are too many.
-int process_name(tool::chars);
-tool::string process_name_text(int);
 
 class runtime final : public ScriptRuntime {
     JSRuntime* const engine_;
@@ -45,7 +42,7 @@ public:
     // Lent; they live as long as the runtime does.
     JSAtom operator[](name n) const { return names_[size_t(n)]; }
     JSAtom operator[](symbol s) const { return symbols_[size_t(s)]; }
-    JSAtom atom_of(JSContext*, int process_name);
+    JSAtom atom_of(JSContext*, int process_name);  // foundation/process_names.h
 
     // ---- Jobs: what promises have left to do. Runs up to so many, and answers whether there are more.
     bool run_jobs(int most = 32);
@@ -67,10 +64,13 @@ public:
     static bool runs_scripts();
 
     event_interest interest;
+    asset_name_tables assets;
+
+    // The host's; new pages of the thread get them as globals. They stay when the runtime ends.
+    static thread_local tool::dictionary<tool::ustring, tool::value> variables;
 
     // ---- What the scripts of all windows of the thread have in common
-    tool::dictionary<tool::ustring, tool::value> variables;  // the host's; new pages get them as globals
-    std::map<std::string, hvalue> shared_objects;            // Window.share, by the origin of pages from the network
+    std::map<std::string, hvalue> shared_objects;  // Window.share, by the origin of pages from the network
     hvalue module_url_resolver;
     script_translation translation;
 

@@ -6,6 +6,7 @@
 #include "graphics/brush.h"
 #include "graphics/path.h"
 #include "platform/gamepad/joystick.h"
+#include "script/asset_class.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/native_functor.h"
@@ -124,6 +125,7 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
         }
         case value::kind::script_object: return object_proxy::object_of(c, *v.get_script_object());
         case value::kind::resource: return resource_to_js(c, v);
+        case value::kind::asset: return wrap_asset(c, v.get_asset());
         default: return make_string(c, v.to_string());
     }
 }

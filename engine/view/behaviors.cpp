@@ -39,6 +39,13 @@ void ctl::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute == attr::value) set_value(v, e, tool::value::parse(e.get_attribute(attr::value)));
 }
 
+bool ctl::get_value_text(view& v, element& e, tool::ustring& out) {
+    tool::value found;
+    if (!get_value(v, e, found) || found.is_undefined()) return false;
+    out = found.to_string();
+    return true;
+}
+
 tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (is_picture) return nullptr;
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
@@ -59,6 +66,7 @@ bool view::attach_window_behavior(tool::handle<ctl> behavior) {
     while (*link) link = &(*link)->next;
     behavior->next = nullptr;
     behavior->has_left = false;
+    behavior->owner = page.get();
     *link = behavior;
     return true;
 }

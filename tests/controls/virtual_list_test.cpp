@@ -49,8 +49,10 @@ public:
         for (const html::script_member& row : control->members()->rows) {
             if (row.name != name) continue;
             const tool::array<tool::value> all(arguments);
-            const tool::value result =
-                row.call ? row.call(*control, *view, *list, all.to_slice()) : row.get(*control, *view, *list);
+            tool::value result;
+            auto* out = reinterpret_cast<fenlow_value*>(&result);
+            auto* given = reinterpret_cast<const fenlow_value*>(all.begin());
+            row.call ? row.call(control, uint32_t(all.size()), given, out) : row.get(control, out);
             view->update();
             return result;
         }

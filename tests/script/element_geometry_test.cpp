@@ -55,8 +55,11 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
         {"m.popupFor(b) + ' ' + at()", "true 20/50"},
         {"m.popupFor(b, 9, 7) + ' ' + at()", "true 120/20"},
         {"m.popupAt(5, 6) + ' ' + at()", "true 5/6"},
-        {"b.popup(m, {x: 60, y: 70, popupAt: 3}) + ' ' + at()", "undefined 10/30"},
-        {"m.takeOff({x: 30, y: 40, relativeTo: 'window'}) + ' ' + at()", "undefined 30/40"},
+        {"var w = b.popup(m, {x: 60, y: 70, popupAt: 3}), said = ''; w + ' ' + at()", "[asset PopupWindow] 10/30"},
+        {"[w.on('close', () => said += 'closed'), w.on('open', at)].join()", "true,false"},
+        {"[w.root === m, w.anchor === b, m.window.isTopmost, w.isValid, w.close(), w.root, w.close()].join()",
+         "true,true,true,false,true,,false"},
+        {"m.takeOff({x: 30, y: 40, relativeTo: 'window'}) + ' ' + at()", "[asset PopupWindow] 30/40"},
         {"b.popup('m')", "TypeError: expecting element to popup"},
         // An element can leave its place, and come back.
         {"var fly = o => { b.takeOff(o); return b.state.box('position', 'border', "
@@ -64,6 +67,8 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
          "[fly({x: 100, y: 110}), fly({x: 10, y: 10, relativeTo: 'window', alignment: 3}), fly()].join()",
          "100/110,-90/-20,20/20"},
     });
+    page.settle();
+    EXPECT_EQ(page.eval("said"), "closed");
     page.eval("b.popup(<popup x={5} y={6}>made</popup>)");
     const html::popup& made = *page.view->popups().shown().at(page.view->popups().shown().size() - 1);
     EXPECT_EQ(made.root->get_text_content(), u"made");

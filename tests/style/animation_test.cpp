@@ -192,10 +192,13 @@ TEST(Animation, KeyframesFollowTheStyle) {
     EXPECT_EQ(page.events(), "animationstart animationend animationstart ");
 
     animation& fading = *page.it->animations();
-    tool::value play, start_time;
-    ASSERT_TRUE(fading.get_property(u"play", play) && fading.get_property(u"startTime", start_time));
-    EXPECT_EQ(start_time.get_int64(), 300);
-    EXPECT_TRUE(play.call({}, {}).get_bool());
+    EXPECT_EQ(fading.start_time, 300);
+    tool::value is_played;
+    fom_asset_t* const asset = fading.as_asset();
+    for (const tool::asset_member& row : tool::members_of(*asset->isa->get_passport(asset))->rows) {
+        if (row.name == "play") row.call(asset, 0, nullptr, reinterpret_cast<fenlow_value*>(&is_played));
+    }
+    EXPECT_TRUE(is_played.get_bool());
     EXPECT_EQ(page.at(900, id::opacity), "0.098039");
     set_class(u"none");
     EXPECT_EQ(page.at(900, id::opacity), "");

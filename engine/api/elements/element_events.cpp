@@ -33,7 +33,7 @@ fenlow_result FenlowSendEventImp(fenlow_element* source, uint32_t code, fenlow_e
                                  fenlow_bool* handled) {
     // Kept beside the call: `handled` may be gone when it ends late.
     auto send = [](view& v, element& source, uint32_t code, element* target, uintptr_t reason) -> fenlow_result {
-        html::event_behavior event(&source, target, int(code), int(reason));
+        html::event_behavior event(&source, target, int(code), intptr_t(reason));
         return v.send_event(event) ? FENLOW_OK : FENLOW_NOT_FOUND;
     };
     const fenlow_result result = call_element(send, source, code, target ? &own(target) : nullptr, reason);
@@ -44,7 +44,7 @@ fenlow_result FenlowSendEventImp(fenlow_element* source, uint32_t code, fenlow_e
 
 fenlow_result FenlowPostEventImp(fenlow_element* source, uint32_t code, fenlow_element* target, uintptr_t reason) {
     auto post = [](view& v, element& source, uint32_t code, element* target, uintptr_t reason) -> fenlow_result {
-        v.post_event(html::event_behavior(&source, target, int(code), int(reason)));
+        v.post_event(html::event_behavior(&source, target, int(code), intptr_t(reason)));
         return FENLOW_OK;
     };
     return call_element(post, source, code, target ? &own(target) : nullptr, reason);
@@ -53,9 +53,9 @@ fenlow_result FenlowPostEventImp(fenlow_element* source, uint32_t code, fenlow_e
 namespace {
 
 tool::handle<html::event_behavior> make_event(const fenlow_behavior_event& record) {
-    const tool::handle<html::event_behavior> made =
-        new html::event_behavior(record.source ? &own(record.source) : nullptr,
-                                 record.target ? &own(record.target) : nullptr, int(record.code), int(record.reason));
+    const tool::handle<html::event_behavior> made = new html::event_behavior(
+        record.source ? &own(record.source) : nullptr, record.target ? &own(record.target) : nullptr, int(record.code),
+        intptr_t(record.reason));
     made->data = own(&record.data);
     made->custom_name = tool::wchars(record.name);
     return made;

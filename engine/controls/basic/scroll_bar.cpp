@@ -113,7 +113,7 @@ namespace {
 using bar = scrollbar_ctl;
 
 constexpr script_member rows[] = {
-    script_method<&bar::set_values>("values"),
+    script_method<&bar::set_values>("values", 5),
     script_property<&bar::get_position, &bar::set_position>("position"),
     script_property<&bar::get_overscroll, &bar::set_overscroll>("overscroll"),
     script_property<&bar::get_min>("min"),

@@ -233,8 +233,8 @@ bool calendar_ctl::handle_key(view& v, element& e, event_key& k) {
 namespace {
 
 constexpr script_member rows[] = {
-    script_method<&calendar_ctl::step_up>("stepUp"),
-    script_method<&calendar_ctl::step_down>("stepDown"),
+    script_method<&calendar_ctl::step_up>("stepUp", 1),
+    script_method<&calendar_ctl::step_down>("stepDown", 1),
     script_property<&calendar_ctl::get_mode, &calendar_ctl::set_mode>("mode"),
 };
 constinit const script_members calendar_members{"calendar", rows};

@@ -125,7 +125,7 @@ const script_members* plaintext_ctl::members() const {
         script_property<&self::get_selection_text>("selectionText"),
         script_property<&self::get_is_modified>("isModified"),
     };
-    static constexpr script_members all{"plaintext", {rows, std::size(rows)}, {get_line, set_line}};
+    static constexpr script_members all{"plaintext", {rows, std::size(rows)}, script_items<get_line, set_line>()};
     return &all;
 }
 

@@ -122,8 +122,8 @@ tool::value form_ctl::reset(view& v, element& form, tool::slice<tool::value>) {
 }
 
 const script_members* form_ctl::members() const {
-    static constexpr script_member rows[] = {script_method<&form_ctl::submit>("submit"),
-                                             script_method<&form_ctl::reset>("reset")};
+    static constexpr script_member rows[] = {script_method<&form_ctl::submit>("submit", 0),
+                                             script_method<&form_ctl::reset>("reset", 0)};
     static constexpr script_members all{"form", {rows, std::size(rows)}};
     return &all;
 }

@@ -94,11 +94,11 @@ tool::value frame_ctl::get_page(view&, element& e) {
 
 const script_members* frame_ctl::members() const {
     static constexpr script_member rows[] = {
-        script_method<&frame_ctl::load_html>("loadHtml"),
-        script_method<&frame_ctl::load_file>("loadFile"),
-        script_method<&frame_ctl::load_empty>("loadEmpty"),
-        script_method<&frame_ctl::save_file>("saveFile"),
-        script_method<&frame_ctl::save_bytes>("saveBytes"),
+        script_method<&frame_ctl::load_html>("loadHtml", 2),
+        script_method<&frame_ctl::load_file>("loadFile", 1),
+        script_method<&frame_ctl::load_empty>("loadEmpty", 0),
+        script_method<&frame_ctl::save_file>("saveFile", 1),
+        script_method<&frame_ctl::save_bytes>("saveBytes", 0),
         script_property<&frame_ctl::get_variables, &frame_ctl::set_variables>("mediaVars"),
         script_property<&frame_ctl::get_url, &frame_ctl::set_url>("url"),
         script_property<&frame_ctl::get_debug_mode, &frame_ctl::set_debug_mode>("debugMode"),

@@ -102,9 +102,9 @@ tool::value history_ctl::go(view& v, element& e, tool::slice<tool::value> argume
 
 const script_members* history_ctl::members() const {
     static constexpr script_member rows[] = {
-        script_method<&history_ctl::back>("back"),
-        script_method<&history_ctl::forward>("forward"),
-        script_method<&history_ctl::go>("go"),
+        script_method<&history_ctl::back>("back", 0),
+        script_method<&history_ctl::forward>("forward", 0),
+        script_method<&history_ctl::go>("go", 1),
         script_property<&history_ctl::get_length>("length"),
         script_property<&history_ctl::get_forward_length>("forwardLength"),
     };

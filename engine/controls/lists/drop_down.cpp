@@ -286,8 +286,8 @@ namespace {
 
 constexpr script_member rows[] = {
     script_property<&dd_select_ctl::get_options>("options"),
-    script_method<&dd_select_ctl::show_popup>("showPopup"),
-    script_method<&dd_select_ctl::hide_popup>("hidePopup"),
+    script_method<&dd_select_ctl::show_popup>("showPopup", 1),
+    script_method<&dd_select_ctl::hide_popup>("hidePopup", 0),
 };
 constinit const script_members drop_down_members{"select", rows};
 

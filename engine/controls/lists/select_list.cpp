@@ -329,7 +329,7 @@ namespace {
 constexpr script_member rows[] = {
     script_property<&select_ctl::get_options>("options"),
     script_property<&select_ctl::get_script_option, &select_ctl::set_script_option>("currentOption"),
-    script_method<&select_ctl::option_by_value>("optionByValue"),
+    script_method<&select_ctl::option_by_value>("optionByValue", 1),
 };
 constinit const script_members list_members{"select", rows};
 

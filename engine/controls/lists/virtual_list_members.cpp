@@ -10,10 +10,10 @@ namespace {
 using list = vlist_ctl;
 
 constexpr script_member rows[] = {
-    script_method<&list::navigate>("navigate"),
-    script_method<&list::navigate>("navigateTo"),
-    script_method<&list::advance_to>("advanceTo"),
-    script_method<&list::scroll_by_dips>("scrollBy"),
+    script_method<&list::navigate>("navigate", 2),
+    script_method<&list::navigate>("navigateTo", 2),
+    script_method<&list::advance_to>("advanceTo", 1),
+    script_method<&list::scroll_by_dips>("scrollBy", 1),
     script_property<&list::get_first_visible_item>("firstVisibleItem"),
     script_property<&list::get_last_visible_item>("lastVisibleItem"),
     script_property<&list::get_first_visible_index>("firstVisibleItemIndex"),

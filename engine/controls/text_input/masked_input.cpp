@@ -268,11 +268,11 @@ namespace {
 using field = masked_edit_ctl;
 
 constexpr script_member rows[] = {
-    script_method<&field::select_all>("selectAll"),
-    script_method<&field::select_group>("selectGroup"),
-    script_method<&field::set_group_value>("setGroupValue"),
-    script_method<&field::get_group_value>("getGroupValue"),
-    script_method<&field::group_type>("groupType"),
+    script_method<&field::select_all>("selectAll", 0),
+    script_method<&field::select_group>("selectGroup", 1),
+    script_method<&field::set_group_value>("setGroupValue", 2),
+    script_method<&field::get_group_value>("getGroupValue", 1),
+    script_method<&field::group_type>("groupType", 1),
     script_property<&field::get_groups_count>("groupsCount"),
     script_property<&field::get_current_group, &field::set_current_group>("currentGroup"),
     script_property<&field::get_mask, &field::set_mask>("mask"),

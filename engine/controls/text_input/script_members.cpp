@@ -36,11 +36,11 @@ tool::value text_input::get_selection_text(view&, element&) { return tool::ustri
 namespace {
 
 constexpr script_member field_members[] = {
-    script_method<&text_input::select_all_text>("selectAll"),
-    script_method<&text_input::select_text>("selectRange"),
-    script_method<&text_input::remove_selected_text>("removeText"),
-    script_method<&text_input::write_text>("insertText"),
-    script_method<&text_input::append_text>("appendText"),
+    script_method<&text_input::select_all_text>("selectAll", 0),
+    script_method<&text_input::select_text>("selectRange", 2),
+    script_method<&text_input::remove_selected_text>("removeText", 0),
+    script_method<&text_input::write_text>("insertText", 1),
+    script_method<&text_input::append_text>("appendText", 1),
     script_property<&text_input::get_selection_start>("selectionStart"),
     script_property<&text_input::get_selection_end>("selectionEnd"),
     script_property<&text_input::get_selection_text>("selectionText"),

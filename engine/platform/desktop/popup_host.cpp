@@ -18,25 +18,14 @@ bool is_see_through(const html::style& s) {
     return !s.is_background_opaque() || s.box_shadow || s.filter || s.transform;
 }
 
-wing::window_hints hints_for(const html::popup& p) {
-    wing::window_hints hints{.kind = wing::window_kind::popup, .state = wing::window_state::hidden};
-    if (p.flight) {
-        hints.kind = wing::window_kind::tool;
-        hints.attributes = {.resizable = p.flight->is_resizable,
-                            .decorated = false,
-                            .custom_frame = true,
-                            .floating = p.flight->is_topmost,
-                            .focus_on_show = false,
-                            .mouse_passthrough = p.flight->lets_mouse_through};
-        return hints;
-    }
-    hints.attributes = {.resizable = false,
-                        .decorated = false,
-                        .floating = true,
-                        .focus_on_show = false,
-                        .mouse_passthrough = p.params.kind == html::window_kind::element_popup,
-                        .no_activate = true};
-    return hints;
+wing::window_attributes attributes_for(const html::popup& p) {
+    return {.resizable = p.flight && p.traits.is_resizable,
+            .decorated = false,
+            .custom_frame = p.flight.has_value(),
+            .floating = p.traits.is_topmost,
+            .focus_on_show = false,
+            .mouse_passthrough = p.traits.lets_mouse_through,
+            .no_activate = !p.flight};
 }
 
 }  // namespace
@@ -52,7 +41,9 @@ bool popup_host::open(html::view& v, html::popup& p, wing::window* of_view) {
 bool popup_host::open_window(wing::window& of_view) {
     has_shape_ = is_see_through(popup_->root->used_style());
     place_ = find_place();
-    wing::window_hints hints = hints_for(*popup_);
+    wing::window_hints hints{.kind = popup_->flight ? wing::window_kind::tool : wing::window_kind::popup,
+                             .state = wing::window_state::hidden,
+                             .attributes = attributes_for(*popup_)};
     hints.position = place_.origin() + of_view.position();
     hints.size = place_.size();
     hints.transparent = has_shape_;
@@ -76,6 +67,10 @@ void popup_host::detach_window() {
 
 void popup_host::close() {
     if (window_) wing::destroy_window(*window_);
+}
+
+void popup_host::take_traits() {
+    if (window_) window_->set_attributes(attributes_for(*popup_));
 }
 
 void popup_host::show_cursor(const gool::cursor* cursor) {
@@ -117,11 +112,13 @@ void popup_host::follow_user() {
     const gool::rect now = gool::rect::at(window_->position() - window_->owner()->position(), window_->size());
     if (now == place_) return;
     html::flight to = *popup_->flight;
+    to.traits = popup_->traits;
     to.at = popup_->position + now.origin() - place_.origin();
     to.alignment = 0;
     const html::layout_record& l = popup_->root->layout();
-    if (now.size() != place_.size())
-        to.size = {l.width + now.width() - place_.width(), l.height + now.height() - place_.height()};
+    const bool is_sized = now.size() != place_.size();
+    if (is_sized) to.size = {l.width + now.width() - place_.width(), l.height + now.height() - place_.height()};
+    popup_->notify(view_, is_sized ? html::popup::sized : html::popup::moved);
     view_.popups().take_off(*tool::handle(popup_->root), to);
 }
 

@@ -21,6 +21,7 @@ public:
     // html::popup_window
     void invalidate(gool::rect in_view) override;
     void follow() override;
+    void take_traits() override;
     void close() override;
     void show_cursor(const gool::cursor*) override;
 

@@ -71,7 +71,7 @@ int find_frame_area(view& v, gool::point at) {
 
 int find_frame_area(view& v, element& flying, gool::point at) {
     const popup* shown = v.popups().find(flying);
-    if (shown && shown->flight && shown->flight->is_resizable) {
+    if (shown && shown->flight && shown->traits.is_resizable) {
         const gool::rect inner = flying.get_border_box(v, origin::view).inflated(-edge_width(v, flying));
         if (!inner.contains(at)) return find_edge(inner, at);
     }

@@ -1,10 +1,10 @@
 // The class of elements: how they are made, and the properties that an element has by its behaviors and animations.
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
+#include "script/asset_class.h"
 #include "script/collections/attribute_list.h"
 #include "script/collections/class_list.h"
 #include "script/components/element_building.h"
-#include "script/dom/control_object.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
 #include "script/dom/element_upgrade.h"
@@ -18,7 +18,7 @@
 #include "script/value_conversion.h"
 #include "style/animation/animation.h"
 #include "view/events/event_table.h"
-#include "view/events/script_answers.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -52,44 +52,29 @@ bool may_be_given(JSContext* c, const element& e, JSAtom name) {
     return JS_HasProperty(c, hvalue(JS_GetClassProto(c, element_class.id)).get(), name) <= 0;
 }
 
-bool any_object(html::ctl* first) {
-    return html::any_behavior(first, [](html::ctl& b) { return b.members() || html::script_asset::of(b); });
-}
-
-template <class Bearer>
-html::script_asset* find_asset(tool::handle<Bearer> first, std::string_view name) {
-    for (tool::handle<Bearer> one = first; one; one = one->next) {
-        html::script_asset* found = html::script_asset::of(*one);
-        if (found && found->asset_name() == name) return found;
+// Behaviors with a passport come first, then what moves the element, which is there for as long as it does.
+std::optional<fom_asset_t*> find_asset(JSContext* c, element& e, JSAtom name) {
+    html::view* const v = e.view();
+    if (v && name == runtime::of(c)[name::window]) {
+        if (html::popup* shown = v->popups().find(e)) return shown;
     }
-    return nullptr;
-}
-
-// Behaviors with an object of their own come first, then what moves the element, which is there for as long as it does.
-int get_own_property(JSContext* context, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
-    tool::handle<element> e;
-    if (element* known = element_of(object); known && may_be_given(context, *known, name)) e = known;
-    if (!e) return 0;
-    const xcontext c(context);
-    if (html::view* v = e->view()) e->used_style(*v);
-    if (!any_object(e->behaviors()) && !e->animations()) return 0;
-
+    if (!may_be_given(c, e, name)) return {};
+    if (v) e.used_style(*v);
+    if (html::ctl* control = find_behavior(c, e.behaviors(), name)) return control->as_asset();
+    if (!e.animations()) return {};
     const tool::string wanted = atom_text(c, name);
-    if (html::ctl* control = find_control(*e, wanted.view())) {
-        if (out) *out = {listed, control_object(c, *e, *control), JS_UNDEFINED, JS_UNDEFINED};
-        return out && JS_IsException(out->value) ? -1 : 1;
+    for (tool::handle<html::animation> one = e.animations(); one; one = one->next) {
+        if (one->name() == wanted.view()) return one->as_asset();
     }
-    html::script_asset* found = find_asset(tool::handle<html::ctl>(e->behaviors()), wanted.view());
-    tool::handle<html::animation> moving = e->animations();
-    if (!found) {
-        while (moving && moving->name() != wanted.view()) moving = moving->next;
-        if (!moving) return 0;
-        found = html::script_asset::of(*moving);
-    }
-    fom_asset_t* asset = found ? found->asset() : nullptr;
-    if (out)
-        *out = {listed, asset ? value_to_js(c, tool::value::make_asset(asset)) : JS_NULL, JS_UNDEFINED, JS_UNDEFINED};
-    return 1;
+    return {};
+}
+
+int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
+    const tool::handle<element> e = element_of(object);
+    const std::optional<fom_asset_t*> found = e ? find_asset(c, *e, name) : std::nullopt;
+    if (!found) return 0;
+    if (out) *out = {listed, wrap_asset(c, *found), JS_UNDEFINED, JS_UNDEFINED};
+    return out && JS_IsException(out->value) ? -1 : 1;
 }
 
 int define_own_property(JSContext* context, JSValueConst object, JSAtom name, JSValueConst, JSValueConst, JSValueConst,
@@ -129,7 +114,6 @@ constinit const script_class element_class{.name = "Element",
 
 void declare_element_class(JSContext* context) {
     declare(context, element_class);
-    declare_controls(context);
     hvalue prototype(JS_GetClassProto(context, element_class.id));
     for (const member_rows* group :
          {&markup_and_text_members, &attribute_members, &navigation_members, &tree_change_members, &query_members,

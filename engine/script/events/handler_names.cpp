@@ -1,5 +1,6 @@
 #include "script/events/handler_names.h"
 
+#include "foundation/process_names.h"
 #include "foundation/text_convert.h"
 #include "script/script_runtime.h"
 #include "view/events/event_table.h"
@@ -34,7 +35,7 @@ property_row make_row(std::string_view script_name, std::string_view engine_name
     int at = 0;
     for (std::string_view event : {script_name, engine_name}) {
         for (const std::string& property : property_names(event))
-            row[at++] = event.empty() ? -1 : process_name(tool::chars(property.data(), property.size()));
+            row[at++] = event.empty() ? -1 : tool::process_name(tool::chars(property.data(), property.size()));
     }
     return row;
 }
@@ -87,7 +88,7 @@ std::vector<named_handler> read_handlers(JSContext* c, JSValueConst prototype) {
             };
             const tool::ustring selector = at == std::string_view::npos ? tool::ustring() : wide(rest.substr(at + 4));
             handlers.push_back({html::subscription(wide(rest.substr(0, at)), selector),
-                                process_name(tool::chars(name.data(), name.size()))});
+                                tool::process_name(tool::chars(name.data(), name.size()))});
         }
         JS_FreeCString(c, text);
         JS_FreeAtom(c, names[i].atom);

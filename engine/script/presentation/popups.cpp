@@ -2,6 +2,7 @@
 #include "view/popups/popups.h"
 #include "dom/document.h"
 #include "platform/application.h"
+#include "script/asset_class.h"
 #include "script/components/element_building.h"
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
@@ -49,6 +50,12 @@ bool popup_for(const xcontext& c, element& e, element& owner, std::optional<int>
         e, &owner, {.placement = beside(owner_point.value_or(bottom_left), popup_point.value_or(popup_default))});
 }
 
+// The "PopupWindow" that an element shows in, or undefined.
+JSValue window_of(call& c, html::view& v, element& shown) {
+    html::popup* const found = v.popups().find(shown);
+    return found ? wrap_asset(c.context, found) : JS_UNDEFINED;
+}
+
 // Of a virtual node, the first element that it gives. Its page keeps that while it shows.
 tool::handle<element> element_of(const xcontext& c, element& owner, JSValueConst what) {
     if (auto* known = find_native<element>(native_in(what))) return known;
@@ -64,9 +71,9 @@ tool::handle<element> element_of(const xcontext& c, element& owner, JSValueConst
 }
 
 // Of another element, which belongs to this one as long as it shows. Without options, its style places it.
-void popup(call& c, element& owner, JSValueConst what, JSValueConst given_options) {
+JSValue popup(call& c, element& owner, JSValueConst what, JSValueConst given_options) {
     const tool::handle<element> shown = element_of(c.context, owner, what);
-    if (!shown) return;
+    if (!shown) return JS_UNDEFINED;
     // A virtual node may have them among its attributes.
     const hvalue own = virtual_node::is_one(c.context, what) ? virtual_node(c.context, what).attributes : hvalue();
     const JSValueConst options = JS_IsObject(given_options) ? given_options : own.get();
@@ -79,6 +86,7 @@ void popup(call& c, element& owner, JSValueConst what, JSValueConst given_option
         wanted.at = v.dips_to_pixels(at.value.x, at.value.y);
     }
     v.popups().show(*shown, &owner, wanted);
+    return window_of(c, v, *shown);
 }
 
 // ---- Elements that leave their place in the page
@@ -98,9 +106,9 @@ html::flight::mode read_mode(const tool::string& window, bool has_place) {
 }
 
 // Without options, it comes back. A sandboxed page puts no windows on the screen.
-void take_off(call& c, element& e, JSValueConst options) {
+JSValue take_off(call& c, element& e, JSValueConst options) {
     html::view& v = measured_view(c.context, e);
-    if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e);
+    if (!JS_IsObject(options) || !e.parent()) return v.popups().land(e), JS_UNDEFINED;
     if (c.context.page().is_sandboxed()) throw om::type_error("operation disabled");
     const tool::string window = option(c, options, "window", tool::string());
     const pair_of_options place = read_pair(c, options, "x", "y"), size = read_pair(c, options, "width", "height");
@@ -108,10 +116,12 @@ void take_off(call& c, element& e, JSValueConst options) {
     if (place.is_given) f.at = to_view(v, e, place.value, option(c, options, "relativeTo", tool::string()));
     const gool::point extent = v.dips_to_pixels(size.value.x, size.value.y);
     f.size = {extent.x, extent.y};
-    f.is_topmost = window == "popup" || option(c, options, "topmost", option(c, options, "isTopmost", false));
-    f.lets_mouse_through = option(c, options, "mousePassthrough", option(c, options, "isMousePassthrough", false));
-    f.is_resizable = option(c, options, "isResizable", false);
+    f.traits.is_topmost = window == "popup" || option(c, options, "topmost", option(c, options, "isTopmost", false));
+    f.traits.lets_mouse_through =
+        option(c, options, "mousePassthrough", option(c, options, "isMousePassthrough", false));
+    f.traits.is_resizable = option(c, options, "isResizable", false);
     v.popups().take_off(e, f);
+    return window_of(c, v, e);
 }
 
 constinit const auto rows = members(method<popup_at>("popupAt", 3), method<popup_for>("popupFor", 3),

@@ -1,10 +1,10 @@
 // The class Window: how windows are found, closed, and given another page.
 #include "dom/document.h"
+#include "script/asset_class.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "script/window/window_members.h"
-#include "view/events/script_answers.h"
 
 namespace qjs {
 
@@ -83,18 +83,10 @@ constinit const auto life_statics =
 int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
     const tool::handle<xview> v = find_native<xview>(native_in(object));
     if (!v || !v->window_behaviors()) return 0;
-    const char* wanted = JS_AtomToCString(c, name);
-    html::script_asset* found = nullptr;
-    html::any_behavior(v->window_behaviors(), [&](html::ctl& b) {
-        html::script_asset* asset = html::script_asset::of(b);
-        return asset && wanted && asset->asset_name() == wanted && (found = asset);
-    });
-    JS_FreeCString(c, wanted);
+    html::ctl* found = find_behavior(c, v->window_behaviors(), name);
     if (!found) return 0;
-    fom_asset_t* asset = found->asset();
-    if (out)
-        *out = {listed, asset ? value_to_js(c, tool::value::make_asset(asset)) : JS_NULL, JS_UNDEFINED, JS_UNDEFINED};
-    return 1;
+    if (out) *out = {listed, wrap_asset(c, found->as_asset()), JS_UNDEFINED, JS_UNDEFINED};
+    return out && JS_IsException(out->value) ? -1 : 1;
 }
 
 constinit const JSClassExoticMethods window_hooks{.get_own_property = get_own_property};

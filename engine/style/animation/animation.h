@@ -16,6 +16,7 @@ struct background_fade;
 class animation : public tool::resource_x<animation> {
 public:
     virtual std::string_view name() const { return "unknown"; }
+    virtual fom_asset_t* as_asset() { return nullptr; }  // whom scripts get by its name
     // For the events that tell scripts of the start and the end.
     virtual int event_code() const { return 160; }
     virtual tool::string properties() const { return {}; }

@@ -156,40 +156,46 @@ void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
 
 // ---- For scripts
 
-bool css_std_animate_animator::get_property(const tool::value& key, tool::value& out) {
-    tool::handle<css_std_animate_animator> self(this);
-    auto method = [&](auto&& call) {
-        out =
-            tool::value::make_resource(new tool::native_function([self, call](tool::slice<tool::value>) -> tool::value {
-                tool::handle<element> e = self->element_.lock();
-                view* v = e ? e->view() : nullptr;
-                if (!v) return false;
-                call(*v, *e, *self);
-                return true;
-            }));
-        return true;
+template <class Work>
+bool css_std_animate_animator::with_element(Work&& work) {
+    const tool::handle<element> e = element_.lock();
+    const tool::handle<view> v = e ? e->view() : nullptr;
+    if (v) work(*v, *e);
+    return bool(v);
+}
+
+tool::value css_std_animate_animator::stop(arguments) {
+    return with_element([&](view& v, element& e) { v.stop_animation(e, this); });
+}
+
+tool::value css_std_animate_animator::play(arguments) {
+    return with_element([&](view& v, element& e) {
+        v.stop_animation(e, this);
+        v.start_animation(e, this);
+    });
+}
+
+tool::value css_std_animate_animator::commit_styles(arguments) {
+    return with_element([&](view& v, element& e) {
+        e.used_style(v);
+        step(v, e, v.frame_time());
+        e.update_animated_style(v);
+    });
+}
+
+const fom_passport_t* css_std_animate_animator::passport() {
+    using self = css_std_animate_animator;
+    static constexpr tool::asset_member rows[] = {
+        tool::asset_method<&self::stop>("cancel", 0),
+        tool::asset_method<&self::stop>("finish", 0),
+        tool::asset_method<&self::play>("play", 0),
+        tool::asset_method<&self::pause>("pause", 0),
+        tool::asset_method<&self::commit_styles>("commitStyles", 0),
+        tool::asset_property<&self::get_current_time>("currentTime"),
+        tool::asset_property<&self::get_start_time>("startTime"),
     };
-    tool::wchars wanted = key.get_chars();
-    if (wanted == u"currentTime") return out = due_time, true;
-    if (wanted == u"startTime") return out = start_time, true;
-    if (wanted == u"cancel" || wanted == u"finish")
-        return method([](view& v, element& e, css_std_animate_animator& a) { v.stop_animation(e, &a); });
-    if (wanted == u"commitStyles")
-        return method([](view& v, element& e, css_std_animate_animator& a) {
-            e.used_style(v);
-            a.step(v, e, v.frame_time());
-            e.update_animated_style(v);
-        });
-    if (wanted == u"play") {
-        return method([](view& v, element& e, css_std_animate_animator& a) {
-            v.stop_animation(e, &a);
-            v.start_animation(e, &a);
-        });
-    }
-    // Pages pause an animation by its style.
-    if (wanted == u"pause")
-        return out = tool::value::make_resource(new tool::native_function([](auto) { return false; })), true;
-    return false;
+    static constexpr tool::asset_members all{"animation", rows};
+    return tool::passport_of(all);
 }
 
 }  // namespace html

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/element.h"
+#include "foundation/native_object.h"
 #include "foundation/weak_handle.h"
 #include "style/animation/keyframes.h"
 #include "style/animation/style_animation.h"
@@ -9,11 +10,12 @@
 namespace html {
 
 // The way from one keyframe to the next is a segment. A direction that alternates turns with every segment.
-class css_std_animate_animator final : public tool::resource_x<css_std_animate_animator, style_animation> {
+class css_std_animate_animator final : public tool::resource_x<css_std_animate_animator, style_animation>,
+                                       public tool::asset_of<css_std_animate_animator> {
 public:
     std::string_view class_name() const override { return "html.css_std_animation_animator"; }
-    // For scripts: cancel(), finish(), play(), pause() and commitStyles(), currentTime and startTime.
-    bool get_property(const tool::value& key, tool::value& out) override;
+    fom_asset_t* as_asset() override { return this; }
+    const fom_passport_t* passport();
 
     std::string_view name() const override { return "animation"; }
     bool is_cancellable() const override { return false; }
@@ -22,6 +24,17 @@ public:
     int step(view&, element&, int64_t now) override;
 
 private:
+    // For scripts. Methods answer whether the element still shows.
+    using arguments = tool::slice<tool::value>;
+    template <class Work>
+    bool with_element(Work&&);
+    tool::value stop(arguments);
+    tool::value play(arguments);
+    tool::value pause(arguments) { return false; }  // pages pause an animation by its style
+    tool::value commit_styles(arguments);
+    tool::value get_current_time() { return double(due_time); }
+    tool::value get_start_time() { return double(start_time); }
+
     struct segment {
         int from = 0, to = 0;  // keyframes
         int64_t length = 0;

@@ -1,6 +1,7 @@
 // Behaviors: native controls that elements get by name. They see the element's events and may draw parts of it.
 #pragma once
 
+#include "foundation/native_object.h"
 #include "view/events/event_records.h"
 
 namespace html {
@@ -9,7 +10,7 @@ class request;
 class scroll_animator;
 class scrollbar;
 class selection_ctx;
-struct script_members;
+using script_members = tool::asset_members;
 
 // One handler for each group of events; each answers whether it has handled the event.
 class event_handler {
@@ -34,8 +35,9 @@ struct method_call {
     tool::value result;
 };
 
-// An element holds a chain of them, and each the next one.
-class ctl : public tool::resource_x<ctl>, public event_handler {
+// An element holds a chain of them, and each the next one. Scripts and hosts hold those with a passport, which answer
+// nothing once they have left.
+class ctl : public tool::resource_x<ctl>, public event_handler, public tool::asset_of<ctl> {
 public:
     // What a behavior wants to be called for, besides the event groups.
     static constexpr unsigned timer = 0x10, size = 0x20, draw = 0x40, data_arrived = 0x80, method_calls = 0x200,
@@ -51,6 +53,8 @@ public:
     virtual bool is_sticky() const { return false; }                   // stays when it is detached by name
     virtual bool is_secondary() const { return false; }                // comes after the element's first behavior
     virtual const script_members* members() const { return nullptr; }  // for scripts; view/events/script_members.h
+    virtual const fom_passport_t* passport() { return members() ? tool::passport_of(*members()) : nullptr; }
+    virtual fom_asset_t* as_asset() { return this; }  // whom scripts get by the passport's name
 
     virtual bool attached(view&, element&) { return true; }  // false refuses the element
     virtual void detached(view*, element&) {}
@@ -75,6 +79,7 @@ public:
     virtual bool set_value(view&, element&, const tool::value&) { return false; }
     virtual bool get_text(element&, tool::ustring&) { return false; }
     virtual bool set_text(view&, element&, tool::wchars) { return false; }
+    virtual bool get_value_text(view&, element&, tool::ustring&);  // as people read it
     virtual bool set_html(view&, element&, tool::bytes) { return false; }
     // A style variable, for the element and what lies below it.
     virtual bool get_variable(view&, element&, int /*name*/, tool::value&) { return false; }
@@ -92,6 +97,12 @@ public:
     virtual tool::ustring selected_text(view&, element&) { return {}; }
     virtual bool delete_around_caret(view&, element&, int /*before*/, int /*after*/) { return false; }
     virtual bool set_selection_range(view&, element&, int /*start*/, int /*end*/) { return false; }
+
+    // What assistive programs hear in place of the element's own answer.
+    virtual bool a11y_focus_item(view&, element&, tool::handle<element>& /*item*/) { return false; }
+    virtual bool a11y_children(view&, element&, tool::array<tool::handle<node>>&) { return false; }
+    virtual bool a11y_states(view&, element&, element_state&) { return false; }
+    virtual bool a11y_default_action(view&, element&) { return false; }  // whether there is one
 
     // Sizes where the style leaves them open.
     virtual bool intrinsic_width(view&, element&, int&) { return false; }
@@ -113,7 +124,8 @@ public:
     const unsigned subscription;
     gool::size reported_size{-1, -1};  // of the element, with the size subscription
     tool::handle<ctl> next;
-    bool has_left = false;  // its chain; whoever is on the way past it goes on from here all the same
+    tool::weak_handle<element> owner;  // that it was attached to last
+    bool has_left = false;             // its chain; whoever is on the way past it goes on from here all the same
 };
 
 // Asks the behaviors of a chain in order, until one answers true. Any of them may leave meanwhile, and isn't asked

@@ -62,7 +62,7 @@ int event_scroll::reason() const {
     return int((unsigned(source_kind) & 0xFFFF) << 16 | (unsigned(cause) & 0xFFFF) | unsigned(vertical) << 31);
 }
 
-event_behavior::event_behavior(tool::handle<element> source, tool::handle<element> target, int code, int cause)
+event_behavior::event_behavior(tool::handle<element> source, tool::handle<element> target, int code, intptr_t cause)
     : resource_x(std::move(target), code), from(std::move(source)), cause(cause) {}
 
 bool event_behavior::bubbles() const {

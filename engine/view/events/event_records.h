@@ -100,7 +100,7 @@ struct behavior_code {
         hyperlink_click = 128,
         access_key = 146,
         modal_state = 147,  // its window begins to hold up the others (cause 1), or has ended (0)
-        submit = 150,  // its data: the values of the form, by name
+        submit = 150,       // its data: the values of the form, by name
         reset = 151,
         document_complete = 152,
         keep_document = 153,  // from a frame, before another document comes; 1 as its reason: only the place is another
@@ -246,11 +246,11 @@ public:
 
 class event_behavior : public tool::resource_x<event_behavior, event> {
 public:
-    event_behavior(tool::handle<element> source, tool::handle<element> target, int code, int cause = 0);
+    event_behavior(tool::handle<element> source, tool::handle<element> target, int code, intptr_t cause = 0);
     std::string_view class_name() const override { return "html.event_behavior"; }
     tool::handle<event> clone() const override { return new event_behavior(*this); }
     unsigned group() const override { return event_group::behavior; }
-    int reason() const override { return cause; }
+    int reason() const override { return int(cause); }
     element* source() const override { return from.get(); }
     bool bubbles() const override;
     tool::ustring name() const override;
@@ -258,7 +258,7 @@ public:
     bool equals(const event_behavior&) const;
 
     tool::handle<element> from;
-    int cause = 0;
+    intptr_t cause = 0;         // a host may send a pointer
     tool::ustring custom_name;  // of the code "named"
     int bubbles_override = -1;
     bool is_for_target_only = false;  // posted as a "change", it only gives the target the focus

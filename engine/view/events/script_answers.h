@@ -29,21 +29,4 @@ protected:
     ~script_answers() = default;
 };
 
-// The same for behaviors and animations that are an object of their own in scripts: a property of their element.
-class script_asset {
-public:
-    static constexpr std::string_view interface_name = "script_asset.html";
-    static script_asset* of(tool::resource& bearer) {
-        void* found = nullptr;
-        bearer.query_interface(interface_name, &found);
-        return static_cast<script_asset*>(found);
-    }
-
-    virtual std::string_view asset_name() const = 0;
-    virtual fom_asset_t* asset() = 0;
-
-protected:
-    ~script_asset() = default;
-};
-
 }  // namespace html

@@ -30,6 +30,7 @@ void view_popups::take_off(element& e, const flight& where) {
     shown_.remove_if([&](const tool::handle<popup>& one) { return one == p; });
     shown_.push(p);  // above the others
     p->flight = where;
+    p->traits = where.traits;
     window_at_ = view_.application().position_on_screen(view_);
     if (where.where == flight::attached_in_place) p->flight->at = e.position_in_view(view_), p->flight->alignment = 0;
 

@@ -78,6 +78,7 @@ void view_popups::take_back(popup& p) {
     view_.refresh_element(e);
     shown_.remove_if([&](const tool::handle<popup>& one) { return one == &p; });
     if (p.window) std::exchange(p.window, nullptr)->close();
+    p.notify(view_, popup::closed);
     element_extras& extras = e.extras();
     extras.popup_owner.reset();
     extras.placement = nullptr;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/element.h"
+#include "foundation/native_object.h"
 #include "graphics/geometry.h"
 #include "view/window_base.h"
 
@@ -37,6 +38,11 @@ struct popup_params {
     gool::point at;  // in the view
 };
 
+// Of the window that a popup has.
+struct popup_traits {
+    bool is_topmost = false, lets_mouse_through = false, is_resizable = false;
+};
+
 // An element leaves its place in the page, and lies above it until it lands.
 struct flight {
     // By the numbers that scripts and hosts give.
@@ -48,7 +54,7 @@ struct flight {
     // In a window of its own: only when it doesn't fit into that of the page, or moving with that, or staying where it
     // is on the screen.
     mode where = in_page;
-    bool is_topmost = false, lets_mouse_through = false, is_resizable = false;
+    popup_traits traits;
 };
 
 // What a platform shows a popup in.
@@ -56,14 +62,22 @@ class popup_window : public tool::resource {
 public:
     virtual void invalidate(gool::rect in_view) = 0;
     virtual void follow() = 0;  // its element has another size or place
+    virtual void take_traits() = 0;
     virtual void close() = 0;
     virtual void show_cursor(const gool::cursor*) = 0;
 };
 
-class popup final : public tool::resource_x<popup> {
+// Scripts and hosts have it as a "PopupWindow", which answers nothing once it has closed; popup_object.cpp.
+class popup final : public tool::resource_x<popup>, public tool::asset_of<popup> {
 public:
-    popup(element& e, element* owner, const popup_params& params) : root(&e), owner(owner), params(params) {}
+    popup(element& e, element* owner, const popup_params& params)
+        : root(&e), owner(owner), params(params), traits{true, params.kind == window_kind::element_popup} {}
     std::string_view class_name() const override { return "html.popup"; }
+    const fom_passport_t* passport();
+
+    // Calls what scripts have set for it, soon.
+    enum notice { closed, sized, moved, notice_count };
+    void notify(view&, notice);
 
     const tool::handle<element> root;
     const tool::weak_handle<element> owner;
@@ -73,6 +87,24 @@ public:
     tool::handle<popup_window> window;  // without one, the view itself paints the popup above its page
     tool::weak_handle<element> focus_before;
     std::optional<html::flight> flight;  // then it stays until it lands
+    popup_traits traits;
+
+private:
+    using arguments = tool::slice<tool::value>;
+    view* shown_in() const;  // null once it has closed
+    tool::value set_handler(arguments);
+    tool::value close(arguments);
+    tool::value is_valid() { return bool(window); }
+    tool::value get_root();
+    tool::value get_anchor();
+    template <bool popup_traits::* Trait>
+    tool::value get_trait() {
+        return traits.*Trait;
+    }
+    template <bool popup_traits::* Trait>
+    void set_trait(const tool::value&);
+
+    tool::value handlers_[notice_count];
 };
 
 // A part of its view: what it shows at the moment. Handlers may open and close popups while others are opened or

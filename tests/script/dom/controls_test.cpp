@@ -20,7 +20,7 @@ TEST(ScriptControls, HaveTheMembersOfTheirClass) {
         {"f.frame.saveFile('/tmp/none')", "TypeError: file I/O is disabled"},
         {"f.frame.loadEmpty(); f.frame.url", "about:blank"},
         {"g.on('submit', e => { sent = JSON.stringify(e.data) }); g.form.submit() + sent", "true{\"a\":\"1\"}"},
-        {"g.form.submit.call(f.frame)", "TypeError: the object is of another class"},
+        {"var { submit } = g.form; sent = 0; submit() + sent", "true{\"a\":\"1\"}"},
         {"document.$('#h').history.length", "0"},
         {"document.$('#h').form", ""},
     });

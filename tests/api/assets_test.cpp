@@ -1,0 +1,167 @@
+// Native objects of hosts and of the engine, as scripts and hosts see them.
+#include "foundation/native_object.h"
+#include "tests/api/host_value.h"
+#include "tests/api/host_view.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+namespace {
+
+using tests::host_value;
+using tests::host_view;
+
+// What a host in C would write by hand.
+struct sensor : fom_asset_t {
+    std::atomic<int> references = 1;
+    int level = 5, arguments = -1;
+    host_value listener;
+
+    sensor() : fom_asset_t{&operations} {}
+    static sensor& of(fom_asset_t* a) { return *static_cast<sensor*>(a); }
+    static uint64_t atom(const char* name) { return FenlowAtomValueImp(name); }
+
+    static const fom_passport_t* passport(fom_asset_t*) {
+        static const fom_property_t properties[] = {
+            {FOM_ACCESSOR,
+             0,
+             atom("level"),
+             {.accessor = {[](fom_asset_t* a, fenlow_value* out) -> fenlow_bool {
+                               return !ValueIntDataSetImp(out, of(a).level, FENLOW_TYPE_INT, 0);
+                           },
+                           [](fom_asset_t* a, fenlow_value* given) -> fenlow_bool {
+                               int32_t wanted = 0;
+                               ValueIntDataImp(given, &wanted);
+                               if (wanted > 100) ValueStringDataSetImp(given, u"too high", 8, FENLOW_ERROR_TEXT);
+                               if (wanted >= 0 && wanted <= 100) of(a).level = wanted;
+                               return wanted >= 0 && wanted <= 100;
+                           }}}},
+            {FOM_STRING, 0, atom("unit"), {.string_value = "°C"}},
+        };
+        static const fom_method_t methods[] = {
+            {{},
+             atom("watch"),
+             2,
+             [](fom_asset_t* a, uint32_t count, const fenlow_value* arguments, fenlow_value*) -> fenlow_bool {
+                 of(a).arguments = int(count);
+                 if (count) ValueCopyImp(&of(a).listener, arguments);
+                 return count > 0;
+             }},
+        };
+        static const fom_passport_t all{
+            .name = atom("Sensor"),
+            .properties = properties,
+            .property_count = 2,
+            .methods = methods,
+            .method_count = 1,
+            .next_item = [](fom_asset_t* a, fenlow_value* state, fenlow_value* out) -> fenlow_bool {
+                const int at = api::own(state).get_int();
+                ValueIntDataSetImp(state, at + 1, FENLOW_TYPE_INT, 0);
+                ValueIntDataSetImp(out, of(a).level + at, FENLOW_TYPE_INT, 0);
+                return at < 3;
+            }};
+        return &all;
+    }
+    static const fom_asset_class_t operations;
+};
+const fom_asset_class_t sensor::operations{[](fom_asset_t* a) -> int32_t { return ++of(a).references; },
+                                           [](fom_asset_t* a) -> int32_t { return --of(a).references; },
+                                           [](fom_asset_t*, const char*, void**) -> fenlow_bool { return false; },
+                                           passport};
+
+std::string eval(host_view& view, const char16_t* text) {
+    host_value out;
+    FenlowEvalImp(view, text, uint32_t(tool::wchars(text).length()), &out);
+    return (*out).to_string_utf8().c_str();
+}
+
+constexpr struct {
+    const char16_t* text;
+    const char* gives;
+} answers[] = {
+    {u"[...Sensor].join()", "5,6,7"},
+    {u"String(Sensor)", "[asset Sensor]"},
+    {u"Sensor.level = 9; Sensor.level + Sensor.unit", "9°C"},
+    {u"try { Sensor.level = 101 } catch (e) { String(e) }", "TypeError: too high"},
+    {u"try { Sensor.level = -1 } catch (e) { String(e) }", "TypeError: setting property 'level'"},
+    {u"try { Sensor.unit = 'K' } catch (e) { String(e) }", "TypeError: unit is read-only"},
+    {u"try { Sensor.other = 1 } catch (e) { String(e) }", "TypeError: object is not extensible"},
+    {u"try { new Asset } catch (e) { e.name }", "TypeError"},
+    {u"[typeof Sensor.toString, 'level' in Sensor, 'toString' in Sensor].join()", "undefined,true,false"},
+    {u"[Asset.typeOf(Sensor), Asset.instanceOf(Sensor, 'Sensor'), Asset.instanceOf(3, 'Sensor')].join()",
+     "Sensor,true,false"},
+    {u"var { watch } = Sensor; watch(1, 2, 3, 4, 5); watch.length", "2"},
+    {u"try { watch() } catch (e) { String(e) }", "TypeError: method Sensor::watch"},
+    {u"Sensor.level = 5", "5"},
+};
+
+TEST(HostAssets, AnswerScriptsOfTwoThreads) {
+    auto use = [] {
+        sensor published, other;
+        {
+            EXPECT_TRUE(FenlowSetGlobalAssetImp(&published));
+            host_view view;
+            ASSERT_TRUE(view.load("<body><p>"));
+            for (const auto& row : answers) EXPECT_EQ(eval(view, row.text), row.gives);
+            EXPECT_EQ(published.arguments, 0);
+
+            eval(view, u"watch(n => { document.$('p').textContent = n; return n + 1 })");
+            host_value self, argument(41), answer;
+            EXPECT_EQ(ValueInvokeImp(&published.listener, &self, 1, &argument, &answer, nullptr), FENLOW_VALUE_OK);
+            EXPECT_EQ((*answer).get_int(), 42);
+            EXPECT_EQ(eval(view, u"document.$('p').textContent"), "41");
+            ASSERT_TRUE(view.load("<body>another page"));
+            ValueInvokeImp(&published.listener, &self, 1, &argument, &answer, nullptr);
+            EXPECT_TRUE((*answer).is_undefined()) << "its page is gone";
+        }
+        EXPECT_FALSE(FenlowReleaseGlobalAssetImp(&other)) << "another one has the name";
+        EXPECT_TRUE(FenlowReleaseGlobalAssetImp(&published));
+        EXPECT_FALSE(FenlowReleaseGlobalAssetImp(&published));
+        EXPECT_EQ(published.references, 1);
+    };
+    std::thread another(use);
+    use();
+    another.join();
+}
+
+TEST(HostAssets, AreReadByTheirNames) {
+    sensor s;
+    host_value asset, level(u"level"), watch(u"watch"), other(u"other"), given(7), out;
+    ValueInt64DataSetImp(&asset, intptr_t(&s), FENLOW_TYPE_ASSET, 0);
+    EXPECT_EQ(ValueSetValueToKeyImp(&asset, &level, &given), FENLOW_VALUE_OK);
+    EXPECT_EQ(ValueGetValueOfKeyImp(&asset, &level, &out), FENLOW_VALUE_OK);
+    EXPECT_EQ((*out).get_int(), 7);
+    EXPECT_EQ(ValueSetValueToKeyImp(&asset, &watch, &given), FENLOW_VALUE_INCOMPATIBLE);
+    EXPECT_EQ(ValueGetValueOfKeyImp(&asset, &other, &out), FENLOW_VALUE_OK);
+    EXPECT_TRUE((*out).is_undefined());
+    ValueGetValueOfKeyImp(&asset, &watch, &out);
+    ValueClearImp(&asset);
+    EXPECT_EQ(s.references, 2) << "the method keeps it";
+    EXPECT_EQ(ValueInvokeImp(&out, &given, 1, &given, &given, nullptr), FENLOW_VALUE_OK);
+    EXPECT_EQ(s.arguments, 1);
+}
+
+TEST(HostAssets, AreTheControlsOfAPage) {
+    host_view view;
+    ASSERT_TRUE(view.load("<body><input type=hslider min=0 max=10 value=4>"));
+    host_value input;
+    fenlow_element* slider = nullptr;
+    FenlowEvalImp(view, u"document.$('input')", 19, &input);
+    FenlowElementUnwrapImp(&input, &slider);
+    void* found = nullptr;
+    EXPECT_EQ(FenlowGetElementAssetImp(slider, FenlowAtomValueImp("form"), &found), FENLOW_FAILED);
+    ASSERT_EQ(FenlowGetElementAssetImp(slider, FenlowAtomValueImp("slider"), &found), FENLOW_OK);
+    host_value asset, max(u"max"), out, twenty(20);
+    ValueInt64DataSetImp(&asset, intptr_t(found), FENLOW_TYPE_ASSET, 0);
+    ValueSetValueToKeyImp(&asset, &max, &twenty);
+    EXPECT_EQ(eval(view, u"document.$('input').slider.max"), "20");
+    EXPECT_TRUE(static_cast<fom_asset_t*>(found)->isa->get_interface(static_cast<fom_asset_t*>(found),
+                                                                     FOM_ASSET_INTERFACE, nullptr));
+    eval(view, u"document.$('input').remove()");
+    ValueGetValueOfKeyImp(&asset, &max, &out);
+    EXPECT_TRUE((*out).is_undefined()) << "it shows no more";
+}
+
+}  // namespace
