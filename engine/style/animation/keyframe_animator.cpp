@@ -158,6 +158,7 @@ void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
 
 template <class Work>
 bool css_std_animate_animator::with_element(Work&& work) {
+    const tool::handle<css_std_animate_animator> keep(this);  // the element lets go of what stops
     const tool::handle<element> e = element_.lock();
     const tool::handle<view> v = e ? e->view() : nullptr;
     if (v) work(*v, *e);
