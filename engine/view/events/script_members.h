@@ -21,6 +21,30 @@ inline fenlow_value* lent(tool::value* v) { return reinterpret_cast<fenlow_value
 inline const fenlow_value* lent(const tool::value* v) { return reinterpret_cast<const fenlow_value*>(v); }
 fenlow_bool set_at_control(fom_asset_t*, control_call*, fenlow_value*);
 
+template <auto Get>
+fenlow_bool get_item(fom_asset_t* asset, const fenlow_value* key, fenlow_value* out) {
+    auto get = [](ctl& c, view& v, element& e, tool::slice<tool::value> key) {
+        return key[0].is_number() ? Get(c, v, e, key[0].get_int()) : tool::value();
+    };
+    return call_control(asset, get, 1, key, out);
+}
+template <auto Set>
+fenlow_bool set_item(fom_asset_t* asset, const fenlow_value* key, const fenlow_value* item) {
+    auto set = [](ctl& c, view& v, element& e, tool::slice<tool::value> given) {
+        if (given[0].is_number()) Set(c, v, e, given[0].get_int(), given[1]);
+        return tool::value(given[0].is_number());
+    };
+    const tool::value given[] = {own(key), own(item)};
+    tool::value is_set;
+    return call_control(asset, set, 2, lent(given), lent(&is_set)) && is_set.get_bool();
+}
+template <auto Get>
+fenlow_bool next_item(fom_asset_t* asset, fenlow_value* state, fenlow_value* out) {
+    const tool::value index = own(state).get_int();
+    own(state) = index.get_int() + 1;
+    return get_item<Get>(asset, lent(&index), out) && own(out).is_defined();
+}
+
 }  // namespace script_members_detail
 
 // tool::value Control::name(view&, element&, tool::slice<tool::value> arguments), which are at most so many. A value
@@ -66,27 +90,7 @@ constexpr script_member script_property(std::string_view name) {
 template <auto Get, auto Set>
 constexpr tool::asset_items script_items() {
     using namespace script_members_detail;
-    constexpr auto read = [](fom_asset_t* asset, const fenlow_value* key, fenlow_value* out) -> fenlow_bool {
-        auto get = [](ctl& c, view& v, element& e, tool::slice<tool::value> key) {
-            return key[0].is_number() ? Get(c, v, e, key[0].get_int()) : tool::value();
-        };
-        return call_control(asset, get, 1, key, out);
-    };
-    return {read,
-            [](fom_asset_t* asset, const fenlow_value* key, const fenlow_value* item) -> fenlow_bool {
-                auto set = [](ctl& c, view& v, element& e, tool::slice<tool::value> given) {
-                    if (given[0].is_number()) Set(c, v, e, given[0].get_int(), given[1]);
-                    return tool::value(given[0].is_number());
-                };
-                const tool::value given[] = {own(key), own(item)};
-                tool::value is_set;
-                return call_control(asset, set, 2, lent(given), lent(&is_set)) && is_set.get_bool();
-            },
-            [](fom_asset_t* asset, fenlow_value* state, fenlow_value* out) -> fenlow_bool {
-                const tool::value index = own(state).get_int();
-                own(state) = index.get_int() + 1;
-                return read(asset, lent(&index), out) && own(out).is_defined();
-            }};
+    return {get_item<Get>, set_item<Set>, next_item<Get>};
 }
 
 }  // namespace html
