@@ -104,17 +104,14 @@ std::optional<bool> equal(const xcontext& c, JSValueConst a, JSValueConst b) {
 
 color_v self(call& c, JSValueConst v) { return to_color(c.context, v); }
 
-template <auto Get>
-constexpr auto shown(const char* name) {
-    return getter<Get>(name, listed);
-}
-
 constinit const auto color_members = members<self_converted<self>>(
     tag("Graphics.Color"), method<text>("toString", 1), method<packed>("valueOf", 0),
-    method<primitive>("[Symbol.toPrimitive]", 1), shown<level_of<&color::red>>("r"),
-    shown<level_of<&color::green>>("g"), shown<level_of<&color::blue>>("b"), shown<level_of<&color::alpha>>("a"),
-    shown<byte_of<&color::red>>("R"), shown<byte_of<&color::green>>("G"), shown<byte_of<&color::blue>>("B"),
-    shown<byte_of<&color::alpha>>("A"), shown<as_hsv>("hsv"), shown<as_hsl>("hsl"), operation<equal>("=="));
+    method<primitive>("[Symbol.toPrimitive]", 1), getter<level_of<&color::red>>("r", listed),
+    getter<level_of<&color::green>>("g", listed), getter<level_of<&color::blue>>("b", listed),
+    getter<level_of<&color::alpha>>("a", listed), getter<byte_of<&color::red>>("R", listed),
+    getter<byte_of<&color::green>>("G", listed), getter<byte_of<&color::blue>>("B", listed),
+    getter<byte_of<&color::alpha>>("A", listed), getter<as_hsv>("hsv", listed), getter<as_hsl>("hsl", listed),
+    operation<equal>("=="));
 
 constinit const auto color_statics =
     functions(method<of_levels>("rgb", 4), method<of_bytes>("RGB", 4), method<on_wheel<hsv>>("hsv", 4),

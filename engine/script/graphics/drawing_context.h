@@ -14,6 +14,7 @@
 #include "graphics/drawing_interface.h"
 #include "script/binding/native_objects.h"
 #include "script/graphics/current_path.h"
+#include "style/style_codes.h"
 
 #include <vector>
 
@@ -43,7 +44,8 @@ public:
         int layers = 0;  // open ones
     };
     state now;
-    int text_align, text_baseline;  // of the whole context: save() and restore() leave them
+    // Of the whole context: save() and restore() leave them.
+    int text_align = html::text_align::left, text_baseline = html::vertical_align::baseline;
     current_path path;
 
     void save();

@@ -98,9 +98,7 @@ rectf inflate(const rectf& r, loose<sizef> by) {
 }
 rectf deflate(const rectf& r, loose<sizef> by) { return inflate(r, {{-by.width, -by.height}}); }
 rectf inscribe(const rectf& r, loose<rectf> container) { return r.move_inside(container); }
-rectf normalize(const rectf& r) {
-    return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right), std::max(r.top, r.bottom)};
-}
+rectf normalize(const rectf& r) { return in_order(r); }
 rectf unite(const rectf& r, loose<rectf> other) {  // with empty ones, too
     return {std::min(r.left, other.left), std::min(r.top, other.top), std::max(r.right, other.right),
             std::max(r.bottom, other.bottom)};

@@ -2,6 +2,7 @@
 #include "graphics/path_mapping.h"
 #include "script/graphics/graphics_members.h"
 #include "script/graphics/path_class.h"
+#include "script/graphics/shape_members.h"
 
 namespace qjs {
 
@@ -67,9 +68,7 @@ same_object clip(call& c, drawing_context& on, JSValueConst first, JSValueConst 
 
 template <paint_mode Mode>
 same_object draw_rect(drawing_context& c, loose<rectf> r) {
-    const rectf ordered{std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right),
-                        std::max(r.top, r.bottom)};
-    if (gool::graphics* g = c.surface()) g->rectangle(ordered, Mode);
+    if (gool::graphics* g = c.surface()) g->rectangle(in_order(r), Mode);
     return {};
 }
 

@@ -17,6 +17,10 @@ constexpr auto shape_getter(const char* name) {
     return getter<Get>(name, listed);
 }
 
+inline gool::rectf in_order(const gool::rectf& r) {
+    return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right), std::max(r.top, r.bottom)};
+}
+
 inline float length(gool::pointf p) { return std::hypot(p.x, p.y); }
 
 // Within 2^-23, whatever the size of the numbers.

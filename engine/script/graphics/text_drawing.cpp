@@ -72,14 +72,15 @@ namespace {
 // ---- Its place
 
 using alignment = keyword_in<html::css_keywords::text_align>;
-enum sides { start = 1, center = 2, end = 3, left = 6, right = 7 };
-enum heights { top = 1, middle = 2, bottom = 3, baseline = 6, text_bottom = 8, text_middle = 9 };
+using html::vertical_align;
 
 alignment text_align(drawing_context& on) { return {on.text_align}; }
 void set_text_align(drawing_context& on, alignment word) { on.text_align = word.is_unknown() ? 0 : word.code; }
 
 // The words of the web that style sheets don't have.
-constexpr tool::keyword web_words[] = {{baseline, u"alphabetic"}, {top, u"hanging"}, {bottom, u"ideographic"}};
+constexpr tool::keyword web_words[] = {{vertical_align::baseline, u"alphabetic"},
+                                       {vertical_align::top, u"hanging"},
+                                       {vertical_align::bottom, u"ideographic"}};
 constexpr tool::keyword_table web_baselines{u"text-baseline", web_words};
 
 keyword_in<html::css_keywords::vertical_align> text_baseline(drawing_context& on) { return {on.text_baseline}; }
@@ -93,16 +94,18 @@ void set_text_baseline(drawing_context& on, tool::wchars word) {
 pointf offset_of(const drawing_context& on, const drawing_memory::laid_out_text& text, bool is_rtl) {
     const float width = float(text.size.width), height = float(text.size.height);
     pointf offset;
-    if (on.text_align == center)
-        offset.x = -width / 2;
-    else if (on.text_align == right || on.text_align == (is_rtl ? start : end))
-        offset.x = -width;
+    switch (on.text_align) {
+        case html::text_align::center: offset.x = -width / 2; break;
+        case html::text_align::right: offset.x = -width; break;
+        case html::text_align::start: offset.x = is_rtl ? -width : 0; break;
+        case html::text_align::end: offset.x = is_rtl ? 0 : -width; break;
+    }
     switch (on.text_baseline) {
-        case middle:
-        case text_middle: offset.y = -height / 2; break;
-        case bottom:
-        case text_bottom: offset.y = -height; break;
-        case baseline: offset.y = -float(text.baseline); break;
+        case vertical_align::middle:
+        case vertical_align::text_middle: offset.y = -height / 2; break;
+        case vertical_align::bottom:
+        case vertical_align::text_bottom: offset.y = -height; break;
+        case vertical_align::baseline: offset.y = -float(text.baseline); break;
     }
     return offset;
 }

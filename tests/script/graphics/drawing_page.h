@@ -19,6 +19,7 @@ public:
                           const char* address = "page.html")
         : page(markup, address), picture({size.width * ppi / 96, size.height * ppi / 96}), ppi_(ppi) {
         page.view->set_pixels_per_inch({ppi, ppi});
+        page.view->update();
     }
 
     // Runs "(g) => { … }", where g is what the page's root draws on; answers the text of what it gives or throws.

@@ -53,6 +53,27 @@ TEST(ScriptDrawing, PaintsPixels) {
     }
 }
 
+TEST(ScriptDrawing, CutsLayersByBoxes) {
+    constexpr char markup[] = "<html style='margin: 0; border: 10px solid; border-radius: 30px'>";
+    const struct {
+        const char* layer;
+        std::vector<pixel> pixels;  // around the place of the content's corner, which is (40, 40)
+    } rows[] = {
+        {"'content-box'", {{42, 42, red}, {38, 60, white}}},
+        {"'border-box', 0.5", {{32, 32, 0xFFFF7F7F}, {28, 60, white}}},
+        {"'background-area', ['invert(1)']", {{32, 80, 0xFF00FFFF}, {32, 32, white}}},
+        {"new Path2D('M0 0h10v10h-10z'), 0", {{45, 45, white}}},
+    };
+    for (const auto& row : rows) {
+        drawing_page page(markup);
+        const std::string script = std::string("g.translate(40, 40); g.fillStyle = 'red'; g.pushLayer(") + row.layer +
+                                   "); g.fillRect(-40, -40, 100, 100)";
+        EXPECT_EQ(page.draw(script), "undefined") << script;
+        for (const pixel& p : row.pixels)
+            EXPECT_EQ(page.picture.at(p.x, p.y), p.color) << row.layer << " at " << p.x << "," << p.y;
+    }
+}
+
 // Letters stand around their point, and look alike at each resolution, only larger.
 TEST(ScriptDrawing, DrawsText) {
     constexpr char script[] =
@@ -116,8 +137,8 @@ TEST(ScriptDrawing, AnswersItsState) {
     const struct {
         const char *script, *gives;
     } rows[] = {
-        {"return [g.strokeStyle, g.lineWidth, g.fillStyle, g.lineCap, g.font]",
-         "#FF0000,2,#000000,butt,15pt monospace"},
+        {"return [g.strokeStyle, g.lineWidth, g.fillStyle, g.lineCap, g.font, g.textAlign, g.textBaseline]",
+         "#FF0000,2,#000000,butt,15pt monospace,left,baseline"},
         {"g.lineCap = 'ROUND'; g.strokeJoin = 'none'; g.strokeWidth = 3; return [g.strokeCap, g.lineJoin, g.lineWidth]",
          "round,miter,3"},
         {"g.textAlign = 'End'; g.textBaseline = 'alphabetic'; g.save(); g.textAlign = 'middle'; g.restore();"
