@@ -7,6 +7,7 @@
 #include "script/document_context.h"
 #include "script/graphics/drawing_context.h"
 #include "script/value_conversion.h"
+#include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -148,6 +149,9 @@ tool::handle<gool::bitmap> canvas_element::picture() {
 bool canvas_element::draw_content(view&, element& e, gool::graphics& g, gool::point origin) {
     if (!pixels_) return false;
     close_surface();
+    gool::state_guard state(g);
+    constexpr int smooth = 2;
+    if (!e.used_style().image_rendering.is_set()) g.set_image_rendering(smooth);
     g.draw_image(*pixels_, html::clip_area(e, html::clip::content_box).translated(origin).to_rectf());
     return true;
 }

@@ -84,6 +84,29 @@ TEST(ScriptPainting, FillsPictures) {
     }
 }
 
+TEST(ScriptPainting, ShowsChartsOfTheWeb) {
+    for (int ppi : {96, 192}) {
+        script_page page(
+            "<style>html { background: white } body { margin: 0 }</style><script "
+            "src='modules/chart.js/dist/chart.umd.js'></script><body><canvas id=c width=200 height=100></canvas>",
+            "file://" WEB_MODULES "/page.html");
+        page.view->on_resolution_changed({ppi, ppi});
+        page.eval(
+            "new Chart(document.getElementById('c'), {type: 'bar', data: {labels: ['a', 'b'], datasets: [{data: [1, "
+            "4], "
+            "backgroundColor: ['red', 'blue']}]}, options: {responsive: false, animation: {duration: 50}, plugins: "
+            "{legend: {display: false}}, scales: {y: {ticks: {callback: String}}}}})");
+        page.settle(300);
+        const shown s(page);
+        const int x = ppi / 96;
+        EXPECT_EQ(s.at(60 * x, 65 * x), red);  // a quarter of the other bar
+        EXPECT_EQ(s.at(60 * x, 50 * x), white);
+        EXPECT_EQ(s.at(140 * x, 60 * x), blue);
+        EXPECT_EQ(s.at(140 * x, 12 * x), blue);
+        EXPECT_EQ(page.take_messages(), "");
+    }
+}
+
 TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
     for (int ppi : {96, 192}) {
         script_page page(
