@@ -1,4 +1,5 @@
 // What goes between an editor and other programs, by the clipboard or by the mouse.
+#include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/rich_text_editor.h"
 #include "platform/exchange/html_clipboard.h"
@@ -35,6 +36,11 @@ bool htmlarea_ctl::paste(view& v, bool only_text) {
 
 // The richest form that there is.
 bool htmlarea_ctl::put_data(view& v, range_action& entry, const bookmark_range& range, clipboard::data& data) {
+    using clipboard::html_item, clipboard::image_item;
+    if (const auto markup = data.resolve_item(clipboard_format::html))
+        return paste_html(v, *this, entry, range, static_cast<const html_item&>(*markup));
+    if (const auto picture = data.resolve_item(clipboard_format::image))
+        return paste_image(v, *this, entry, range, *static_cast<const image_item&>(*picture).image);
     const tool::handle<clipboard::text_item> text = data.find_text();
     return text && put_text(v, entry, range, text->text);
 }

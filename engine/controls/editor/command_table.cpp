@@ -1,11 +1,13 @@
 // What menus, keys, buttons and scripts can order from an editor.
 #include "controls/editor/commands/indentation.h"
 #include "controls/editor/commands/lists_and_blocks.h"
+#include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/table_editing.h"
 #include "controls/editor/formatting.h"
 #include "dom/document_events.h"
+#include "foundation/encodings.h"
 #include "foundation/text_format.h"
 #include "view/view.h"
 
@@ -96,6 +98,13 @@ bool toggle_list(const order& o) {
                          });
 }
 
+bool insert_markup(const order& o) {
+    const tool::string markup = o.parameter.to_string_utf8();
+    return o.editor.replace(o.v, u"insert html", [&](range_action& entry, const bookmark_range& range) {
+        return insert_html(o.v, o.editor, entry, range, bytes_of(markup));
+    });
+}
+
 int pre_state(const order& o) {
     const bool is_in_one = !o.editor.select_around(o.v, u"pre", true).is_empty();
     return (is_in_one ? is_on : available) | (o.editor.is_editable() ? state_of(o, can_toggle_pre) : disabled);
@@ -170,6 +179,7 @@ constexpr row commands[] = {
     {u"edit:insert-text", nullptr, [](const order& o) { return o.editor.write(o.v, o.parameter.to_string()); }},
     {u"edit:insert-break", nullptr, [](const order& o) { return o.editor.begin_paragraph(o.v); }},
 
+    {u"edit:insert-html", nullptr, insert_markup, rich},
     {u"edit:insert-soft-break", nullptr, [](const order& o) { return run(o, u"insert element", insert_soft_break); },
      rich},
     {u"edit:insert-block-break", nullptr, [](const order& o) { return run(o, u"split paragraph", insert_block_break); },

@@ -194,6 +194,8 @@ TEST(RichTextEditor, CopiesCutsAndDrags) {
         return gool::point{place.left, (place.top + place.bottom) / 2};
     };
     auto drag = [&](const char16_t* from, int start, int end, const char16_t* to, int place) {
+        page.area.set_value(page.view.get(), tool::value(u"<p id=a>one two</p><p id=b>three</p>"));
+        page.view->update();
         const html::node *source = page.find(from)->children()[0].get(), *goal = page.find(to)->children()[0].get();
         page.editor.select(*page.view, {source, end}, {source, start});
         page.view->update();
@@ -204,11 +206,10 @@ TEST(RichTextEditor, CopiesCutsAndDrags) {
         page.mouse(mouse_code::up, target, 1);
         return page.now();
     };
-    const int steps = page.editor.history.size();
-    EXPECT_EQ(drag(u"#b", 5, 8, u"#b", 2), "<p id=\"a\">&nbsp;two</p><p id=\"b\">thone|ree</p>");
-    EXPECT_EQ(drag(u"#b", 0, 2, u"#b", 5), "<p id=\"a\">&nbsp;two</p><p id=\"b\">oneth|ree</p>");
-    EXPECT_EQ(drag(u"#a", 2, 4, u"#b", 0), "<p id=\"a\">&nbsp;t</p><p id=\"b\">wo|onethree</p>");
-    EXPECT_EQ(page.editor.history.size(), steps + 3);
+    EXPECT_EQ(drag(u"#a", 4, 7, u"#a", 1), "<p id=\"a\">otwo|ne&nbsp;</p><p id=\"b\">three</p>");
+    EXPECT_EQ(drag(u"#a", 0, 3, u"#a", 6), "<p id=\"a\">&nbsp;twone|o</p><p id=\"b\">three</p>");
+    EXPECT_EQ(drag(u"#a", 2, 7, u"#b", 0), "<p id=\"a\">on</p><p id=\"b\">e two|three</p>");
+    EXPECT_EQ(page.editor.history.size(), 1);
 }
 
 TEST(RichTextEditor, OffersCorrections) {
