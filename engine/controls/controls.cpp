@@ -2,6 +2,7 @@
 
 #include "controls/basic/buttons.h"
 #include "controls/basic/checkable.h"
+#include "controls/basic/column_resizer.h"
 #include "controls/basic/drag_scrolling.h"
 #include "controls/basic/expandable.h"
 #include "controls/basic/hyperlink.h"
@@ -29,6 +30,7 @@
 #include "controls/menus/popup_menu.h"
 #include "controls/selection/selectable.h"
 #include "controls/style_bag_control.h"
+#include "controls/terminal/terminal_control.h"
 #include "controls/text_input/masked_input.h"
 #include "controls/text_input/numeric.h"
 #include "controls/text_input/password.h"
@@ -96,6 +98,8 @@ void register_controls() {
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));
     register_ctl_factory(new factory_of<html_selection_ctl>("selectable"));
     register_ctl_factory(new factory_of<htmlarea_ctl>("htmlarea"));
+    register_ctl_factory(new factory_of<terminal_ctl>("terminal"));
+    register_ctl_factory(new factory_of<column_resizer>("column-resizer"));
     register_ctl_factory(new factory_of<plaintext_ctl>("plaintext"));
     register_ctl_factory(new factory_of<numeric_ctl>("number"));
     register_ctl_factory(new factory_of<integer_ctl>("integer"));

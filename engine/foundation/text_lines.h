@@ -9,6 +9,12 @@ namespace tool {
 constexpr bool is_high_surrogate(char16_t c) { return c >= 0xD800 && c < 0xDC00; }
 constexpr bool is_low_surrogate(char16_t c) { return c >= 0xDC00 && c < 0xE000; }
 
+// As one character, or as the halves of one.
+inline void append_codepoint(std::u16string& text, char32_t c) {
+    if (c > 0xFFFF) text += char16_t(0xD7C0 + (c >> 10));
+    text += char16_t(c > 0xFFFF ? 0xDC00 + (c & 0x3FF) : c);
+}
+
 // Each call answers the next piece and advances the text behind it; false when there is none left.
 // A line ends at CR, LF or both together, which belong to no line.
 bool next_line(wchars& text, wchars& line);

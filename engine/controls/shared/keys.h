@@ -1,6 +1,7 @@
 // What controls ask of a key.
 #pragma once
 
+#include "foundation/text_lines.h"
 #include "view/events/event_records.h"
 
 namespace html::behavior {
@@ -14,10 +15,9 @@ inline bool has_modifiers(const event_key& k) {
 
 // Of a key that writes.
 inline tool::ustring typed_character(const event_key& k) {
-    constexpr int last_of_one_unit = 0xFFFF;
-    const char16_t pair[] = {char16_t(0xD7C0 + (k.key_code >> 10)), char16_t(0xDC00 + (k.key_code & 0x3FF))};
-    const char16_t one = char16_t(k.key_code);
-    return tool::ustring(k.key_code > last_of_one_unit ? tool::wchars(pair, 2) : tool::wchars(&one, 1));
+    std::u16string character;
+    tool::append_codepoint(character, char32_t(k.key_code));
+    return tool::ustring(character);
 }
 
 }  // namespace html::behavior

@@ -1,0 +1,118 @@
+#include "controls/basic/column_resizer.h"
+
+#include "css/property_registry.h"
+#include "graphics/cursor.h"
+#include "layout/layout_record.h"
+#include "layout/used_sizes.h"
+#include "style/computed_style.h"
+#include "style/declared_properties.h"
+#include "style/style_codes.h"
+#include "view/input/mouse_buttons.h"
+#include "view/view.h"
+
+#include <climits>
+
+namespace html::behavior {
+
+namespace {
+
+// Of the cell, where the next column begins as the text runs.
+int edge_of(view& v, element& cell) {
+    const gool::rect box = cell.get_border_box(v, origin::view);
+    return cell.used_style(v).direction == direction::rtl ? box.left : box.right;
+}
+
+struct limits {
+    int least, most;
+};
+limits limits_of(view& v, element& cell) {
+    const style& s = cell.used_style(v);
+    const int least = layout::to_pixels(v, cell, s.min_width, layout::axis::horizontal, 0);
+    const int most =
+        s.max_width.is_defined() ? layout::to_pixels(v, cell, s.max_width, layout::axis::horizontal, 0) : INT_MAX;
+    return {std::max(0, least), std::max(least, most)};
+}
+
+// A column up to this one shares what the table has left: then the next one has to give the room.
+bool shares_the_rest(view& v, element& cell) {
+    for (element* e = &cell; e; e = e->prev_element()) {
+        if (e->used_style(v).width.is_flex()) return true;
+    }
+    return false;
+}
+
+bool can_be_dragged(view& v, element& cell) {
+    const limits l = limits_of(v, cell);
+    return l.least < l.most && (cell.next_element() || !shares_the_rest(v, cell));
+}
+
+// The mouse may stand on either side of the edge.
+element* find_dragged_cell(view& v, element& table, const event_mouse& m) {
+    element* cell = m.target ? m.target->closest(u"thead>tr>th,thead>tr>td", table.parent()) : nullptr;
+    if (!cell) return nullptr;
+    constexpr int reach = 3;
+    for (element* e : {cell, cell->prev_element()}) {
+        if (e && std::abs(edge_of(v, *e) - m.in_view.x) <= reach) return can_be_dragged(v, *e) ? e : nullptr;
+    }
+    return nullptr;
+}
+
+void show_cursor(event_mouse& m) {
+    constexpr int west_east = 7;
+    m.cursor = gool::cursor::stock(west_east);
+}
+
+}  // namespace
+
+void column_resizer::drag_to(view& v, element& table, int x) {
+    const int sign = cell_->used_style(v).direction == direction::rtl ? -1 : 1;
+    int wider = sign * (x + offset_ - edge_of(v, *cell_));
+    element* next = cell_->next_element();
+    const int width = cell_->layout().width;
+    const limits own = limits_of(v, *cell_);
+    wider = std::clamp(width + wider, own.least, own.most) - width;
+    element* resized = cell_.get();
+    int now = width + wider;
+    if (next && shares_the_rest(v, *cell_)) {
+        const limits its = limits_of(v, *next);
+        resized = next;
+        now = std::clamp(next->layout().width - wider, its.least, its.most);
+    }
+    if (now == resized->layout().width) return;
+    resized->edit_runtime_style(&v, [&](style_prop_map& own) {
+        return own.add_declaration(int(css_property_id::width), size_v::ppx(now).to_value());
+    });
+    v.request_full_relayout(table);
+    v.post_event(event_behavior(cell_, cell_, behavior_code::state_change), true);
+}
+
+bool column_resizer::handle_mouse(view& v, element& table, event_mouse& m) {
+    const int code = m.code();
+    if (cell_) {
+        show_cursor(m);
+        if (code == mouse_code::up || v.capture_element() != cell_.get())
+            cell_ = nullptr;
+        else if (code == mouse_code::move)
+            drag_to(v, table, m.in_view.x);
+        return true;
+    }
+    const bool clicks = code == mouse_code::double_click || code == mouse_code::triple_click;
+    const bool presses = code == mouse_code::down && m.is_sinking() && m.buttons & main_button;
+    if (!clicks && !presses && code != mouse_code::move && code != mouse_code::refresh) return false;
+    const tool::handle<element> cell = find_dragged_cell(v, table, m);
+    if (!cell) return false;
+    show_cursor(m);
+    if (clicks) {
+        event_behavior told(cell, cell, behavior_code::named);
+        told.custom_name = code == mouse_code::double_click ? u"doubleclick-gap" : u"tripleclick-gap";
+        return !m.is_sinking() && v.send_event(told);
+    }
+    if (presses) {
+        cell_ = cell;
+        offset_ = edge_of(v, *cell) - m.in_view.x;
+        v.set_capture(cell.get(), true);
+    }
+    return true;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,277 @@
+#include "controls/terminal/terminal_control.h"
+
+#include "controls/shared/settings.h"
+#include "foundation/encodings.h"
+#include "foundation/text_convert.h"
+#include "foundation/text_format.h"
+#include "foundation/text_lines.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/font.h"
+#include "layout/layout_record.h"
+#include "style/computed_style.h"
+#include "style/style_bag.h"
+#include "view/events/script_members.h"
+#include "view/view.h"
+
+#include <cmath>
+
+namespace html::behavior {
+
+namespace {
+
+constexpr int most_lines = 3000, usual_rows = 24, usual_columns = 80, caret_timer = 0;
+
+int count_setting(const element& e, const char* name, int otherwise) {
+    return std::clamp(int(number_setting(e, attr::id_of_name(name)).value_or(otherwise)), 0, most_lines);
+}
+
+bool has_setting(const element& e, const char* name) { return number_setting(e, attr::id_of_name(name)).has_value(); }
+
+}  // namespace
+
+bool terminal_ctl::attached(view& v, element& e) {
+    element_ = &e;
+    parser_.bell = [this, &v] {
+        event_behavior rings(element_, element_, behavior_code::named);
+        rings.custom_name = u"bell";
+        v.post_event(rings, true);
+    };
+    if (screen_.resize(count_setting(e, "rows", usual_rows), count_setting(e, "columns", usual_columns))) show_soon(v);
+    return true;
+}
+
+void terminal_ctl::detached(view*, element&) {
+    element_ = nullptr;
+    screen_ = {};
+    shown_.clear();
+}
+
+// ---- What it shows
+
+// However many pieces come meanwhile.
+void terminal_ctl::show_soon(view& v) {
+    if (std::exchange(will_show_, true)) return;
+    v.post([this, keep = tool::handle<ctl>(this), &v] {
+        will_show_ = false;
+        if (element_ && has_screen()) show(v);
+    });
+}
+
+namespace {
+
+// What is none becomes U+FFFD.
+void append_character(std::u16string& text, char32_t c) {
+    constexpr char32_t broken = 0xFFFD, last = 0x10FFFF;
+    const bool is_one = c <= last && (c < 0xD800 || c > 0xDFFF) && (c & 0xFFFE) != 0xFFFE;
+    tool::append_codepoint(text, is_one ? c : broken);
+}
+
+// Up to the last cell that differs from an empty one.
+int used_length(const terminal_screen::line& l) {
+    size_t length = l.cells.size();
+    while (length && l.cells[length - 1] == terminal_screen::cell()) --length;
+    return int(length);
+}
+
+// A cell that looks like no other has no mark.
+mark_set marks_of(cell_look look) {
+    static constexpr const char* colors[cell_look::color_count] = {"",     "black",   "red",  "green", "yellow",
+                                                                   "blue", "magenta", "cyan", "white"};
+    static constexpr struct {
+        uint32_t bit;
+        const char* name;
+    } switches[] = {{cell_look::blink, "blink"},
+                    {cell_look::bold, "bold"},
+                    {cell_look::dim, "dim"},
+                    {cell_look::invisible, "invisible"},
+                    {cell_look::underline, "underline"},
+                    {cell_look::strikethrough, "strikethrough"},
+                    {cell_look::inverse, "inverse"}};
+    mark_set marks;
+    for (const auto& s : switches) {
+        if (look.has(s.bit)) marks.add(mark_registry::id_of(s.name));
+    }
+    constexpr uint8_t black = 1, white = 8;
+    if (look.has(cell_look::inverse))
+        look = {0, look.background ? look.background : black, look.foreground ? look.foreground : white};
+    if (look.foreground) marks.add(mark_registry::id_of(colors[look.foreground]));
+    if (look.background) marks.add(mark_registry::id_of(tool::string("background-") + colors[look.background]));
+    return marks;
+}
+
+}  // namespace
+
+void terminal_ctl::show_line(view& v, element& shown, const terminal_screen::line& line, int length) {
+    std::u16string characters;
+    std::vector<mark_set> marks;
+    cell_look look;
+    mark_set its_marks;
+    for (int i = 0; i < length; ++i) {
+        const terminal_screen::cell& cell = line.cells[size_t(i)];
+        if (!(cell.look == look)) its_marks = marks_of(look = cell.look);
+        append_character(characters, cell.character);
+        marks.resize(characters.size(), its_marks);
+    }
+    node& text = *shown.children()[0];
+    text.set_text(characters, &v);
+    for (size_t i = 0; i < marks.size(); ++i) text.set_marks(&v, int(i), marks[i]);
+    v.request_full_relayout(shown);
+}
+
+// Lines that have moved take their elements along; of the others, only those that have changed are written.
+void terminal_ctl::show(view& v) {
+    int count = screen_.rows();
+    while (count > 1 && !used_length(screen_.at(count - 1))) --count;
+    count = std::min(screen_.rows(), std::max(count, screen_.cursor.row) + 1);
+    for (int row = 0; row < count; ++row) {
+        terminal_screen::line& line = screen_.at(row);
+        const auto known = std::find(shown_.begin() + std::min(size_t(row), shown_.size()), shown_.end(), line.number);
+        if (known == shown_.end()) {
+            const tool::handle<element> fresh = new element(tag::text);
+            fresh->append_child(new text);
+            element_->insert_child(row, fresh, &v);
+            shown_.insert(shown_.begin() + row, line.number);
+        } else if (const int at = int(known - shown_.begin()); at > row) {
+            element_->remove_children(row, at, &v);
+            shown_.erase(shown_.begin() + row, known);
+        }
+        if (std::exchange(line.has_changed, false))
+            show_line(v, *element_->children()[size_t(row)]->as_element(), line, used_length(line));
+    }
+    element_->remove_children(count, element_->child_count(), &v);
+    shown_.resize(size_t(count));
+    v.post_event(event_behavior(element_, element_, behavior_code::change, 0), true);
+
+    if (std::exchange(shown_caret_, screen_.cursor) == screen_.cursor) return;
+    constexpr int moved_by_terminal = 45037;
+    v.bring_into_view(*element_->children()[size_t(screen_.cursor.row)]->as_element());
+    v.post_event(event_behavior(element_, element_, behavior_code::selection_change, moved_by_terminal), true);
+}
+
+// ---- The caret
+
+gool::rect terminal_ctl::caret_box(view& v) const {
+    const auto lines = element_->children();
+    if (size_t(screen_.cursor.row) >= lines.size()) return {};
+    element& line = *lines[size_t(screen_.cursor.row)]->as_element();
+    const float width = v.get_font(line.used_style(v)).get_zero_width();
+    const gool::point start = line.position_in_view(v) - element_->position_in_view(v);
+    const int left = start.x + int(std::lround(width * float(screen_.cursor.column)));
+    return {left, start.y, left + int(std::lround(width)), start.y + line.layout().height};
+}
+
+void terminal_ctl::refresh_caret(view& v) { v.refresh_element(*element_, caret_box(v)); }
+
+bool terminal_ctl::handle_focus(view& v, element& e, event_focus& f) {
+    if (f.is_sinking() || !element_) return false;
+    if (f.code() == focus_code::request && f.target != &e) return f.target = &e, true;
+    if (f.target != &e || (f.code() != focus_code::got && f.code() != focus_code::lost)) return false;
+    const bool is_live = f.code() == focus_code::got && !e.is_read_only();
+    constexpr int blink_ms = 500;
+    caret_ = is_live ? caret::light : f.code() == focus_code::got ? caret::dark : caret::none;
+    f.takes_text = is_live && !e.has_attribute(attr::noime);
+    e.set_timer(is_live ? blink_ms : 0, caret_timer);
+    refresh_caret(v);
+    return false;
+}
+
+bool terminal_ctl::on_timer(view& v, element&, int id) {
+    if (id != caret_timer || caret_ == caret::none) return false;
+    caret_ = caret_ == caret::dark ? caret::light : caret::dark;
+    refresh_caret(v);
+    return true;
+}
+
+bool terminal_ctl::draw_foreground(view& v, element&, gool::graphics& g, gool::point at) {
+    if (caret_ == caret::none || !has_screen()) return false;
+    const uint8_t level = caret_ == caret::dark ? 0 : 255;
+    g.fill_rect(gool::color(level, level, level).to_argb(), caret_box(v).translated(at));
+    return false;
+}
+
+// ---- Sizes
+
+bool terminal_ctl::intrinsic_width(view& v, element& e, int& width) {
+    const int columns = count_setting(e, "columns", usual_columns);
+    width = int(std::ceil(v.get_font(e.used_style(v)).get_zero_width() * float(columns)));
+    return true;
+}
+
+bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
+    const gool::font::metrics& m = v.get_font(e.used_style(v)).get_metrics();
+    height = int(std::ceil(float(count_setting(e, "rows", usual_rows)) * (m.ascent + m.descent + m.leading)));
+    return true;
+}
+
+// As many columns as there is room for, unless the page says how many.
+void terminal_ctl::on_size(view& v, element& e) {
+    if (has_setting(e, "columns") || !has_screen()) return;
+    constexpr int least = 40, many_rows = 512;
+    const long character = std::max(1l, std::lround(v.get_font(e.used_style(v)).get_zero_width()));
+    const int columns = std::clamp(int(e.get_content_box(v).width() / character), least, most_lines);
+    if (columns != screen_.columns() && screen_.resize(count_setting(e, "rows", many_rows), columns)) show_soon(v);
+}
+
+// ---- Scripts
+
+tool::value terminal_ctl::write(view& v, element&, arguments given) {
+    const tool::value data = given.is_empty() ? tool::value() : given[0];
+    const tool::string text = data.to_string_utf8();
+    const tool::bytes bytes = data.is_string() ? bytes_of(text) : data.get_bytes();
+    if (!has_screen() || (!data.is_string() && !bytes.data())) return false;
+    parser_.read({bytes.data(), bytes.size()});
+    show_soon(v);
+    return true;
+}
+
+tool::value terminal_ctl::read(view&, element&, arguments given) {
+    auto number = [&](size_t i, int otherwise) { return i < given.size() ? given[i].get_int(otherwise) : otherwise; };
+    const int row = number(0, screen_.cursor.row), column = number(1, screen_.cursor.column);
+    if (row < 0 || row >= screen_.rows() || column < 0 || column >= screen_.columns()) return {};
+    std::u16string characters;
+    const std::vector<terminal_screen::cell>& cells = screen_.at(row).cells;
+    for (size_t i = size_t(column); i < cells.size(); ++i) append_character(characters, cells[i].character);
+    return tool::ustring(tool::wchars(characters).sub_range(0, number(2, int(characters.size()))));
+}
+
+tool::value terminal_ctl::resize(view& v, element& e, arguments given) {
+    if (!has_screen() || given.size() < 2) return false;
+    const int rows = std::min(given[0].get_int(), most_lines), columns = std::min(given[1].get_int(), most_lines);
+    if (!screen_.resize(rows, columns)) return false;
+    e.set_attribute(attr::rows, tool::wformat("%d", rows), &v);
+    e.set_attribute(attr::id_of_name("columns"), tool::wformat("%d", columns), &v);
+    show_soon(v);
+    return true;
+}
+
+tool::value terminal_ctl::clear(view& v, element&, arguments) {
+    if (!has_screen()) return false;
+    parser_.reset();
+    show_soon(v);
+    return true;
+}
+
+tool::value terminal_ctl::move_caret(view& v, element&, arguments given) {
+    if (!has_screen() || given.size() < 2) return false;
+    screen_.move_to(given[0].get_int(), given[1].get_int());
+    show_soon(v);
+    return true;
+}
+
+const script_members* terminal_ctl::members() const {
+    static constexpr script_member rows[] = {
+        script_method<&terminal_ctl::write>("write"),
+        script_method<&terminal_ctl::read>("read"),
+        script_method<&terminal_ctl::resize>("resize"),
+        script_method<&terminal_ctl::clear>("clear"),
+        script_method<&terminal_ctl::move_caret>("moveCaret"),
+        script_property<&terminal_ctl::get_rows>("rows"),
+        script_property<&terminal_ctl::get_columns>("columns"),
+        script_property<&terminal_ctl::get_caret_row>("caretRow"),
+        script_property<&terminal_ctl::get_caret_column>("caretColumn"),
+    };
+    static constexpr script_members all{"terminal", {rows, std::size(rows)}};
+    return &all;
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,93 @@
+// The characters on the screen of a terminal, and its cursor.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace html::behavior {
+
+// How a cell looks: bits, and two colours of the table below; 0 is the page's own.
+struct cell_look {
+    enum : uint32_t {
+        bold = 0x1,
+        dim = 0x2,
+        underline = 0x4,
+        blink = 0x8,
+        inverse = 0x10,
+        invisible = 0x20,
+        strikethrough = 0x40
+    };
+    static constexpr int color_count = 9;  // default, black, red, green, yellow, blue, magenta, cyan, white
+
+    bool has(uint32_t bit) const { return bits & bit; }
+    void set(uint32_t bit, bool on) { bits = uint8_t(on ? bits | bit : bits & ~bit); }
+    friend bool operator==(const cell_look&, const cell_look&) = default;
+
+    uint8_t bits = 0, foreground = 0, background = 0;
+};
+
+// Rows and columns count from 0.
+class terminal_screen {
+public:
+    struct cell {
+        char32_t character = ' ';
+        cell_look look;
+        friend bool operator==(const cell&, const cell&) = default;
+    };
+    struct line {
+        std::vector<cell> cells;
+        unsigned number = 0;      // its own, wherever it moves; one that comes empty has a new one
+        bool has_changed = true;  // until whoever shows the screen clears it
+    };
+    struct place {
+        int row = 0, column = 0;
+        friend bool operator==(const place&, const place&) = default;
+    };
+
+    // False, with the screen as it was, for less than two of them.
+    bool resize(int rows, int columns);
+    void reset();
+
+    int rows() const { return int(lines_.size()); }
+    int columns() const { return columns_; }
+    line& at(int row) { return lines_[size_t(row)]; }
+    const line& at(int row) const { return lines_[size_t(row)]; }
+
+    place cursor;  // put it by move_to
+    cell_look look;
+    void move_to(int row, int column);  // the nearest place on the screen
+    void save_cursor() { saved_ = {cursor, look}; }
+    void restore_cursor();
+
+    // Behind the last column, the next row goes on; below the last one, all move up.
+    void write(char32_t, int count = 1);
+    void line_feed();
+    void next_tab_stop();
+    void previous_tab_stop();
+    void set_tab_stop() { tab_stops_[size_t(cursor.column)] = true; }
+    void clear_tab_stops() { tab_stops_.assign(tab_stops_.size(), false); }
+
+    void clear_cells(int row, int from, int to);
+    void clear_lines(int from, int to);
+    void scroll_up(int top, int count);  // the lines from the top one on; new ones come at the end
+    void scroll_down(int top, int count);
+    void delete_cells(int count);  // at the cursor; the rest of the line closes up
+    void insert_cells(int count);
+
+private:
+    struct saved {
+        place cursor;
+        cell_look look;
+    };
+
+    void renew_lines(int from, int to);
+
+    std::vector<line> lines_;
+    unsigned last_number_ = 0;
+    std::vector<bool> tab_stops_;
+    int columns_ = 0;
+    saved saved_;
+};
+
+}  // namespace html::behavior

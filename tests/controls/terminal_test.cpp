@@ -1,0 +1,96 @@
+// Terminals show what programs write.
+#include "controls/terminal/escape_parser.h"
+#include "style/style_bag.h"
+#include "tests/script/script_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using html::behavior::escape_parser;
+using html::behavior::terminal_screen;
+
+struct small_terminal {
+    explicit small_terminal(int rows = 4, int columns = 10) { screen.resize(rows, columns); }
+    void write(std::string_view text) { parser.read({reinterpret_cast<const uint8_t*>(text.data()), text.size()}); }
+    // The lines with "/" between them, without what is empty behind them, and the cursor.
+    std::string now() {
+        std::string all;
+        for (int row = 0; row < screen.rows(); ++row) {
+            std::string line;
+            for (const terminal_screen::cell& c : screen.at(row).cells)
+                line += c.character < 128 ? char(c.character) : '?';
+            line.resize(line.find_last_not_of(' ') + 1);
+            all += line + '/';
+        }
+        all.resize(all.find_last_not_of('/') + 1);
+        return all + " " + std::to_string(screen.cursor.row) + "," + std::to_string(screen.cursor.column);
+    }
+    terminal_screen screen;
+    escape_parser parser{screen};
+};
+
+TEST(Terminal, FollowsControlSequences) {
+    const struct {
+        const char *written, *shown;
+    } cases[] = {
+        {"ab\r\nc", "ab/c 1,1"},
+        {"0123456789ab", "0123456789/ab 1,2"},
+        {"1\n2\n3\n4\n5", " 2/  3/   4/    5 3,5"},
+        {"abc\b\bX", "aXc 0,2"},
+        {"a\tb\x1b[Zc", "a       c 0,9"},
+        {"abc\x1b[2D\x1b[Kx", "ax 0,2"},
+        {"one\r\ntwo\x1b[1;2H\x1b[Jx", "ox 0,2"},
+        {"1\r\n2\r\n3\x1b[2;1H\x1b[Lx", "1/x/2/3 1,1"},
+        {"1\r\n2\r\n3\x1b[1;1H\x1b[M", "2/3 0,0"},
+        {"abcdef\x1b[1;2H\x1b[2P\x1b[1@", "a def 0,1"},
+        {"ab\x1b[2147483647bc", "bbbbbbbbbb/bbbbbbbbbb/bbbbbbbbbb/bbc 3,3"},
+        {"a\x1b]0;a title\x07"
+         "b\x1b]8;;http://x\x1b\\c",
+         "abc 0,3"},
+        {"a\x1b(B\x1b[?2004h\x1b[>4;1m\x1b=\x1bP1$r\x1b\\b\x1b[!p", "ab 0,2"},
+        {"\x1b[9;99Hx\x1b[Ay\x1b[5A\x1b[9Dz", "z//y        x 0,1"},
+        {"\xC3\xA9\xF0\x9F\x98\x80\x80x", "???x 0,4"},
+    };
+    for (const auto& c : cases) {
+        small_terminal whole, in_pieces;
+        whole.write(c.written);
+        EXPECT_EQ(whole.now(), c.shown) << c.written;
+        for (const char* at = c.written; *at; ++at) in_pieces.write({at, 1});
+        EXPECT_EQ(in_pieces.now(), c.shown) << "in pieces: " << c.written;
+    }
+}
+
+TEST(Terminal, ShowsLinesWithMarks) {
+    tests::script_page page(
+        "<terminal id=t rows=5000 columns=20></terminal><terminal id=u columns=1></terminal>"
+        "<script>const t = document.$('#t'), screen = t.terminal, E = '\\x1b';</script>");
+    const html::element& t = *page.view->root()->select_first(u"#t");
+    auto marks_at = [&](int place) {
+        std::string all;
+        for (const tool::string& name : html::mark_registry::names_of(t.children()[0]->children()[0]->get_marks(place)))
+            all += std::string(name.view()) + ' ';
+        return all;
+    };
+    auto shown = [&] {
+        page.settle(100);
+        std::string all;
+        for (const auto& line : t.children())
+            all += tool::utf8::from_wchars(line->as_element()->get_text_content()).c_str() + std::string("/");
+        return all;
+    };
+    page.expect({{"screen.write(E + '[31mred') + '' + screen.rows", "true3000"},
+                 {"document.$('#u').terminal.write('x')", "false"}});
+    EXPECT_EQ(shown(), "red//");
+    EXPECT_EQ(marks_at(2), "red ");
+    page.eval("screen.write(E + '[0;7mx' + E + '[0;1;38;5;5;48;2;1;5;7;4my')");
+    EXPECT_EQ(shown(), "redxy//");
+    EXPECT_EQ(marks_at(3), "background-white black inverse ");
+    EXPECT_EQ(marks_at(4), "underline bold ");
+    page.expect({{"screen.write('\\r\\ntwo\\r\\nthree'); screen.read(1, 0, 3)", "two"}});
+    EXPECT_EQ(shown(), "redxy/two/three//");
+    page.eval("screen.write(E + '[2J' + E + '[Hnew')");
+    EXPECT_EQ(shown(), "new//");
+}
+
+}  // namespace
