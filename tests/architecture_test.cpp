@@ -40,6 +40,7 @@ const names shared_base = {
     "view/view.h",
     "view/popups/popups.h",
     "view/scrolling/scroll_context.h",
+    "view/accessibility/notices.h",
     "view/events/event_records.h",
     "view/events/behavior.h",
     "net/request.h",

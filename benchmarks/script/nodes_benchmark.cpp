@@ -48,7 +48,7 @@ void VisitChildrenByIndex(benchmark::State& state) {
 // The same rows in another order: each is found by its key, and none leaves the page.
 void ReverseRowsByKeys(benchmark::State& state) {
     run(state,
-        "const keys = list.keys ??= [...Array(n).keys()];"
+        "const keys = list.keys = list.keys || [...Array(n).keys()];"
         "list.patch(<ul>{keys.reverse().map(k => <li key={k}>{k}</li>)}</ul>)");
 }
 

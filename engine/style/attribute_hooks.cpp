@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "style/ancestor_names.h"
+#include "view/accessibility/notices.h"
 #include "view/events/behavior.h"
 #include "view/view.h"
 
@@ -91,6 +92,10 @@ void element::on_theme_changed(html::view* v) {
 }
 
 void element::notify_attribute_change(html::view* v, int id) {
+    if (id == attr::aria_label || id == attr::aria_labelledby)
+        accessibility::tell(v, *this, accessibility::notice::name);
+    else if (id == attr::aria_describedby || id == attr::aria_description)
+        accessibility::tell(v, *this, accessibility::notice::description);
     if (!v) return;
     any_behavior(behaviors(), [&](ctl& c) {
         if (c.subscription & ctl::attribute_change) c.on_attribute_change(*v, *this, id);

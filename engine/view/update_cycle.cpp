@@ -4,6 +4,7 @@
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/counters.h"
+#include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -205,6 +206,7 @@ void view::report_content_changes() {
     for (const auto& change : changes) {
         tool::handle<element> e = change.value.element.lock();
         if (!is_shown(e.get())) continue;
+        accessibility::tell(this, *e, accessibility::notice::content);
         all_reasons |= change.value.reasons;
         int depth = 0;
         for (const element* at = e.get(); at && at != top; at = event_parent(*at)) ++depth;

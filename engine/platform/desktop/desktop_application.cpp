@@ -1,5 +1,6 @@
 #include "platform/desktop/desktop_application.h"
 
+#include "platform/accessibility/atk_bridge.h"
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/settings_portal.h"
 #include "platform/desktop/window_host.h"
@@ -33,11 +34,12 @@ void application::window_opened(window_host& w) {
     settings_ = std::make_unique<settings_portal>([this] {
         for (const tool::handle<window_host>& open : open_windows()) open->settings_changed();
     });
+    readers_ = std::make_unique<atk::reader_watch>();
 }
 
 void application::window_closed(window_host& w) {
     std::erase(windows_, &w);
-    if (windows_.empty()) settings_ = nullptr;
+    if (windows_.empty()) settings_ = nullptr, readers_ = nullptr;
 }
 
 std::vector<tool::handle<window_host>> application::open_windows() const { return {windows_.begin(), windows_.end()}; }

@@ -6,6 +6,10 @@
 #include <functional>
 #include <vector>
 
+namespace atk {
+class reader_watch;
+}
+
 namespace xwing {
 
 class settings_portal;
@@ -49,9 +53,10 @@ private:
     void window_closed(window_host&);
 
     std::vector<window_host*> windows_;
-    window_host* modal_ = nullptr;               // the innermost one that the program waits for
-    std::unique_ptr<settings_portal> settings_;  // while some are open
-    int depth_ = 0, code_ = 0;                   // of loops within each other
+    window_host* modal_ = nullptr;                // the innermost one that the program waits for
+    std::unique_ptr<settings_portal> settings_;   // while some are open
+    std::unique_ptr<atk::reader_watch> readers_;  // likewise
+    int depth_ = 0, code_ = 0;                    // of loops within each other
     bool quits_ = false;
 };
 

@@ -1,6 +1,7 @@
 #include "platform/x11/keyboard.h"
 
 #include "foundation/text_convert.h"
+#include "platform/wing/key_watcher.h"
 #include "platform/wing/library_state.h"
 
 #include <X11/keysym.h>
@@ -161,6 +162,17 @@ int keyboard::scan_code(int key) const {
         if (key_of({.scan_code = code}) == key) return code;
     }
     return -1;
+}
+
+bool keyboard::is_for_watcher(const key_stroke& k, Time time) const {
+    if (!wing::key_watcher) return false;
+    const KeySym symbol = symbol_of(k);
+    const char32_t code = x().xkb_keysym_to_utf32(xkb_keysym_t(symbol));
+    tool::array<tool::byte> text;
+    if (code > U' ') tool::utf8::encode_codepoint(code, text);
+    return wing::key_watcher({unsigned(symbol), k.modifiers, k.scan_code, k.down,
+                              tool::chars(reinterpret_cast<const char*>(text.data()), size_t(text.size())),
+                              unsigned(time)});
 }
 
 void keyboard::deliver(wing::window& w, const key_stroke& k) {

@@ -27,6 +27,8 @@ public:
     tool::string name(int scan_code) const;
     int scan_code(int key) const;
 
+    // Whether it was a command of somebody who sees all keys first (platform/wing/key_watcher.h).
+    bool is_for_watcher(const key_stroke&, Time) const;
     void deliver(wing::window&, const key_stroke&);
     // For the keys that the layer still believes to be down.
     void release_lost_keys(wing::window&);

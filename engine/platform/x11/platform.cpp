@@ -323,8 +323,10 @@ void platform::handle_input(XGenericEventCookie& cookie) {
         case XI_KeyRelease:
             if (drags.on_key(e)) return;
             pointer.flush();
-            input_method.offer(
-                *w, {e.detail, unsigned(e.mods.effective), unsigned(e.group.effective), cookie.evtype == XI_KeyPress});
+            if (const key_stroke k{e.detail, unsigned(e.mods.effective), unsigned(e.group.effective),
+                                   cookie.evtype == XI_KeyPress};
+                !keyboard.is_for_watcher(k, e.time))
+                input_method.offer(*w, k);
             return;
         case XI_Motion:
             drags.on_motion(e);

@@ -2,6 +2,7 @@
 #include "view/events/delivery.h"
 
 #include "style/computed_style.h"
+#include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
@@ -90,6 +91,7 @@ bool view::dispatch_event(event& e) {
 
 bool view::send_event(event& e) {
     tool::handle<view> keep(this);
+    if (accessibility::listener::current) accessibility::tell_of_event(*this, e);
     if (!e.target || e.bubbles()) {
         if (!dispatch_event(e)) return false;
         if (e.group() == event_group::behavior) mouse().follow();

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
 #include "view/popups/popups.h"
@@ -107,7 +108,10 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         tell(from, to.get(), focus_code::lost);
         if (now_.lock() != from || to == from) from->clear_focus_state(view_);
     }
-    if (to && now_.lock() == to) tell(to, from.get(), focus_code::got);
+    if (to && now_.lock() == to) {
+        tell(to, from.get(), focus_code::got);
+        accessibility::tell(&view_, *to, accessibility::notice::focus);
+    }
     if (took_text != takes_text_) {
         view_.text_input_changed(to.get(), takes_text_);
         if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text_);

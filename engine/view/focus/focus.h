@@ -28,6 +28,7 @@ public:
     element* find_next(int step, const element* from, bool& wrapped) const;
 
     void on_activate(bool active);
+    bool is_active() const { return is_active_; }
     bool takes_text() const { return takes_text_; }
     void element_leaving(element&);
 

@@ -1,5 +1,6 @@
 // The parts of a view that take its input, as the rest of the engine calls them.
 #include "dom/document.h"
+#include "view/accessibility/notices.h"
 #include "view/input/timers.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -30,6 +31,7 @@ bool view::on_timer(int id) {
 
 bool view::on_activate(bool active) {
     focus().on_activate(active);
+    if (root()) accessibility::tell(this, *root(), accessibility::notice::window);
     return root();
 }
 

@@ -1,0 +1,142 @@
+// Where an element lies on the screen, what can be done with it, and the number that a slider or a progress bar shows.
+#include "foundation/text_convert.h"
+#include "platform/accessibility/page_objects.h"
+#include "platform/application.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
+#include "view/accessibility/roles.h"
+
+#include <algorithm>
+
+namespace atk {
+
+namespace {
+
+using namespace html::accessibility;
+using place = page_object::place;
+
+place place_of(void* object) { return page_object::of(object).now(); }
+
+// ---- Places
+
+gool::point origin_of(const place& at, AtkCoordType from) {
+    if (from == ATK_XY_SCREEN) return at.view->application().position_on_screen(*at.view);
+    if (from != ATK_XY_PARENT) return {};
+    const html::element* above = parent_of(*at.view, *at.node);
+    return above ? gool::point{} - above->view_box(*at.view).origin() : gool::point();
+}
+
+void get_extents(AtkComponent* o, int* x, int* y, int* width, int* height, AtkCoordType from) {
+    const place at = place_of(o);
+    const gool::rect box = at ? at.node->view_box(*at.view).translated(origin_of(at, from)) : gool::rect();
+    *x = box.left, *y = box.top, *width = box.width(), *height = box.height();
+}
+
+AtkObject* ref_at_point(AtkComponent* o, int x, int y, AtkCoordType from) {
+    const place at = place_of(o);
+    html::element* found = at ? hit_test(*at.view, *at.e, gool::point{x, y} - origin_of(at, from)) : nullptr;
+    if (!found) return nullptr;
+    return static_cast<AtkObject*>(functions().g_object_ref(page_object::of(*found)));
+}
+
+int grab_focus(AtkComponent* o) {
+    const place at = place_of(o);
+    if (!at || !at.e->is_focusable(*at.view)) return false;
+    at.view->set_focus(at.e);
+    return at.view->focus_element() == at.e;
+}
+
+int scroll_to(AtkComponent* o, AtkScrollType) {
+    const place at = place_of(o);
+    if (at) at.view->bring_into_view(*at.e);
+    return bool(at);
+}
+
+// ---- The one thing that can be done with it
+
+const char* action_of(const place& at) {
+    const role is = at ? role_of(*at.view, *at.e) : role::group;
+    return is == role::check_box || is == role::toggle ? "toggle" : is == role::link ? "jump" : "click";
+}
+
+int do_action(AtkAction* o, int) {
+    const place at = place_of(o);
+    return at && press(*at.view, *at.e);
+}
+int get_n_actions(AtkAction* o) {
+    const place at = place_of(o);
+    return at &&
+           (at.e->role() > html::ctl::no_role || at.e->has_attribute(html::attr::href) || at.e->is_focusable(*at.view));
+}
+const char* get_action_name(AtkAction* o, int) { return action_of(place_of(o)); }
+const char* get_keybinding(AtkAction* o, int) {
+    page_object& own = page_object::of(o);
+    const place at = own.now();
+    own.shortcut = at ? to_utf8(shortcut_of(*at.e)) : std::string();
+    return own.shortcut.c_str();
+}
+
+// ---- Numbers
+
+double number_in(const place& at, std::initializer_list<int> attributes, double otherwise) {
+    for (const int id : attributes) {
+        tool::wchars text = at.e->get_attribute(id);
+        double number = 0;
+        if (tool::parse_double(text, number)) return number;
+    }
+    return otherwise;
+}
+
+void get_value(AtkValue* o, double* number, char** text) {
+    const place at = place_of(o);
+    tool::value value;
+    if (at) at.e->get_value(at.view.get(), value);
+    *number = value.get_double();
+    if (text) *text = functions().g_strdup(to_utf8(at ? value_of(*at.view, *at.e) : tool::ustring()).c_str());
+}
+
+AtkRange* get_range(AtkValue* o) {
+    using namespace html;
+    const place at = place_of(o);
+    const double usual = at && at.e->tag == tag::progress ? 1 : 100;
+    return functions().atk_range_new(at ? number_in(at, {attr::min, attr::minvalue}, 0) : 0,
+                                     at ? number_in(at, {attr::max, attr::maxvalue}, usual) : usual, nullptr);
+}
+
+double get_increment(AtkValue* o) {
+    const place at = place_of(o);
+    return at ? number_in(at, {html::attr::step}, 1) : 0;
+}
+
+void set_value(AtkValue* o, double number) {
+    const place at = place_of(o);
+    if (at && !at.e->is_disabled() && !at.e->is_read_only()) at.e->set_value(at.view.get(), tool::value(number));
+}
+
+}  // namespace
+
+void add_common_questions(GType type) {
+    const GInterfaceInfo lying{.interface_init = [](void* made, void*) {
+        auto& i = *static_cast<AtkComponentIface*>(made);
+        i.get_extents = get_extents, i.ref_accessible_at_point = ref_at_point;
+        i.grab_focus = grab_focus, i.scroll_to = scroll_to;
+    }};
+    const GInterfaceInfo doing{.interface_init = [](void* made, void*) {
+        auto& i = *static_cast<AtkActionIface*>(made);
+        i.do_action = do_action, i.get_n_actions = get_n_actions;
+        i.get_name = get_action_name, i.get_localized_name = get_action_name, i.get_keybinding = get_keybinding;
+    }};
+    functions().g_type_add_interface_static(type, functions().atk_component_get_type(), &lying);
+    functions().g_type_add_interface_static(type, functions().atk_action_get_type(), &doing);
+}
+
+void add_value_questions(GType type) {
+    const GInterfaceInfo numbers{.interface_init = [](void* made, void*) {
+        auto& i = *static_cast<AtkValueIface*>(made);
+        i.get_value_and_text = get_value, i.get_range = get_range, i.get_increment = get_increment;
+        i.set_value = set_value;
+    }};
+    functions().g_type_add_interface_static(type, functions().atk_value_get_type(), &numbers);
+}
+
+}  // namespace atk

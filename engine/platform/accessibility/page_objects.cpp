@@ -1,0 +1,365 @@
+#include "platform/accessibility/page_objects.h"
+
+#include "dom/document.h"
+#include "foundation/text_convert.h"
+#include "platform/accessibility/text_field.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
+#include "view/accessibility/roles.h"
+#include "view/focus/focus.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace atk {
+
+namespace {
+
+using namespace html::accessibility;
+using html::element, html::element_state, html::node;
+
+struct instance {
+    AtkObject base;
+    page_object* own;
+};
+
+std::unordered_map<const node*, page_object*>& seen() {
+    static auto* all = new std::unordered_map<const node*, page_object*>;
+    return *all;
+}
+int content_version = 0;
+tool::weak_handle<element> told_focus;
+
+AtkRole atk_role(role r) {
+    switch (r) {
+        case role::title_bar: return ATK_ROLE_TITLE_BAR;
+        case role::menu_bar: return ATK_ROLE_MENU_BAR;
+        case role::scroll_bar: return ATK_ROLE_SCROLL_BAR;
+        case role::window: return ATK_ROLE_WINDOW;
+        case role::client: return ATK_ROLE_FRAME;
+        case role::menu: return ATK_ROLE_MENU;
+        case role::menu_item: return ATK_ROLE_MENU_ITEM;
+        case role::tooltip: return ATK_ROLE_TOOL_TIP;
+        case role::pane: return ATK_ROLE_PANEL;
+        case role::dialog: return ATK_ROLE_DIALOG;
+        case role::group: return ATK_ROLE_GROUPING;
+        case role::toolbar: return ATK_ROLE_TOOL_BAR;
+        case role::status_bar: return ATK_ROLE_STATUSBAR;
+        case role::table: return ATK_ROLE_TABLE;
+        case role::row: return ATK_ROLE_TABLE_ROW;
+        case role::cell: return ATK_ROLE_TABLE_CELL;
+        case role::link: return ATK_ROLE_LINK;
+        case role::list: return ATK_ROLE_LIST;
+        case role::list_item: return ATK_ROLE_LIST_ITEM;
+        case role::tree: return ATK_ROLE_TREE;
+        case role::tree_item: return ATK_ROLE_TREE_ITEM;
+        case role::tab: return ATK_ROLE_PAGE_TAB;
+        case role::tab_list: return ATK_ROLE_PAGE_TAB_LIST;
+        case role::picture: return ATK_ROLE_IMAGE;
+        case role::static_text: return ATK_ROLE_STATIC;
+        case role::text: return ATK_ROLE_ENTRY;
+        case role::password: return ATK_ROLE_PASSWORD_TEXT;
+        case role::button: return ATK_ROLE_PUSH_BUTTON;
+        case role::menu_button: return ATK_ROLE_PUSH_BUTTON_MENU;
+        case role::check_box: return ATK_ROLE_CHECK_BOX;
+        case role::toggle: return ATK_ROLE_TOGGLE_BUTTON;
+        case role::radio_button: return ATK_ROLE_RADIO_BUTTON;
+        case role::drop_down: return ATK_ROLE_COMBO_BOX;
+        case role::progress: return ATK_ROLE_PROGRESS_BAR;
+        case role::slider: return ATK_ROLE_SLIDER;
+    }
+    return ATK_ROLE_UNKNOWN;
+}
+
+struct state_row {
+    AtkStateType state;
+    bool (*holds)(const page_object::place&, const state_set&);
+};
+constexpr state_row state_rows[] = {
+    {ATK_STATE_VISIBLE, [](const auto&, const state_set& s) { return s.is_shown; }},
+    {ATK_STATE_SHOWING, [](const auto&, const state_set& s) { return s.is_shown; }},
+    {ATK_STATE_ENABLED, [](const auto&, const state_set& s) { return s.is_enabled; }},
+    {ATK_STATE_SENSITIVE, [](const auto&, const state_set& s) { return s.is_enabled; }},
+    {ATK_STATE_FOCUSABLE, [](const auto&, const state_set& s) { return s.is_focusable; }},
+    {ATK_STATE_FOCUSED, [](const auto& p, const state_set&) { return p.e == told_focus.get(); }},
+    {ATK_STATE_HAS_POPUP, [](const auto&, const state_set& s) { return s.opens_popup; }},
+    {ATK_STATE_CHECKABLE, [](const auto&, const state_set& s) { return s.can_be_checked; }},
+    {ATK_STATE_CHECKED, [](const auto&, const state_set& s) { return s.own.has(element_state::checked); }},
+    {ATK_STATE_INDETERMINATE, [](const auto&, const state_set& s) { return s.own.has(element_state::mixed); }},
+    {ATK_STATE_SELECTED, [](const auto&, const state_set& s) { return s.own.has(element_state::selected); }},
+    {ATK_STATE_EXPANDED, [](const auto&, const state_set& s) { return s.own.has(element_state::expanded); }},
+    {ATK_STATE_EXPANDABLE,
+     [](const auto&, const state_set& s) { return s.own.has(element_state::expanded | element_state::collapsed); }},
+    {ATK_STATE_PRESSED, [](const auto&, const state_set& s) { return s.own.has(element_state::active); }},
+    {ATK_STATE_VISITED, [](const auto&, const state_set& s) { return s.own.has(element_state::visited); }},
+    {ATK_STATE_READ_ONLY, [](const auto&, const state_set& s) { return s.own.has(element_state::read_only); }},
+    {ATK_STATE_INVALID_ENTRY, [](const auto&, const state_set& s) { return s.own.has(element_state::invalid); }},
+    {ATK_STATE_BUSY, [](const auto&, const state_set& s) { return s.own.has(element_state::busy); }},
+    {ATK_STATE_EDITABLE, [](const auto& p, const state_set&) { return text_field::can_be_written(p); }},
+    {ATK_STATE_SINGLE_LINE,
+     [](const auto& p, const state_set&) { return text_field::is_one(p) && !text_field::has_lines(p); }},
+    {ATK_STATE_MULTI_LINE, [](const auto& p, const state_set&) { return text_field::has_lines(p); }},
+    {ATK_STATE_ACTIVE,
+     [](const auto& p, const state_set&) { return p.e == p.view->root() && p.view->focus().is_active(); }},
+};
+
+// ---- What ATK asks of every object
+
+page_object::place place_of(AtkObject* o) { return page_object::of(o).now(); }
+
+const char* get_name(AtkObject* o) {
+    page_object& own = page_object::of(o);
+    const auto at = own.now();
+    if (!at) return "";
+    own.name = to_utf8(at.e ? name_of(*at.view, *at.e) : tool::ustring(at.node->chars().trim()));
+    return own.name.c_str();
+}
+
+const char* get_description(AtkObject* o) {
+    page_object& own = page_object::of(o);
+    const auto at = own.now();
+    own.description = at && at.e ? to_utf8(description_of(*at.view, *at.e)) : std::string();
+    return own.description.c_str();
+}
+
+AtkObject* get_parent(AtkObject* o) {
+    const auto at = place_of(o);
+    element* above = at ? parent_of(*at.view, *at.node) : nullptr;
+    return above ? page_object::of(*above) : at ? functions().atk_get_root() : nullptr;
+}
+
+int get_n_children(AtkObject* o) { return int(page_object::of(o).children().size()); }
+
+AtkObject* ref_child(AtkObject* o, int index) {
+    const auto& children = page_object::of(o).children();
+    if (index < 0 || size_t(index) >= children.size()) return nullptr;
+    return static_cast<AtkObject*>(functions().g_object_ref(children[size_t(index)]));
+}
+
+int get_index_in_parent(AtkObject* o) { return page_object::of(o).index_in_parent(); }
+
+AtkRole get_role(AtkObject* o) {
+    const auto at = place_of(o);
+    if (!at) return ATK_ROLE_INVALID;
+    return at.e ? atk_role(role_of(*at.view, *at.e)) : ATK_ROLE_STATIC;
+}
+
+AtkStateSet* ref_state_set(AtkObject* o) {
+    const auto at = place_of(o);
+    if (at && at.e) return atk_states(at, states_of(*at.view, *at.e));
+    AtkStateSet* states = functions().atk_state_set_new();
+    for (const AtkStateType s : {ATK_STATE_ENABLED, ATK_STATE_SENSITIVE, ATK_STATE_VISIBLE, ATK_STATE_SHOWING}) {
+        if (at) functions().atk_state_set_add_state(states, s);
+    }
+    if (!at) functions().atk_state_set_add_state(states, ATK_STATE_DEFUNCT);
+    return states;
+}
+
+AtkAttributeSet* get_attributes(AtkObject* o) {
+    const auto at = place_of(o);
+    AtkAttributeSet* all = nullptr;
+    if (!at || !at.e) return all;
+    constexpr struct {
+        int attribute;
+        const char* name;
+    } rows[] = {{html::attr::id, "id"}, {html::attr::class_, "class"}, {html::attr::role, "xml-roles"}};
+    for (const auto& row : rows) {
+        const tool::ustring& value = at.e->get_attribute(row.attribute);
+        if (value.is_empty()) continue;
+        auto* one = static_cast<AtkAttribute*>(functions().g_malloc0(sizeof(AtkAttribute)));
+        one->name = functions().g_strdup(row.name), one->value = functions().g_strdup(to_utf8(value).c_str());
+        all = functions().g_slist_append(all, one);
+    }
+    return all;
+}
+
+GObjectClass* base_class = nullptr;
+
+void finalize(GObject* o) {
+    delete reinterpret_cast<instance*>(o)->own;
+    base_class->finalize(o);
+}
+
+void init_class(void* made, void*) {
+    auto& c = *static_cast<AtkObjectClass*>(made);
+    base_class = static_cast<GObjectClass*>(functions().g_type_class_peek_parent(made));
+    static_cast<GObjectClass*>(made)->finalize = finalize;
+    c.get_name = get_name, c.get_description = get_description;
+    c.get_parent = get_parent, c.get_n_children = get_n_children, c.ref_child = ref_child;
+    c.get_index_in_parent = get_index_in_parent;
+    c.get_role = get_role, c.ref_state_set = ref_state_set, c.get_attributes = get_attributes;
+}
+
+GType make_type(const char* name, std::initializer_list<void (*)(GType)> questions) {
+    const GTypeInfo info{
+        .class_size = sizeof(AtkObjectClass), .class_init = init_class, .instance_size = sizeof(instance)};
+    const GType type =
+        functions().g_type_register_static(functions().atk_object_get_type(), name, &info, GTypeFlags(0));
+    for (const auto& add : questions) add(type);
+    return type;
+}
+
+// For its signals only.
+void make_window(GType type) {
+    const GInterfaceInfo nothing{};
+    functions().g_type_add_interface_static(type, functions().atk_window_get_type(), &nothing);
+}
+
+}  // namespace
+
+GType type_for(html::node& n) {
+    static const GType text = make_type("FenlowText", {}), plain = make_type("FenlowElement", {add_common_questions}),
+                       page = make_type("FenlowPage", {add_common_questions, make_window}),
+                       field = make_type("FenlowField", {add_common_questions, add_text_questions}),
+                       number = make_type("FenlowNumber", {add_common_questions, add_value_questions});
+    element* e = n.as_element();
+    if (!e) return text;
+    if (e->is_view_root()) return page;
+    e->used_style(*e->view());  // brings the behaviors
+    switch (role_of(*e->view(), *e)) {
+        case role::text:
+        case role::password:
+        case role::drop_down: return field;
+        case role::slider:
+        case role::progress:
+        case role::scroll_bar: return number;
+        default: return plain;
+    }
+}
+
+AtkStateSet* atk_states(const page_object::place& at, const state_set& s) {
+    AtkStateSet* all = functions().atk_state_set_new();
+    for (const state_row& row : state_rows) {
+        if (row.holds(at, s)) functions().atk_state_set_add_state(all, row.state);
+    }
+    return all;
+}
+
+std::string to_utf8(tool::wchars text) { return std::string(tool::utf8::from_wchars(text).view()); }
+
+// ---- The objects
+
+page_object::page_object(AtkObject* self, node& n) : self(self), element_(n.as_element()) {
+    if (!n.is_element()) text_ = &n;
+}
+
+AtkObject* page_object::of(node& n) {
+    page_object*& known = seen()[&n];
+    if (known && known->now().node != &n) {  // another node stood there, which has gone
+        functions().g_object_unref(std::exchange(known, nullptr)->self);
+    }
+    if (!known) {
+        auto* made = static_cast<instance*>(functions().g_object_new(type_for(n), nullptr));
+        known = made->own = new page_object(&made->base, n);
+    }
+    return known->self;
+}
+
+page_object* page_object::find(const node& n) {
+    const auto found = seen().find(&n);
+    return found == seen().end() ? nullptr : found->second;
+}
+
+page_object& page_object::of(void* atk_object) { return *static_cast<instance*>(atk_object)->own; }
+
+page_object::place page_object::now() const {
+    element* e = element_.get();
+    tool::handle<node> n = e ? tool::handle<node>(e) : text_;
+    if (!n || !n->is_connected() || !n->view()) return {};
+    return {n, tool::handle<html::view>(n->view()), e};
+}
+
+void page_object::content_changed() { ++content_version; }
+
+void page_object::forget_gone() {
+    std::vector<page_object*> gone;
+    std::erase_if(seen(), [&](const auto& one) {
+        if (one.second->now()) return false;
+        gone.push_back(one.second);
+        return true;
+    });
+    for (const page_object* one : gone) {
+        functions().atk_object_notify_state_change(one->self, ATK_STATE_DEFUNCT, true);
+        functions().g_object_unref(one->self);
+    }
+}
+
+void page_object::tell_focus(element* now) {
+    if (now && told_focus == now) return;
+    page_object* before = told_focus.get() ? find(*told_focus.get()) : nullptr;
+    told_focus = now;
+    if (before) functions().atk_object_notify_state_change(before->self, ATK_STATE_FOCUSED, false);
+    if (now) functions().atk_object_notify_state_change(of(*now), ATK_STATE_FOCUSED, true);
+}
+
+const std::vector<AtkObject*>& page_object::children() {
+    if (children_known_ == content_version) return children_;
+    children_known_ = content_version;
+    children_.clear();
+    const place at = now();
+    if (!at || !at.e) return children_;
+    for (const tool::handle<node>& child : children_of(*at.view, *at.e)) {
+        children_.push_back(of(*child));
+        of(children_.back()).index_ = int(children_.size()) - 1;
+    }
+    return children_;
+}
+
+int page_object::index_in_parent() {
+    const place at = now();
+    element* above = at ? parent_of(*at.view, *at.node) : nullptr;
+    if (!above) return -1;
+    const auto& beside = of(of(*above)).children();
+    if (index_ < 0 || size_t(index_) >= beside.size() || beside[size_t(index_)] != self) return -1;
+    return index_;
+}
+
+void page_object::tell_state() {
+    const place at = now();
+    if (!at || !at.e) return;
+    const state_set fresh = states_of(*at.view, *at.e),
+                    before = std::exchange(told_state_, fresh).value_or(state_set());
+    for (const state_row& row : state_rows) {
+        const bool is_now = row.holds(at, fresh);
+        if (row.state != ATK_STATE_FOCUSED && is_now != row.holds(at, before))
+            functions().atk_object_notify_state_change(self, row.state, is_now);
+    }
+}
+
+void page_object::tell_content() {
+    if (children_known_ < 0) return;  // nobody has asked for them
+    const std::vector<AtkObject*> before = children_;
+    const auto& fresh = children();
+    for (size_t i = before.size(); i-- > 0;) {
+        if (!std::ranges::count(fresh, before[i]))
+            functions().g_signal_emit_by_name(self, "children-changed::remove", int(i), before[i]);
+    }
+    for (size_t i = 0; i < fresh.size(); ++i) {
+        if (!std::ranges::count(before, fresh[i]))
+            functions().g_signal_emit_by_name(self, "children-changed::add", int(i), fresh[i]);
+    }
+}
+
+void page_object::tell_text() {
+    const place at = now();
+    if (!at || !text_field::is_one(at)) {
+        functions().g_object_notify(reinterpret_cast<GObject*>(self), "accessible-value");
+        return;
+    }
+    const std::u32string fresh = text_field(at).text, before = std::exchange(told_text_, fresh);
+    // What stands before and after a change is the same in both.
+    size_t start = 0, same = 0;
+    const size_t shorter = std::min(fresh.size(), before.size());
+    while (start < shorter && fresh[start] == before[start]) ++start;
+    while (same < shorter - start && fresh[fresh.size() - 1 - same] == before[before.size() - 1 - same]) ++same;
+    auto tell = [&](const char* signal, const std::u32string& of) {
+        const std::u32string changed = of.substr(start, of.size() - same - start);
+        if (!changed.empty())
+            functions().g_signal_emit_by_name(self, signal, int(start), int(changed.size()),
+                                              text_field::to_utf8(changed).c_str());
+    };
+    tell("text-remove", before);
+    tell("text-insert", fresh);
+}
+
+}  // namespace atk

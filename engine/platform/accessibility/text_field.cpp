@@ -1,0 +1,220 @@
+#include "platform/accessibility/text_field.h"
+
+#include "foundation/text_convert.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/roles.h"
+#include "view/events/behavior.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+
+namespace atk {
+
+namespace {
+
+using html::accessibility::control_kind;
+using place = page_object::place;
+
+std::u32string to_characters(tool::wchars text) {
+    const tool::string all = tool::utf8::from_wchars(text);
+    std::u32string characters;
+    for (tool::bytes rest(reinterpret_cast<const tool::byte*>(all.c_str()), size_t(all.length())); !rest.is_empty();)
+        characters += tool::utf8::pop_codepoint(rest);
+    return characters;
+}
+
+// How many units of UTF-16 the first characters take.
+int units_in(const std::u32string& text, int characters) {
+    const auto end = text.begin() + std::clamp<long>(characters, 0, long(text.size()));
+    return int(std::accumulate(text.begin(), end, 0, [](int sum, char32_t c) { return sum + (c > 0xFFFF ? 2 : 1); }));
+}
+
+html::ctl* behavior_of(const place& at) {
+    html::ctl* found = nullptr;
+    if (at.e) {
+        html::any_behavior(at.e->behaviors(),
+                           [&](html::ctl& c) { return c.accepts_text_input(*at.view, *at.e) && (found = &c); });
+    }
+    return found;
+}
+
+}  // namespace
+
+bool text_field::is_one(const place& at) {
+    using html::accessibility::role;
+    if (!at.e) return false;
+    const role is = html::accessibility::role_of(*at.view, *at.e);
+    return is == role::text || is == role::password || is == role::drop_down;
+}
+
+bool text_field::has_lines(const place& at) { return at.e && at.e->role() == control_kind::text_area; }
+
+bool text_field::can_be_written(const place& at) {
+    return is_one(at) && at.e->role() != control_kind::password && at.e->role() != control_kind::drop_down &&
+           !at.e->is_disabled() && !at.e->is_read_only();
+}
+
+std::string text_field::to_utf8(std::u32string_view text) {
+    tool::array<tool::byte> bytes;
+    for (const char32_t c : text) tool::utf8::encode_codepoint(c, bytes);
+    return {reinterpret_cast<const char*>(bytes.data()), size_t(bytes.size())};
+}
+
+text_field::text_field(const place& at) {
+    constexpr int most = 1 << 28;  // units
+    html::ctl* writing = behavior_of(at);
+    if (!writing) {
+        text = to_characters(html::accessibility::value_of(*at.view, *at.e));
+        return;
+    }
+    text = to_characters(writing->text_before_caret(*at.view, *at.e, most));
+    selection.start = text.size();
+    text += to_characters(writing->selected_text(*at.view, *at.e));
+    selection.end = caret = text.size();
+    text += to_characters(writing->text_after_caret(*at.view, *at.e, most));
+    if (at.e->role() == control_kind::password) std::ranges::fill(text, U'•');
+}
+
+text_field::range text_field::part_at(size_t offset, AtkTextGranularity unit) const {
+    offset = std::min(offset, text.size());
+    if (unit == ATK_TEXT_GRANULARITY_CHAR) return {offset, std::min(offset + 1, text.size())};
+    const std::u32string_view ends = unit == ATK_TEXT_GRANULARITY_WORD       ? U" \t\n"
+                                     : unit == ATK_TEXT_GRANULARITY_SENTENCE ? U".!?\n"
+                                                                             : U"\n";
+    const size_t before = offset ? text.find_last_of(ends, offset - 1) : text.npos,
+                 after = text.find_first_of(ends, offset);
+    return {before == text.npos ? 0 : before + 1, after == text.npos ? text.size() : after + 1};
+}
+
+// ---- What ATK asks of fields
+
+namespace {
+
+place place_of(void* object) { return page_object::of(object).now(); }
+
+char* copy(const std::string& text) { return functions().g_strdup(text.c_str()); }
+
+char* get_text(AtkText* o, int start, int end) {
+    const place at = place_of(o);
+    if (!at) return copy("");
+    const text_field field(at);
+    const int size = int(field.text.size());
+    start = std::clamp(start, 0, size), end = end < 0 ? size : std::clamp(end, start, size);
+    return copy(field.part({size_t(start), size_t(end)}));
+}
+
+char* answer_part(AtkText* o, int offset, AtkTextGranularity unit, int* start, int* end) {
+    const place at = place_of(o);
+    if (!at) return *start = *end = 0, copy("");
+    const text_field field(at);
+    const text_field::range part = field.part_at(size_t(std::max(0, offset)), unit);
+    *start = int(part.start), *end = int(part.end);
+    return copy(field.part(part));
+}
+
+char* get_text_at(AtkText* o, int offset, AtkTextBoundary boundary, int* start, int* end) {
+    const AtkTextGranularity unit = boundary == ATK_TEXT_BOUNDARY_CHAR           ? ATK_TEXT_GRANULARITY_CHAR
+                                    : boundary <= ATK_TEXT_BOUNDARY_WORD_END     ? ATK_TEXT_GRANULARITY_WORD
+                                    : boundary <= ATK_TEXT_BOUNDARY_SENTENCE_END ? ATK_TEXT_GRANULARITY_SENTENCE
+                                                                                 : ATK_TEXT_GRANULARITY_LINE;
+    return answer_part(o, offset, unit, start, end);
+}
+
+gunichar get_character(AtkText* o, int offset) {
+    const place at = place_of(o);
+    const std::u32string text = at ? text_field(at).text : std::u32string();
+    return offset >= 0 && size_t(offset) < text.size() ? text[size_t(offset)] : 0;
+}
+
+int get_count(AtkText* o) {
+    const place at = place_of(o);
+    return at ? int(text_field(at).text.size()) : 0;
+}
+
+int get_caret(AtkText* o) {
+    const place at = place_of(o);
+    return at ? int(text_field(at).caret) : -1;
+}
+
+int get_n_selections(AtkText* o) {
+    const place at = place_of(o);
+    if (!at) return 0;
+    const text_field field(at);
+    return field.selection.end > field.selection.start;
+}
+
+char* get_selection(AtkText* o, int, int* start, int* end) {
+    const place at = place_of(o);
+    if (!at) return nullptr;
+    const text_field field(at);
+    *start = int(field.selection.start), *end = int(field.selection.end);
+    return copy(field.part(field.selection));
+}
+
+int select(AtkText* o, int start, int end) {
+    const place at = place_of(o);
+    html::ctl* writing = behavior_of(at);
+    if (!writing) return false;
+    const std::u32string text = text_field(at).text;
+    return writing->set_selection_range(*at.view, *at.e, units_in(text, start), units_in(text, end));
+}
+int set_selection(AtkText* o, int, int start, int end) { return select(o, start, end); }
+int set_caret(AtkText* o, int offset) { return select(o, offset, offset); }
+
+// One run: readers leave out a text that has none.
+AtkAttributeSet* get_run(AtkText* o, int, int* start, int* end) { return *start = 0, *end = get_count(o), nullptr; }
+
+void write(AtkEditableText* o, const std::u32string& text) {
+    const place at = place_of(o);
+    if (!at || !text_field::can_be_written(at)) return;
+    const std::string bytes = text_field::to_utf8(text);
+    at.e->set_value(at.view.get(), tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
+}
+
+std::u32string text_of(AtkEditableText* o) {
+    const place at = place_of(o);
+    return at ? text_field(at).text : std::u32string();
+}
+
+std::u32string decoded(const char* text) {
+    return to_characters(tool::utf8::to_wide_string(tool::chars(text, strlen(text))));
+}
+
+void set_contents(AtkEditableText* o, const char* text) { write(o, decoded(text)); }
+
+void insert_text(AtkEditableText* o, const char* added, int bytes, int* position) {
+    std::u32string text = text_of(o);
+    const std::u32string fresh = decoded(std::string(added, size_t(std::max(0, bytes))).c_str());
+    const size_t at = size_t(std::clamp(*position, 0, int(text.size())));
+    write(o, text.insert(at, fresh));
+    *position = int(at + fresh.size());
+}
+
+void delete_text(AtkEditableText* o, int start, int end) {
+    std::u32string text = text_of(o);
+    start = std::clamp(start, 0, int(text.size())),
+    end = end < 0 ? int(text.size()) : std::clamp(end, start, int(text.size()));
+    write(o, text.erase(size_t(start), size_t(end - start)));
+}
+
+}  // namespace
+
+void add_text_questions(GType type) {
+    const GInterfaceInfo reading{.interface_init = [](void* made, void*) {
+        auto& i = *static_cast<AtkTextIface*>(made);
+        i.get_text = get_text, i.get_text_at_offset = get_text_at, i.get_string_at_offset = answer_part;
+        i.get_character_at_offset = get_character, i.get_character_count = get_count;
+        i.get_caret_offset = get_caret, i.set_caret_offset = set_caret;
+        i.get_n_selections = get_n_selections, i.get_selection = get_selection, i.set_selection = set_selection;
+        i.add_selection = select, i.get_run_attributes = get_run;
+    }};
+    const GInterfaceInfo writing{.interface_init = [](void* made, void*) {
+        auto& i = *static_cast<AtkEditableTextIface*>(made);
+        i.set_text_contents = set_contents, i.insert_text = insert_text, i.delete_text = delete_text;
+    }};
+    functions().g_type_add_interface_static(type, functions().atk_text_get_type(), &reading);
+    functions().g_type_add_interface_static(type, functions().atk_editable_text_get_type(), &writing);
+}
+
+}  // namespace atk

@@ -1,0 +1,19 @@
+// What assistive programs say of an element: its name, description, value and shortcut.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html::accessibility {
+
+// Each is empty where there is none.
+tool::ustring name_of(view&, element&);
+tool::ustring description_of(view&, element&);
+tool::ustring value_of(view&, element&);
+tool::ustring shortcut_of(const element&);
+
+// A link, a control, a picture, or whatever else takes the focus.
+bool has_own_use(view&, const element&);
+// A paragraph that is only read: people hear it whole, and nothing in it can be used by itself.
+bool is_static_text(view&, element&);
+
+}  // namespace html::accessibility

@@ -1,0 +1,19 @@
+// The page as assistive programs walk through it.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html::accessibility {
+
+// Elements and texts in their order, and the popups that show for the element. Buttons, fields and texts that are read
+// as a whole have none.
+tool::array<tool::handle<node>> children_of(view&, element&);
+element* parent_of(view&, const node&);
+
+element* focused_in(view&, element& focus);          // the item of a list that has the focus
+element* hit_test(view&, element&, gool::point at);  // in the view's coordinates
+
+// Does what a click would do. Answers whether anybody has done something.
+bool press(view&, element&);
+
+}  // namespace html::accessibility

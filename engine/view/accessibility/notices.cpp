@@ -1,0 +1,45 @@
+#include "view/accessibility/notices.h"
+
+#include "dom/element_values.h"
+#include "view/accessibility/roles.h"
+#include "view/events/event_records.h"
+
+namespace html::accessibility {
+
+namespace {
+
+// Of menus, and of what opens and closes in its place.
+constexpr int item_highlighted = 10, collapse = 144, expand = 145;
+
+void tell_of_change(view& v, element& target, element* source) {
+    const int kind = target.role();
+    const bool is_state =
+        kind == control_kind::button || kind == control_kind::check_box || kind == control_kind::radio_button;
+    tell(&v, target, is_state ? notice::state : notice::value);
+    if (!is_state && source && is_option(*source)) tell(&v, *source, notice::state);
+}
+
+}  // namespace
+
+void tell_of_event(view& v, const event& e) {
+    if (e.group() != event_group::behavior || !e.target || e.is_sinking()) return;
+    const auto& what = static_cast<const event_behavior&>(e);
+    element& target = *e.target;
+    using code = behavior_code;
+    switch (what.code()) {
+        case code::change: return tell_of_change(v, target, what.source());
+        case code::state_change:
+        case collapse:
+        case expand: return tell(&v, target, notice::state);
+        case code::selection_change: return tell(&v, target, notice::text_selection);
+        case code::popup_ready: return tell(&v, target, notice::popup_opened);
+        case code::popup_dismissed: return tell(&v, target, notice::popup_closed);
+        case item_highlighted:
+            if (what.source()) tell(&v, *what.source(), notice::focus);
+            return;
+        case code::current_state_change: return tell(&v, target, notice::focus);
+        default: return;
+    }
+}
+
+}  // namespace html::accessibility

@@ -1,0 +1,43 @@
+// What happens in pages, as assistive programs want to hear of it.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html {
+class event;
+}
+
+namespace html::accessibility {
+
+enum class notice {
+    window,
+    focus,
+    state,
+    value,
+    text_selection,
+    name,
+    description,
+    content,
+    popup_opened,
+    popup_closed
+};
+
+class listener {
+public:
+    virtual void on_notice(view&, element&, notice) = 0;
+
+    // None until somebody assists: then all that pages pay is this test.
+    static inline listener* current = nullptr;
+
+protected:
+    ~listener() = default;
+};
+
+// Of an event that is about to be delivered.
+void tell_of_event(view&, const event&);
+
+inline void tell(view* v, element& e, notice what) {
+    if (listener::current && v) listener::current->on_notice(*v, e, what);
+}
+
+}  // namespace html::accessibility

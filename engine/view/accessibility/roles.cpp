@@ -1,0 +1,116 @@
+#include "view/accessibility/roles.h"
+
+#include "view/accessibility/names.h"
+#include "view/view.h"
+
+#include <optional>
+
+namespace html::accessibility {
+
+namespace {
+
+std::optional<role> role_of_control(int kind) {
+    using k = control_kind;
+    switch (kind) {
+        case k::edit:
+        case k::number:
+        case k::text_area:
+        case k::html_selection:
+        case k::read_text:
+        case k::read_text + 1: return role::text;
+        case k::password: return role::password;
+        case k::button: return role::button;
+        case k::check_box: return role::check_box;
+        case k::radio_button: return role::radio_button;
+        case k::list:
+        case k::multiple_list: return role::list;
+        case k::drop_down: return role::drop_down;
+        case k::progress: return role::progress;
+        case k::slider: return role::slider;
+        case k::scroll_bar: return role::scroll_bar;
+        case k::hyperlink: return role::link;
+        case k::menu_bar: return role::menu_bar;
+        case k::menu: return role::menu;
+        case k::popup_menu: return role::menu_button;
+        case k::frame:
+        case k::frame_set: return role::pane;
+        case k::tooltip: return role::tooltip;
+        case k::tree: return role::tree;
+        case k::toggle: return role::toggle;
+        default: return {};
+    }
+}
+
+std::optional<role> role_by_attribute(const tool::ustring& name) {
+    static constexpr struct {
+        std::u16string_view name;
+        role is;
+    } rows[] = {{u"option", role::list_item},
+                {u"statusbar", role::status_bar},
+                {u"toolbar", role::toolbar},
+                {u"panel", role::pane},
+                {u"group", role::group},
+                {u"menu-item", role::menu_item},
+                {u"dialog", role::dialog},
+                {u"page-tab", role::tab},
+                {u"page-tab-list", role::tab_list},
+                {u"window-caption", role::title_bar},
+                {u"window", role::window}};
+    for (const auto& row : rows) {
+        if (name.view() == row.name) return row.is;
+    }
+    return {};
+}
+
+// The nearest list around it decides what an option is.
+bool is_in_tree(const element& option) {
+    for (const element* e = option.parent(); e; e = e->parent()) {
+        const int kind = e->role();
+        if (kind == control_kind::tree) return true;
+        if (kind == control_kind::list || kind == control_kind::multiple_list) return false;
+    }
+    return false;
+}
+
+std::optional<role> role_of_tag(const element& e) {
+    const element* above = e.parent();
+    switch (e.tag) {
+        case tag::ul:
+        case tag::ol:
+        case tag::dl: return role::list;
+        case tag::menu: return role::menu;
+        case tag::li: return above && above->tag == tag::menu ? role::menu_item : role::list_item;
+        case tag::dd:
+        case tag::dt: return role::list_item;
+        case tag::img: return role::picture;
+        case tag::html: return above ? role::pane : role::client;
+        case tag::body:
+        case tag::table:
+        case tag::fieldset:
+        case tag::iframe: return role::pane;
+        case tag::td:
+        case tag::th: return role::cell;
+        case tag::tbody:
+        case tag::thead:
+        case tag::tfoot: return role::table;
+        case tag::tr: return role::row;
+        case tag::option: return is_in_tree(e) ? role::tree_item : role::list_item;
+        case tag::popup: return role::dialog;
+        default: return {};
+    }
+}
+
+}  // namespace
+
+role role_of(view& v, element& e) {
+    e.used_style(v);  // brings the behaviors
+    if (const auto is = role_of_control(e.role())) return *is;
+    if (e.has_attribute(attr::href)) return role::link;
+    if (e.tag == tag::li && e.parent() && e.parent()->role() == control_kind::menu) return role::menu_item;
+    if (const auto is = role_by_attribute(e.get_attribute(attr::role))) return *is;
+    if (e.stored_state().has(element_state::popup)) return role::menu;
+    if (const auto is = role_of_tag(e)) return *is;
+    return is_static_text(v, e) ? role::static_text : role::group;
+}
+
+}  // namespace html::accessibility

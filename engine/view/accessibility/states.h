@@ -1,0 +1,19 @@
+// In which state people find an element.
+#pragma once
+
+#include "dom/element.h"
+
+namespace html::accessibility {
+
+// Whose changes are read out without being asked for.
+enum class live { off, polite, assertive };
+live live_setting_of(const element&);
+
+struct state_set {
+    element_state own;  // with "selected" where an option of a plain list is checked
+    bool is_shown = false, is_enabled = false, is_focusable = false, opens_popup = false, can_be_checked = false;
+    friend bool operator==(const state_set&, const state_set&) = default;
+};
+state_set states_of(view&, element&);
+
+}  // namespace html::accessibility

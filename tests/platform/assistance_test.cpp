@@ -1,0 +1,148 @@
+// A page in a window, as a program for blind people finds it on the accessibility bus.
+#include "foundation/dispatch.h"
+#include "tests/platform/services/fake_service.h"
+#include "tests/platform/x11_desktop.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+namespace {
+
+// An object of a program there.
+struct place {
+    std::string program, path;
+};
+
+class assistant {
+public:
+    assistant() {
+        GDBusConnection* session = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+        GVariant* address = nullptr;
+        wait_for([&] {
+            return bool(address = g_dbus_connection_call_sync(session, "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus",
+                                                              "GetAddress", nullptr, nullptr, G_DBUS_CALL_FLAGS_NONE,
+                                                              1000, nullptr, nullptr));
+        });
+        g_object_unref(session);
+        if (!address) return;
+        const char* text = nullptr;
+        g_variant_get(address, "(&s)", &text);
+        const auto flags = GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+        bus_ = g_dbus_connection_new_for_address_sync(text, flags, nullptr, nullptr, nullptr);
+        g_variant_unref(address);
+    }
+    ~assistant() {
+        if (bus_) g_object_unref(bus_);
+    }
+
+    static bool wait_for(const std::function<bool()>& done) {
+        for (const int64_t end = tool::async::clock_ms() + 20'000; tool::async::clock_ms() < end;) {
+            if (done()) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+        return false;
+    }
+
+    // What it answers, written as text; empty for an error.
+    std::string ask(const place& o, const char* interface, const char* method, const char* arguments = "()") const {
+        const std::string whole = std::string("org.a11y.atspi.") + interface;
+        return call(o, whole.c_str(), method, arguments);
+    }
+    std::string property(const place& o, const char* interface, const char* name) const {
+        const std::string arguments = std::string("('org.a11y.atspi.") + interface + "', '" + name + "')";
+        return call(o, "org.freedesktop.DBus.Properties", "Get", arguments.c_str());
+    }
+    std::vector<place> children(const place& o) const {
+        std::vector<place> all;
+        GVariant* answer = send(o, "org.a11y.atspi.Accessible", "GetChildren", "()");
+        if (!answer) return all;
+        GVariantIter* items = nullptr;
+        const char *program, *path;
+        g_variant_get(answer, "(a(so))", &items);
+        while (g_variant_iter_next(items, "(&s&o)", &program, &path)) all.push_back({program, path});
+        g_variant_iter_free(items);
+        g_variant_unref(answer);
+        return all;
+    }
+    // The role and the name of everything below, each level in brackets.
+    std::string tree(const place& o) const {
+        std::string all = ask(o, "Accessible", "GetRoleName") + " " + property(o, "Accessible", "Name");
+        for (const char* sign : {"(", ")", "<", ">", ",", "'"}) {
+            for (size_t at; (at = all.find(sign)) != all.npos;) all.erase(at, 1);
+        }
+        if (all.ends_with(' ')) all.pop_back();
+        std::string inside;
+        for (const place& child : children(o)) inside += (inside.empty() ? "" : ", ") + tree(child);
+        return inside.empty() ? all : all + " [" + inside + "]";
+    }
+    std::optional<place> find(const place& o, const std::string& name) const {
+        if (property(o, "Accessible", "Name") == "(<'" + name + "'>,)") return o;
+        for (const place& child : children(o)) {
+            if (const auto found = find(child, name)) return found;
+        }
+        return {};
+    }
+
+private:
+    GVariant* send(const place& o, const char* interface, const char* method, const char* arguments) const {
+        return g_dbus_connection_call_sync(bus_, o.program.c_str(), o.path.c_str(), interface, method,
+                                           g_variant_new_parsed(arguments), nullptr, G_DBUS_CALL_FLAGS_NONE, 5000,
+                                           nullptr, nullptr);
+    }
+    std::string call(const place& o, const char* interface, const char* method, const char* arguments) const {
+        GVariant* answer = send(o, interface, method, arguments);
+        if (!answer) return {};
+        char* text = g_variant_print(answer, false);
+        const std::string copy = text;
+        g_free(text);
+        g_variant_unref(answer);
+        return copy;
+    }
+
+    GDBusConnection* bus_ = nullptr;
+};
+
+TEST(Assistance, ReadsAndUsesPagesInWindows) {
+    const tests::private_bus bus;
+    const tests::child_process accessibility({"/usr/libexec/at-spi-bus-launcher", "--launch-immediately", "--a11y=1"});
+    const tests::x11_desktop desktop;
+    const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                      page = testing::TempDir() + "assistance.html";
+    std::ofstream(page) << "<html><title>Letter</title><body><button>Save</button>"
+                           "<p><label for=n>Your name</label> <input id=n value=Ann></p>"
+                           "<p><label><input type=checkbox checked> Agree</label></p><p id=news>nothing</p>"
+                           "<input type=password value=abc aria-label='Secret'>"
+                           "<script>document.$('button').on('click', () => { document.$('#news').remove() })</script>";
+    const assistant reader;
+    const tests::child_process shown({folder + "/render_page", page, "--window"});
+
+    const place desktop_root{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+    std::optional<place> window;
+    ASSERT_TRUE(assistant::wait_for([&] { return bool(window = reader.find(desktop_root, "Letter")); }));
+    EXPECT_EQ(reader.tree(*window),
+              "frame Letter [panel [push button Save, grouping [static Your name, entry Your name], "
+              "grouping [check box Agree, static Agree], static nothing, password text Secret]]");
+
+    const place button = *reader.find(*window, "Save"),
+                field = reader.children(reader.children(reader.children(*window)[0])[1])[1],
+                secret = *reader.find(*window, "Secret"), news = *reader.find(*window, "nothing");
+    EXPECT_EQ(reader.ask(field, "Text", "GetText", "(0, -1)"), "('Ann',)");
+    reader.ask(field, "EditableText", "SetTextContents", "('Zoë',)");
+    reader.ask(secret, "EditableText", "SetTextContents", "('stolen',)");
+    EXPECT_EQ(reader.ask(field, "Text", "GetText", "(0, -1)"), "('Zoë',)");
+    EXPECT_EQ(reader.ask(secret, "Text", "GetText", "(0, -1)"), "('•••',)");
+
+    // A click reaches the page's handler; who holds what that removes, learns that it is gone.
+    EXPECT_EQ(reader.ask(button, "Action", "DoAction", "(0,)"), "(true,)");
+    EXPECT_TRUE(assistant::wait_for([&] { return reader.tree(*window).find("nothing") == std::string::npos; }));
+    constexpr const char* defunct = "([64, 0],)";
+    const std::string state = reader.ask(news, "Accessible", "GetState");
+    EXPECT_TRUE(state.empty() || state == defunct) << state;
+    std::filesystem::remove(page);
+}
+
+}  // namespace
