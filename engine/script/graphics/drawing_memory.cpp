@@ -36,7 +36,7 @@ drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::documen
                                                     const tool::handle<const html::style>& style, tool::wchars text) {
     const gool::font& font = v.get_font(*style);  // another one when the view's resolution or its fonts have changed
     if (laid_out_text* known = texts_.find(wanted{text, style.get()}); known && known->font == &font) return *known;
-    laid_out_text fresh{new gool::text_layout(text, &page), {}, 0, &font};
+    laid_out_text fresh{new gool::text_layout(text, &page), {}, 0, &font, nullptr};
     fresh.layout->use_style(style);
     fresh.size = fresh.layout->get_size();
     const auto lines = fresh.layout->get_lines();

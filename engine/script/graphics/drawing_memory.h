@@ -22,6 +22,7 @@ public:
         gool::size size;
         int baseline = 0;  // below its top
         tool::handle<const gool::font> font;
+        tool::handle<tool::resource> letters;  // as they were drawn last; script/graphics/text_drawing.cpp
     };
     // In pixels of the view.
     laid_out_text& text(html::view&, html::document&, const tool::handle<const html::style>&, tool::wchars text);

@@ -4,6 +4,7 @@
 #include "foundation/text_format.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/skia_brushes.h"
+#include "graphics/skia/skia_drawing.h"
 #include "script/context_parts.h"
 #include "script/graphics/graphics_members.h"
 #include "script/graphics/text_class.h"
@@ -11,6 +12,8 @@
 #include "view/view.h"
 
 #include "include/core/SkCanvas.h"
+#include "include/core/SkPicture.h"
+#include "include/core/SkPictureRecorder.h"
 
 namespace qjs {
 
@@ -60,7 +63,7 @@ tool::ustring font(const xcontext& c, drawing_context& on) {
 
 }  // namespace
 
-const drawing_memory::laid_out_text* lay_out_text(const xcontext& c, drawing_context& on, tool::wchars text) {
+drawing_memory::laid_out_text* lay_out_text(const xcontext& c, drawing_context& on, tool::wchars text) {
     const tool::handle<html::view> v = on.view();
     const tool::handle<html::document> page = c.document();
     const style_handle style = on.surface() && v && page ? text_style(c, on) : nullptr;
@@ -112,6 +115,30 @@ pointf offset_of(const drawing_context& on, const drawing_memory::laid_out_text&
 
 // ---- Drawing
 
+// What the layout draws in one colour. Layouts keep the glyphs of few texts; with these, a frame with thousands is
+// drawn as quickly as it was the first time.
+class colored_letters final : public tool::resource_x<colored_letters> {
+public:
+    colored_letters(gool::text_layout& text, argb color) : color(color) {
+        const gool::size size = text.get_size();
+        const gool::rect ink = gool::rect::at({}, size).inflated(size.height);  // letters may reach out of their box
+        SkPictureRecorder recorder;
+        const auto g = tool::make_handle<xskia::graphics>(*recorder.beginRecording(xskia::to_sk(ink)), true);
+        g->clip_box = ink;
+        g->draw_text(text, 0, 0, color);
+        picture = recorder.finishRecordingAsPicture();
+    }
+    const argb color;
+    sk_sp<SkPicture> picture;
+};
+
+void draw_letters(gool::graphics& g, drawing_memory::laid_out_text& text, pointf at, argb color) {
+    auto* letters = static_cast<colored_letters*>(text.letters.get());
+    if (!letters || letters->color != color) text.letters = letters = new colored_letters(*text.layout, color);
+    const SkMatrix matrix = SkMatrix::Translate(at.x, at.y);
+    xskia::canvas_of(g)->drawPicture(letters->picture, &matrix, nullptr);
+}
+
 bool blends_plainly(const drawing_context& on) {
     const auto how = gool::composite(on.now.composite);
     return on.now.composite == no_int || how == gool::composite::normal || how == gool::composite::source_over;
@@ -120,7 +147,7 @@ bool blends_plainly(const drawing_context& on) {
 // Drawn on a layer of its own, the text is a stencil for the brush, and blended as a whole.
 template <class Draw>
 void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box, Draw&& draw_in) {
-    const rectf ink = box.inflated(box.height());  // letters may reach out of their box
+    const rectf ink = box.inflated(box.height());
     SkCanvas& canvas = *xskia::canvas_of(g);
     const SkRect bounds = xskia::to_sk(ink);
     SkPaint blend;
@@ -138,15 +165,15 @@ void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box
 same_object draw_text(const xcontext& c, drawing_context& on, tool::wchars text, float x, float y,
                       std::optional<float> /*most_width*/) {
     gool::graphics* g = on.surface();
-    const auto* laid_out = std::isfinite(x) && std::isfinite(y) ? lay_out_text(c, on, text) : nullptr;
+    auto* laid_out = std::isfinite(x) && std::isfinite(y) ? lay_out_text(c, on, text) : nullptr;
     if (!laid_out) return {};
     const pointf offset = offset_of(on, *laid_out, g->text_style()->direction.or_default() == html::direction::rtl);
     const pointf unit = on.view()->pixels_to_dips(1, 1);
     auto draw_in = [&](argb color) {
-        gool::state_guard state(*g);
-        g->translate(x, y);
-        g->scale(unit.x, unit.y);
-        g->draw_text(*laid_out->layout, offset.x, offset.y, color);
+        const gool::affine_t before = g->transform();
+        g->multiply_transform({unit.x, 0, 0, unit.y, x, y});
+        draw_letters(*g, *laid_out, offset, color);
+        g->set_transform(before);
     };
 
     const gool::color color(g->fill_color());

@@ -8,6 +8,6 @@
 namespace qjs {
 
 // In the context's font, laid out in pixels of its view. Null while nothing can be drawn. Valid until the next call.
-const drawing_memory::laid_out_text* lay_out_text(const xcontext&, drawing_context&, tool::wchars text);
+drawing_memory::laid_out_text* lay_out_text(const xcontext&, drawing_context&, tool::wchars text);
 
 }  // namespace qjs
