@@ -1,4 +1,5 @@
-// A letter typed at the end of a paragraph of an editor, before anything is laid out.
+// A letter typed at the end of a paragraph of an editor, before anything is laid out; all paragraphs made bold.
+#include "controls/editor/commands/span_formatting.h"
 #include "controls/editor/core/text_actions.h"
 #include "tests/controls/editor/random_edits.h"
 
@@ -19,6 +20,24 @@ void InsertLetter(benchmark::State& state) {
     }
 }
 
+void MakeAllBold(benchmark::State& state) {
+    std::string markup;
+    for (int i = 0; i < state.range(0); ++i) markup += "<p>Seven words stand in <i>each</i> of these paragraphs.</p>";
+    tests::laid_out_page page(markup);
+    tests::plain_editor editor(*page.find(u"body"));
+    const html::element& all = *editor.root();
+    for (auto _ : state) {
+        editor.history.run_transaction(*page.view, u"apply span", [&](html::behavior::range_action& entry) {
+            return apply_span(*page.view, editor, entry, {all.start_position(), all.end_position()}, html::tag::b);
+        });
+        state.PauseTiming();
+        editor.history.undo(*page.view);
+        page.view->update();
+        state.ResumeTiming();
+    }
+}
+
 BENCHMARK(InsertLetter)->Arg(100)->Arg(100'000);
+BENCHMARK(MakeAllBold)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -1,5 +1,5 @@
 // A letter typed, and a selection extended by one, in texts of 1 KB and of 1 MB; a letter among 100 and 10,000
-// paragraphs.
+// paragraphs, and among 1,000 and 10,000 lines of plain text, which are opened, too.
 #include "dom/document.h"
 #include "graphics/bitmap.h"
 #include "view/input/key_codes.h"
@@ -75,6 +75,45 @@ void TypeAmongParagraphs(benchmark::State& state) {
     shown->close();
 }
 
+struct plain_text_page {
+    explicit plain_text_page(int64_t lines) {
+        for (int64_t i = 0; i < lines; ++i) text += u"Seven words stand on each of these lines.\n";
+        constexpr std::string_view markup = "<plaintext style='width: 600px; height: 400px'></plaintext>";
+        shown->on_size({800, 600});
+        shown->load_markup({reinterpret_cast<const tool::byte*>(markup.data()), markup.size()}, "");
+        shown->on_activate(true);
+        shown->update();
+        editor = shown->root()->select_first(u"plaintext");
+    }
+    ~plain_text_page() { shown->close(); }
+
+    const tool::handle<view> shown = new view;
+    std::u16string text;
+    tool::handle<element> editor;
+};
+
+void OpenPlainText(benchmark::State& state) {
+    plain_text_page page(state.range(0));
+    for (auto _ : state) {
+        page.editor->set_text(page.text, page.shown.get());
+        page.shown->update();
+    }
+}
+
+void TypeInPlainText(benchmark::State& state) {
+    plain_text_page page(state.range(0));
+    page.editor->set_text(page.text, page.shown.get());
+    page.shown->set_focus(page.editor.get());
+    for (int i = 0; i < 20; ++i) page.shown->on_key(event_key::down, key::page_down, 0);
+    page.shown->update();
+    for (auto _ : state) {
+        page.shown->on_key(event_key::character, 'x', 0);
+        page.shown->update();
+    }
+}
+
+BENCHMARK(OpenPlainText)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(TypeInPlainText)->Arg(1000)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TypeAmongParagraphs)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(TypeLetter)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);
 BENCHMARK(ExtendSelection)->Arg(1 << 10)->Arg(1 << 20)->Unit(benchmark::kMicrosecond);

@@ -28,6 +28,8 @@
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
+#include "controls/printing/page_content.h"
+#include "controls/printing/pager.h"
 #include "controls/selection/selectable.h"
 #include "controls/style_bag_control.h"
 #include "controls/terminal/terminal_control.h"
@@ -93,6 +95,9 @@ void register_controls() {
     register_ctl_factory(new factory_of<form_ctl>("form"));
     register_ctl_factory(new factory_of<file_input_ctl>("file-input"));
     register_ctl_factory(new factory_of<style_bag_ctl>("style-bag"));
+    register_ctl_factory(new factory_of<pager_ctl>("pager"));
+    register_ctl_factory(new factory_of<page_box_ctl>("page-box"));
+    register_ctl_factory(new factory_of<page_content_box_ctl>("page-content-box"));
     register_ctl_factory(new factory_of<edit_ctl>("edit"));
     register_ctl_factory(new factory_of<password_ctl>("password"));
     register_ctl_factory(new factory_of<textarea_ctl>("textarea"));

@@ -31,14 +31,20 @@ void print_view::invalidate(gool::rect area) {
 
 int print_view::cut_into_pages() {
     flush_updates();
-    pages_ = root() ? layout::compute_pages(*this, *root(), client_size().height) : tool::array<page_extent>();
-    return std::max(pages_.size(), 1);
+    return root() ? cut_into_pages(*root(), client_size().height) : 1;
+}
+
+int print_view::cut_into_pages(element& whole, int height) {
+    cut_ = &whole;
+    pages_ = layout::compute_pages(*this, whole, height);
+    return pages_.size();
 }
 
 void print_view::draw_page(gool::graphics& g, int number) {
-    if (number < 1 || number > pages_.size()) return;
+    const tool::handle<element> whole = cut_.lock();
+    if (!whole || number < 1 || number > pages_.size()) return;
     tool::auto_state drawing(current_page, number);
-    tool::auto_state scrolled(root()->layout().content_offset, gool::point{0, pages_[number - 1].top});
+    tool::auto_state scrolled(whole->layout().content_offset, gool::point{0, pages_[number - 1].top});
     render(g, {});
 }
 

@@ -18,13 +18,19 @@ public:
     bool scales_values() const override { return true; }
     void invalidate(gool::rect area = {}) override;
 
-    int cut_into_pages();  // answers how many there are: at least one
+    // Both answer how many there are: at least one. When a frame shows what is cut, the page around it is the same on
+    // each sheet.
+    int cut_into_pages();
+    int cut_into_pages(element& framed, int height);
     // Counting from 1. Texts show only the lines of their page.
     void draw_page(gool::graphics&, int number);
     // False as well for elements that have no page of their own, such as positioned ones.
     bool is_off_page(const element&) const override;
 
+    tool::weak_handle<element> owner;  // of another view, on whose behalf it prints
+
 private:
+    tool::weak_handle<element> cut_;
     tool::array<page_extent> pages_;
 };
 

@@ -1,13 +1,14 @@
 #include "examples/render_page/pdf_output.h"
 
 #include "foundation/text_convert.h"
-#include "graphics/skia/pdf_document.h"
+#include "graphics/drawing_interface.h"
 #include "platform/application.h"
+#include "view/pdf_export.h"
 
 namespace {
 
 constexpr float paper_width = 8.5f, paper_height = 11, margin = 0.5f;  // in inches
-constexpr float points_per_inch = 72, pixels_per_inch = html::print_view::resolution;
+constexpr float pixels_per_inch = html::print_view::resolution;
 
 }  // namespace
 
@@ -19,17 +20,15 @@ tool::handle<html::print_view> make_paper_view() {
 }
 
 tool::array<tool::byte> make_pdf(html::print_view& view) {
+    tool::value options = tool::value::make_map();
     tool::array<char16_t> title;
     if (const html::element* e = view.root()->find_by_tag(html::tag::title)) e->collect_text(title, &view);
-    xskia::pdf_document pdf({tool::utf8::from_wchars(title)});
-    const int pages = view.cut_into_pages();
-    for (int page = 1; page <= pages; ++page) {
-        tool::handle<gool::graphics> g =
-            pdf.start_page({paper_width * points_per_inch, paper_height * points_per_inch});
-        g->translate(margin * points_per_inch, margin * points_per_inch);
-        g->scale(points_per_inch / pixels_per_inch, points_per_inch / pixels_per_inch);
-        g->clip_box = gool::rect::at({}, view.client_size());
-        view.draw_page(*g, page);
-    }
-    return pdf.finish();
+    options.set_item("title", tool::ustring(title.to_slice()));
+    const gool::size paper{int(paper_width * pixels_per_inch), int(paper_height * pixels_per_inch)};
+    const tool::value pdf = html::export_pdf(paper, view.cut_into_pages(), options, [&](gool::graphics& g, int page) {
+        g.translate(margin * pixels_per_inch, margin * pixels_per_inch);
+        g.clip_box = gool::rect::at({}, view.client_size());
+        view.draw_page(g, page);
+    });
+    return tool::array<tool::byte>(pdf.get_bytes());
 }

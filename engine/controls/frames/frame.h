@@ -15,7 +15,8 @@ struct shown_page {
 
 class frame_ctl : public tool::resource_x<frame_ctl, ctl> {
 public:
-    frame_ctl() : resource_x(event_group::behavior | method_calls | data_arrived | attribute_change) {}
+    explicit frame_ctl(unsigned further_calls = 0)
+        : resource_x(event_group::behavior | method_calls | data_arrived | attribute_change | further_calls) {}
     static frame_ctl* of(const element&);  // null for elements that are no frames
 
     tool::string name() const override { return "frame"; }

@@ -12,10 +12,10 @@ namespace xskia {
 class pdf_document {
 public:
     struct description {
-        tool::string title, author, subject, language;
+        tool::string title, author, subject, language, creator = "Fenlow";
     };
 
-    explicit pdf_document(const description& = {});
+    explicit pdf_document(const description&);
     ~pdf_document();
     pdf_document(const pdf_document&) = delete;
 

@@ -1,0 +1,78 @@
+#include "controls/printing/page_template.h"
+
+#include "controls/frames/document_replacement.h"
+#include "foundation/debug_output.h"
+#include "layout/layout_record.h"
+#include "layout/used_sizes.h"
+#include "platform/application.h"
+
+namespace html::behavior {
+
+page_template::page_template(view& shown_in, element& owner)
+    : paper_(shown_in.application().create_print_view(&shown_in)), owner_(&owner) {
+    paper_->owner = &owner;
+}
+
+page_template::~page_template() { paper_->close(); }
+
+bool page_template::open(const tool::string& address) {
+    const tool::handle<element> asked_by = owner_.lock();
+    const tool::handle<request> r = new request(address, request::data_type::html);
+    r->initiator = asked_by.get();
+    r->set_consumed();
+    pages_ = 0;
+    paper_->issue_request(r, true);
+    const bool is_there = r->get_progress() == request::progress::succeeded && paper_->load_document(*r);
+    if (!is_there)
+        debug_printf(debug_subsystem::markup, debug_severity::rejected, "cannot load page template %s\n", address);
+    return is_there;
+}
+
+void page_template::set_size(gool::size size) { paper_->on_size(size); }
+
+gool::size page_template::to_pixels(const size_v& width, const size_v& height) const {
+    const element& root = *paper_->root();
+    return {layout::to_pixels(*paper_, root, width, layout::axis::horizontal, 0),
+            layout::to_pixels(*paper_, root, height, layout::axis::vertical, 0)};
+}
+
+element* page_template::frame() const { return paper_->root() ? paper_->root()->find_by_tag(tag::pageframe) : nullptr; }
+
+document* page_template::content() const {
+    const element* holder = frame();
+    return holder ? page_of(*holder) : nullptr;
+}
+
+int page_template::cut() {
+    paper_->flush_updates();
+    document* page = content();
+    if (!page) return pages_ = 0;
+    pages_ = paper_->cut_into_pages(*page, frame()->layout().height);
+    const element* title = page->find_by_tag(tag::title);
+    if (title) fill_in(u"document-title", title->get_text_content());
+    fill_in(u"document-url", tool::value::make_utf8(page->url().source));
+    fill_in(u"total-pages", pages_);
+    return pages_;
+}
+
+void page_template::fill_in(const char16_t* id, const tool::value& value) {
+    if (element* e = paper_->root()->find_by_id(id)) e->set_value(paper_.get(), value);
+}
+
+// Only the template is another one: the document keeps its styles and its boxes.
+void page_template::prepare(int page) {
+    static const int page_no = attr::id_of_name("page-no"), page_parity = attr::id_of_name("page-parity");
+    element& root = *paper_->root();
+    root.set_attribute(page_no, tool::wformat("%d", page), paper_.get());
+    root.set_attribute(page_parity, page % 2 ? u"odd" : u"even", paper_.get());
+    fill_in(u"page-no", page);
+    paper_->flush_updates();
+}
+
+void page_template::draw(gool::graphics& g, int page) {
+    if (page < 1 || page > pages_) return;
+    prepare(page);
+    paper_->draw_page(g, page);
+}
+
+}  // namespace html::behavior

@@ -1,0 +1,124 @@
+#include "controls/printing/pager.h"
+
+#include "controls/shared/control_codes.h"
+#include "dom/document_events.h"
+#include "foundation/debug_output.h"
+#include "foundation/text_convert.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr int pagination_start = 224, pagination_end = 226;
+
+int count_in(const element& e, const char* attribute) {
+    int count = 1;
+    e.get_attribute_or_style_int(attr::id_of_name(attribute), count);
+    return std::max(count, 1);
+}
+
+tool::string address_in(const element& e, const char* attribute) {
+    return e.get_url_attribute(attr::id_of_name(attribute));
+}
+
+}  // namespace
+
+// ---- Coming and going
+
+bool pager_ctl::attached(view& v, element& e) {
+    if (v.is_print_view()) {
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "behavior:pager cannot be created inside a print view\n");
+        return false;
+    }
+    element_ = &e;
+    grid_.rows = count_in(e, "rows");
+    grid_.columns = count_in(e, "cols");
+    paper_ = parse_page_size(e.get_attribute(attr::id_of_name("page-size"))).value_or(*parse_page_size(u"letter"));
+    v.post([self = tool::handle<pager_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        if (self->has_left || e->view() != &v || !self->open(v, *e, {})) return;
+        const tool::string source = e->get_url_attribute(attr::src);
+        if (!source.is_empty()) self->load(v, *e, {}, source);
+        event_behavior ready(e, e, behavior_code::named);
+        ready.custom_name = u"paginationready";
+        v.post_event(ready);
+    });
+    return true;
+}
+
+void pager_ctl::detached(view* v, element& e) {
+    grid_ = {};
+    e.clear(v);
+    sheets_ = nullptr;
+    element_ = nullptr;
+}
+
+void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute == attr::src && sheets_) load(v, e, {}, e.get_url_attribute(attr::src));
+}
+
+// ---- The template, and the document in it
+
+bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
+    tool::string address = template_address.is_empty() ? address_in(e, "page-template") : template_address;
+    if (address.is_empty()) address = "fenlow:default-page-template.htm";
+    if (!sheets_) sheets_ = std::make_unique<page_template>(v, e);
+    if (!sheets_->open(address)) return sheets_ = nullptr, false;
+    sheets_->set_size(sheets_->to_pixels(paper_.width, paper_.height));
+    return true;
+}
+
+// From the address, or markup with this address.
+bool pager_ctl::load(view&, element& e, const tool::value& markup, const tool::string& address) {
+    const tool::handle<element> frame = sheets_ ? sheets_->frame() : nullptr;
+    if (!frame) return false;
+    page_ = 1;
+    print_view& paper = sheets_->paper();
+    frame->used_style(paper);  // brings its behavior
+    frame->set_attribute(attr::id_of_name("content-style"), tool::utf8::to_wide_string(address_in(e, "content-style")),
+                         &paper);
+    if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
+    method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
+    return frame->call_behavior_method(paper, call) && call.result.to_bool();
+}
+
+void pager_ctl::set_paper(const paper_size& paper) {
+    paper_ = paper;
+    if (!sheets_) return;
+    sheets_->set_size(sheets_->to_pixels(paper.width, paper.height));
+    cut_soon();
+}
+
+// ---- Pages
+
+void pager_ctl::cut_soon() {
+    view* v = element_ ? element_->view() : nullptr;
+    if (!v || std::exchange(is_cut_soon_, true)) return;
+    v->post([self = tool::handle<pager_ctl>(this), v] {
+        self->is_cut_soon_ = false;
+        if (!self->has_left && self->sheets_ && self->element_->view() == v) self->cut(*v, *self->element_);
+    });
+}
+
+void pager_ctl::cut(view& v, element& e) {
+    if (!sheets_->content()) return;
+    event_behavior begins(&e, &e, pagination_start);
+    v.send_event(begins);
+    if (!sheets_) return;
+    const int pages = sheets_->cut();
+    v.post_event(event_behavior(&e, &e, pagination_end, pages));
+    page_ = std::clamp(page_, 1, std::max(pages, 1));
+    grid_.forget_pictures();
+    update_grid(v, e);
+}
+
+void pager_ctl::on_size(view& v, element& e) { update_grid(v, e); }
+
+void pager_ctl::update_grid(view& v, element& e) {
+    if (!sheets_) return;
+    v.flush_updates();
+    grid_.update(v, e, *sheets_, page_);
+}
+
+}  // namespace html::behavior

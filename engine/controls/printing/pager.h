@@ -1,0 +1,58 @@
+// Pagers: elements that show a document as it will be printed, and save it as a PDF file.
+#pragma once
+
+#include "controls/printing/page_grid.h"
+#include "controls/printing/paper_sizes.h"
+
+namespace html::behavior {
+
+class pager_ctl final : public ctl {
+public:
+    tool::string name() const override { return "pager"; }
+    int control_type() const override { return 31; }
+    const script_members* members() const override;
+
+    bool attached(view&, element&) override;
+    void detached(view*, element&) override;
+    void on_size(view&, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
+
+    // The document has changed. It is cut into pages with the next update.
+    void cut_soon();
+
+private:
+    // ---- pager.cpp
+    bool open(view&, element&, const tool::string& template_address);
+    bool load(view&, element&, const tool::value& source, const tool::string& address);
+    void set_paper(const paper_size&);
+    void cut(view&, element&);
+    void update_grid(view&, element&);
+
+    // ---- pager_members.cpp: what scripts call
+    using arguments = tool::slice<tool::value>;
+    tool::value load_file(view&, element&, arguments);
+    tool::value load_html(view&, element&, arguments);
+    tool::value save_pdf(view&, element&, arguments);
+    tool::value get_page_count(view&, element&);
+    tool::value get_page(view&, element&);
+    void set_page(view&, element&, const tool::value&);
+    tool::value get_rows(view&, element&);
+    void set_rows(view&, element&, const tool::value&);
+    tool::value get_columns(view&, element&);
+    void set_columns(view&, element&, const tool::value&);
+    tool::value get_document(view&, element&);
+    tool::value get_template(view&, element&);
+    tool::value get_page_width(view&, element&);
+    tool::value get_page_height(view&, element&);
+    tool::value get_page_size(view&, element&);
+    void set_page_size(view&, element&, const tool::value&);
+
+    element* element_ = nullptr;
+    std::unique_ptr<page_template> sheets_;  // null until the template is there
+    page_grid grid_;
+    paper_size paper_;
+    int page_ = 1;  // in the first cell
+    bool is_cut_soon_ = false;
+};
+
+}  // namespace html::behavior

@@ -1,0 +1,85 @@
+// Documents on sheets of paper: shown, and saved as PDF files.
+#include "controls/printing/pager.h"
+#include "platform/engine_options.h"
+#include "tests/script/script_page.h"
+
+#include <filesystem>
+
+namespace html {
+namespace {
+
+TEST(PaperSizes, HaveNamesOrAreLengths) {
+    const struct {
+        const char16_t *text, *expected;
+    } rows[] = {
+        {u"A4", u"210mm 297mm"},        {u"ledger", u"17in 11in"}, {u"210mm, 297mm", u"210mm 297mm"},
+        {u"8.5in 11in", u"8.5in 11in"}, {u"a4 x", u"none"},        {u"210mm", u"none"},
+        {u"0mm 297mm", u"none"},        {u"-1in 2in", u"none"},    {u"", u"none"},
+    };
+    for (const auto& row : rows) {
+        const std::optional<paper_size> size = parse_page_size(row.text);
+        const tool::ustring found = size ? size->width.to_string() + u" " + size->height.to_string() : u"none";
+        EXPECT_EQ(found, row.expected) << tool::utf8::from_wchars(row.text).c_str();
+    }
+}
+
+// Ten paragraphs of half an inch on paper of 4 by 2 inches, in which the template leaves some of the height.
+constexpr char pager[] = "<body style='margin: 0'><frame id=p type=pager page-size='4in 2in' rows=2 cols=3>";
+
+void load_ten_paragraphs(tests::script_page& page) {
+    page.settle();
+    page.eval(
+        "globalThis.p = document.getElementById('p').pager;"
+        "p.loadHtml('<title>Ten</title><style>p { margin: 0; height: 0.5in }</style>' +"
+        "  Array.from({length: 10}, (_, i) => '<p>' + i + '</p>').join(''), 'http://h/ten')");
+    page.settle();
+}
+
+TEST(Pager, ShowsSheetsOfADocument) {
+    tests::script_page page(pager);
+    load_ten_paragraphs(page);
+    page.expect({
+        {"p.pages > 3 && p.pages < 11", "true"},
+        {"p.document.$$('p').length", "10"},
+        {"p.templateDocument.$('#total-pages').textContent == p.pages", "true"},
+        {"p.templateDocument.$('#document-url').textContent", "http://h/ten"},
+        {"document.$$('pagebox').length", "6"},
+        {"p.page = 0, p.page", "1"},
+        {"p.page = 99, p.page == p.pages", "true"},
+        {"document.$$('pagebox').filter(b => b.style.visibility != 'hidden').length", "1"},
+        {"p.rows = 0, p.columns = 1, document.$$('pagebox').length", "1"},
+        {"p.pageSize = 'a4 x', p.pageSize", "4in,2in"},
+        {"p.rows = 100000, document.$$('pagebox').length", "0"},
+    });
+    page.eval("p.pageSize = 'a4'");
+    page.settle();
+    page.expect({{"p.pages", "1"}});
+}
+
+TEST(Pager, SavesSheetsAsPdf) {
+    tests::script_page page(pager);
+    load_ten_paragraphs(page);
+    const std::string path = std::filesystem::temp_directory_path() / ("fenlow-" + std::to_string(getpid()) + ".pdf");
+    // Each page is an object of the file.
+    page.eval(
+        "globalThis.sheets = pages => { const b = p.savePDF({}, pages); if (!b) return b;"
+        "  return (String.fromCharCode(...new Uint8Array(b)).match(/\\/Type \\/Page\\b/g) || []).length }");
+    page.expect({
+        {"sheets() == p.pages", "true"},
+        {"sheets([3, 1, 3])", "3"},
+        {"sheets([2, 0])", "1"},
+        {"sheets([0])", "false"},
+        {("p.savePDF({filePath: '" + path + "'})").c_str(), "TypeError: file I/O is disabled"},
+    });
+    platform::options().script_features = platform::engine_options::files;
+    page.expect({
+        {("p.savePDF({filePath: '" + path + "'})").c_str(), "true"},
+        {"p.savePDF({filePath: '/none/such.pdf'})", "TypeError: cannot open /none/such.pdf"},
+    });
+    platform::options().script_features = 0;
+    EXPECT_GT(std::filesystem::file_size(path), 1000u);
+    std::filesystem::remove(path);
+}
+
+}  // namespace
+}  // namespace html
