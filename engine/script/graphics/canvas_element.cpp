@@ -6,6 +6,7 @@
 #include "platform/application.h"
 #include "script/document_context.h"
 #include "script/graphics/drawing_context.h"
+#include "script/graphics/script_painting.h"
 #include "script/value_conversion.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
@@ -147,6 +148,7 @@ tool::handle<gool::bitmap> canvas_element::picture() {
 }
 
 bool canvas_element::draw_content(view&, element& e, gool::graphics& g, gool::point origin) {
+    if (painted_by_script::includes(e)) return true;
     if (!pixels_) return false;
     close_surface();
     gool::state_guard state(g);

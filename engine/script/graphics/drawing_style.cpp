@@ -51,7 +51,7 @@ JSValue fill_style(call& c, drawing_context& on) {
     return g ? shown_paint(c, g->fill_color(), g->fill_brush()) : JS_UNDEFINED;
 }
 void set_fill_style(call& c, drawing_context& on, JSValueConst v) {
-    gool::graphics* g = on.surface();
+    const tool::handle<gool::graphics> g = on.surface();  // getters may have the page painted
     if (!g) return;
     if (brush* b = find_native<brush>(native_in(v))) return g->set_fill_brush(b);
     g->set_fill_color(paint_of(color_of(c, on, v)));
@@ -63,7 +63,7 @@ JSValue stroke_style(call& c, drawing_context& on) {
 }
 // Also {width, color}.
 void set_stroke_style(call& c, drawing_context& on, JSValueConst v) {
-    gool::graphics* g = on.surface();
+    const tool::handle<gool::graphics> g = on.surface();
     if (!g) return;
     if (brush* b = find_native<brush>(native_in(v))) return g->set_stroke_brush(b);
     const color_v color = color_of(c, on, v);

@@ -82,6 +82,7 @@ void paint(const xcontext& c, bitmap& picture, JSValueConst painter, std::option
            float scale = 1) {
     const tool::handle<gool::graphics> g =
         c.view()->application().create_graphics_for_image(picture, gool::application::keep_pixels);
+    const tool::handle<tool::blob> pixels = picture.get_store();  // the script may have them exchanged meanwhile
     g->scale(scale, scale);
     let_script_paint(c, *c.document(), *g, painter, c.page().document_object().get(), unit);
 }

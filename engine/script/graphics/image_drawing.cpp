@@ -1,6 +1,7 @@
 // What a drawing context takes from elsewhere: pictures, elements, and texts and paths that are ready.
 #include "layout/text/text_layout.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/graphics/canvas_element.h"
 #include "script/graphics/color_class.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/graphics/graphics_members.h"
@@ -13,21 +14,31 @@ namespace {
 
 using gool::image, gool::pointf, gool::rect, gool::rectf, gool::sizef;
 
+// Options are read while it is held: their getters may have the page painted, which ends a canvas's surface.
+using surface_handle = tool::handle<gool::graphics>;
+
 int opacity_byte(float share) { return int(std::clamp(255 * share, 0.0f, 255.0f)); }
 
 tool::handle<html::element> element_of(drawing_context& on) { return on.element(); }
 
 // ---- drawImage(image, x, y), (image, x, y, width, height), and with the part of it in front
 
-// An element stands for the picture that it shows.
-shown_picture picture_in(JSValueConst v) {
-    if (auto* e = find_native<html::element>(native_in(v))) return picture_of(*e);
-    return picture_of(find_native<image>(native_in(v)));
+// An element stands for the picture that it shows. A canvas may be drawn on itself: then that of a moment ago.
+shown_picture picture_in(const drawing_context& on, JSValueConst v) {
+    auto* e = find_native<html::element>(native_in(v));
+    if (!e) return picture_of(find_native<image>(native_in(v)));
+    shown_picture shown = picture_of(*e);
+    if (e != on.element() || !shown.image || !canvas_element::of(*e)) return shown;
+    const auto& pixels = static_cast<const gool::bitmap&>(*shown.image);
+    const tool::handle<gool::bitmap> copy = new gool::bitmap(pixels.get_size(), true);
+    copy->copy_from({}, pixels, rect::at({}, pixels.get_size()));
+    shown.image = copy;
+    return shown;
 }
 
 same_object draw_image(call& c, drawing_context& on, JSValueConst what) {
-    gool::graphics* g = on.surface();
-    const shown_picture picture = g ? picture_in(what) : shown_picture();
+    const surface_handle g = on.surface();
+    const shown_picture picture = g ? picture_in(on, what) : shown_picture();
     if (!picture.image) return {};
     auto is_given = [&](int argument) {
         return JS_IsNumber(c.argument(argument)) || JS_IsBigInt(c.context, c.argument(argument));
@@ -94,7 +105,7 @@ void draw_element(gool::graphics& g, html::element& e, pointf at) {
 }
 
 same_object draw(call& c, drawing_context& on, JSValueConst what, JSValueConst options) {
-    gool::graphics* g = on.surface();
+    const surface_handle g = on.surface();
     const tool::handle<html::view> v = on.view();
     const native_link link = native_in(what);
     if (!g || !v || !link.stored) return {};
@@ -104,7 +115,12 @@ same_object draw(call& c, drawing_context& on, JSValueConst what, JSValueConst o
     if (auto* shape = find_native<gool::path>(link)) draw_path(c, *g, *shape, at, options);
     if (auto* text = find_native<gool::text_layout>(link)) draw_text(c, *g, *v, *text, at, options);
     if (auto* picture = find_native<image>(link)) draw_picture(c, *g, *picture, at, options);
-    if (auto* e = find_native<html::element>(link)) draw_element(*g, *e, at);
+    if (auto* e = find_native<html::element>(link)) {
+        const tool::handle<html::element> own = on.element();
+        std::optional<painted_by_script> canvas;  // it isn't seen on itself
+        if (own && canvas_element::of(*own)) canvas.emplace(*own);
+        draw_element(*g, *e, at);
+    }
     return {};
 }
 

@@ -126,7 +126,7 @@ bool push_box_layer(call& c, const drawing_context& on, gool::graphics& g) {
 }
 
 same_object push_layer(call& c, drawing_context& on) {
-    gool::graphics* g = on.surface();
+    const tool::handle<gool::graphics> g = on.surface();  // getters may have the page painted
     if (!g) return {};
     gool::image* mask = c.count ? find_native<gool::image>(native_in(c.arguments[0])) : nullptr;
     const gool::path* shape = c.count ? find_native<gool::path>(native_in(c.arguments[0])) : nullptr;

@@ -86,7 +86,7 @@ same_object clear_rect(drawing_context& c, float x, float y, float width, float 
 // Two numbers make a point; what isn't a number is one. A lone number at the end is left out.
 template <paint_mode Mode>
 same_object draw_polygon(call& c, drawing_context& on) {
-    gool::graphics* g = on.surface();
+    const tool::handle<gool::graphics> g = on.surface();  // getters may have the page painted
     if (!g) return {};
     tool::array<pointf> points;
     for (int i = 0; i < c.count; ++i) {

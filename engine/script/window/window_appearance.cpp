@@ -1,5 +1,7 @@
 // Members of Window that say how it looks on the desktop, and what its user may do with it.
 #include "foundation/text_convert.h"
+#include "graphics/bitmap.h"
+#include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/window/window_members.h"
 #include "view/window/window_words.h"
@@ -113,10 +115,37 @@ bool request_attention(xview& v, tool::string mode) {
     return w;
 }
 
-// That of an element, with the next update.
-bool shape(xview& v, std::optional<html::element*> source) {
-    v.set_shape_source(source.value_or(nullptr));
-    return false;
+// Around the opaque pixels; rows that are alike go together.
+tool::handle<gool::path> outline_of(const gool::bitmap& picture) {
+    const tool::handle<gool::path> outline = html::application::instance().create_path();
+    const auto [width, height] = picture.get_size();
+    auto is_opaque = [](uint32_t pixel) { return pixel >> 31 != 0; };
+    for (int top = 0, bottom = 0; top < height; top = bottom) {
+        const uint32_t *const row = picture.row(top), *const end = row + width;
+        for (bottom = top + 1; bottom < height; ++bottom) {
+            if (!std::equal(row, end, picture.row(bottom), [](uint32_t a, uint32_t b) { return a >> 31 == b >> 31; }))
+                break;
+        }
+        for (const uint32_t* left = std::find_if(row, end, is_opaque); left != end;) {
+            const uint32_t* right = std::find_if_not(left, end, is_opaque);
+            outline->add_rect({float(left - row), float(top), float(right - row), float(bottom)});
+            left = std::find_if(right, end, is_opaque);
+        }
+    }
+    return outline;
+}
+
+// That of an element, which it follows, or of a picture; with the next update.
+bool shape(xview& v, JSValueConst source) {
+    const native_link link = native_in(source);
+    v.set_shape_source(find_native<html::element>(link));
+    auto* image = find_native<gool::image>(link);
+    const tool::handle<gool::bitmap> picture = image ? image->get_bitmap(nullptr, image->get_size()) : nullptr;
+    if (!picture || !native_window(v)) return false;
+    v.post([view = tool::handle<xview>(&v), outline = outline_of(*picture)] {
+        if (wing::window* w = native_window(*view)) w->set_shape(*outline);
+    });
+    return true;
 }
 
 // {image, text}, or a word. No panel tells where the icon is.

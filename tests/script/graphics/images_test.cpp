@@ -2,6 +2,7 @@
 #include "tests/script/script_page.h"
 
 #include "graphics/bitmap.h"
+#include "graphics/cursor.h"
 
 namespace {
 
@@ -145,8 +146,15 @@ TEST(ScriptImages, StandForAddresses) {
         {"[p.style.imageOf('background-image').width, img.offsetWidth, p.style.imageOf('color')].join()", "2,2,"},
         {"[document.bindImage('pic:one', null), document.bindImage('pic:one', null)].join()", "true,false"},
         {"document.bindImage('pic:one')", "null"},
-        {"[p.style.setCursor(two, 1, 1), p.style.setCursor(null)].join()", "true,true"},
+        {"p.style.setCursor(two, 1, 1)", "true"},
     });
+    html::element& shown = *page.view->root()->select_first(u"p");
+    const gool::point at = shown.get_border_box(*page.view, html::origin::view).origin() + gool::point{2, 2};
+    page.view->on_mouse(html::mouse_code::move, 0, 0, at);
+    EXPECT_EQ(page.view->cursor()->image->get_size(), gool::size(2, 2));
+    page.expect({{"p.style.setCursor(null)", "true"}});
+    page.view->update();
+    EXPECT_FALSE(page.view->cursor() && page.view->cursor()->image);
 }
 
 TEST(ScriptTexts, AreStyledAndMeasured) {

@@ -138,6 +138,11 @@ TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
              "10); [p.R, p.G].join()",
              "0,255"},
             {"[createImageBitmap(loose).width, createImageBitmap(loose).colorAt(1, 1).G].join()", "10,255"},
+            // On itself: shifted by five, and not at all within what it stands in.
+            {"g.drawImage(c, 5, 0); g.draw(document.body, {x: 100, y: 0}); p = createImageBitmap(c); [p.colorAt(12, "
+             "2).R, "
+             "p.colorAt(34, 10).G].join()",
+             "255,255"},
             {"document.body.append(loose); c.canvasUpdate(g => g.fillRect(0, 0, 1, 1))", "true"},
         });
         const shown s(page);

@@ -14,6 +14,9 @@ TEST(ScriptClipboard, HoldsWhatScriptsWrite) {
          "all = Clipboard.read(); Object.keys(all).sort() + ' ' + JSON.stringify(all.json) + Clipboard.has('file')",
          "html,json,text {\"a\":[1,2]}false"},
         {"Clipboard.read().html.match(/<!--StartFragment-->(.*)<!--EndFragment-->/)[1]", "<b id=\"b\">x</b>"},
+        {"Clipboard.write({image: createImageBitmap({width: 3, height: 2})}); [Clipboard.has('image'), "
+         "Clipboard.read().image.width].join()",
+         "true,3"},
         {"Clipboard.write({html: {}})", "TypeError: Element expected"},
         {"Clipboard.writeText('b'); Clipboard.readText() + Clipboard.has('text') + Clipboard.has('Text')",
          "btruefalse"},
