@@ -52,6 +52,7 @@ void style_bag::add_rule(const tool::string& origin, tool::handle<style_def> cha
     chain->sequence = ++rule_counter_;
     chain->level = level_;
     chain->declarations = std::move(list);
+    has_first_letters_ |= chain->marks.index_of(mark_registry::first_letter()) != 0;
     rules_.push(std::move(chain));
 }
 
@@ -230,6 +231,11 @@ tool::grown_names& names() {
 uint8_t to_mark(int index) { return index >= 0 && index < 254 ? uint8_t(index + 1) : 0; }
 
 }  // namespace
+
+uint8_t first_letter() {
+    static const uint8_t id = id_of("first-letter");
+    return id;
+}
 
 uint8_t id_of(tool::chars name) { return to_mark(names().add(name, name)); }
 

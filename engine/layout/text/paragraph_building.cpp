@@ -4,11 +4,14 @@
 #include "foundation/scope.h"
 #include "foundation/text_lines.h"
 #include "graphics/skia/paragraph_fonts.h"
-#include "layout/flow_factory.h"
 #include "layout/baselines.h"
+#include "layout/flow_factory.h"
+#include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/text_fonts.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
+#include "style/style_bag.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -51,7 +54,12 @@ struct collected_text {
 class paragraph_building {
 public:
     paragraph_building(view& v, element& block, text_flow& flow, collected_text& out)
-        : view_(v), block_(block), flow_(flow), out_(out), collapses_(block.used_style(v).collapses_white_space()) {}
+        : view_(v),
+          block_(block),
+          flow_(flow),
+          out_(out),
+          collapses_(block.used_style(v).collapses_white_space()),
+          letter_(v, block) {}
 
     void build() {
         walk(block_, flow_.nodes);
@@ -205,8 +213,10 @@ private:
     void add(node& source, int offset, std::u16string_view shown) {
         for (int end; !shown.empty(); offset += end, shown.remove_prefix(size_t(end))) {
             // Marks never cut a character in two.
-            const mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));
-            end = source.has_marks() ? 1 : int(shown.size());
+            mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));
+            end = source.has_marks() || letter_.is_open() ? 1 : int(shown.size());
+            if (letter_.is_open() && source.is_text() && letter_.takes(shown[0]))
+                marks.add(mark_registry::first_letter());
             add_run(source, offset, end, marks);
             out_.text.append(shown.substr(0, size_t(end)));
         }
@@ -233,6 +243,7 @@ private:
     collected_text& out_;
     bool collapses_;  // of the element that is walked
     bool keeps_breaks_ = false;
+    first_letter letter_;
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
     char16_t before_ = ' ', before_that_ = ' ';
@@ -247,6 +258,7 @@ void build_paragraph(view& v, element& block, text_flow& flow) {
     block.used_style(v);
     flow.built_style = block.used_style_handle();
     flow.built_fonts = xskia::assets().generation();
+    text_fonts::of_thread().forget_old();  // before anybody asks how high the lines are
 
     // One text after the other is collected in the same memory; a text that is built within another gets its own.
     static thread_local collected_text spare;
