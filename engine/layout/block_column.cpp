@@ -127,26 +127,42 @@ bool block_column::is_unchanged(const element& item) const {
 
 void block_column::place_across(element& item) {
     layout_record& child = item.layout();
-    slot across = {l_.inner_insets().left, room_.width};
-    // A box that keeps its own floats doesn't reach under those beside it.
-    if (floats_.has_floats() && is_formatting_root(view_, item)) {
-        int least = get_min_used_width(view_, item, room_.width) + get_horizontal_outer_extras(view_, item);
-        int free_y = floats_.find_room(y_, least);
+    const slot whole = {l_.inner_insets().left, room_.width};
+    auto fit = [&](slot across) {
+        if (is_in_flex_mode(box_))
+            fit_into_column(view_, item, across, cross_alignment(item));
+        else
+            fit_child_horizontally(view_, item, across, side_of(item));
+    };
+    if (!floats_.has_floats() || !is_formatting_root(view_, item)) return fit(whole);
+
+    // A box that keeps its own floats doesn't reach under those beside it, as high as it is; its margins may.
+    compute_horizontal_insets(view_, item, room_);
+    const gool::insets margins = child.margins;
+    const int extras = child.outer_insets().vertical();
+    const int least = get_min_used_width(view_, item, room_.width) + child.outer_insets().horizontal();
+    constexpr int most_tries = 4;
+    for (int height = 1, tries = 0; tries < most_tries; ++tries) {
+        const int free_y = floats_.find_room(y_, least, height);
         child.y += free_y - y_, y_ = free_y;
-        float_space::band band = floats_.free_band(y_);
-        across = {band.left, band.width()};
+        const float_space::band band = floats_.free_band(y_, height);
+        const int left = std::max(whole.start, band.left - std::max(0, margins.left));
+        const int right = std::min(whole.start + whole.size, band.right + std::max(0, margins.right));
+        fit({left, std::max(0, right - left)});
+        const int needed = get_used_height(view_, item, room_) + extras;
+        if (needed <= height || floats_.find_room(y_, least, needed) == y_) return;
+        height = needed;
     }
-    if (is_in_flex_mode(box_))
-        fit_into_column(view_, item, across, cross_alignment(item));
-    else
-        fit_child_horizontally(view_, item, across, side_of(item));
 }
 
 // Boxes begin where the text around them does.
 int block_column::side_of(const element& item) const {
     const style& s = item.used_style();
-    if (s.horizontal_align.is_set()) return s.get_halign();
-    return box_.used_style().direction == direction::rtl ? text_align::right : text_align::left;
+    const bool from_right = box_.used_style().direction == direction::rtl;
+    const int code = s.horizontal_align.or_default(text_align::start);
+    if (code == text_align::start) return from_right ? text_align::right : text_align::left;
+    if (code == text_align::end) return from_right ? text_align::left : text_align::right;
+    return s.get_halign();
 }
 
 int block_column::cross_alignment(const element& item) const {

@@ -4,6 +4,7 @@
 #include "graphics/font.h"
 #include "layout/block_column.h"
 #include "layout/box_fitting.h"
+#include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -37,16 +38,23 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
 
 namespace {
 
-int line_height(view& v, const element& e) {
+int font_height(view& v, const element& e) {
     const gool::font::metrics& m = v.get_font(e.used_style()).get_metrics();
     return int(std::ceil(m.ascent + m.descent));
+}
+
+// A list item without content has the line that its marker stands in.
+bool has_lonely_marker(const element& box) {
+    const style& s = box.used_style();
+    return s.display == display::list_item && box.layout().items.is_empty() &&
+           (s.list_style_type.or_default() || s.list_style_image.is_set());
 }
 
 }  // namespace
 
 int block_flow::layout_width(view& v, element& box, int) const {
     layout_record& l = box.layout();
-    if (box.tag == tag::br) return l.min_content_height = l.max_content_height = line_height(v, box);
+    if (box.tag == tag::br) return l.min_content_height = l.max_content_height = font_height(v, box);
     if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, box);
 
     int width = get_client_box(v, box).width();
@@ -57,7 +65,8 @@ int block_flow::layout_width(view& v, element& box, int) const {
         tool::handle<element> item = l.items[i];
         column.add(*item);
     }
-    return column.finish();
+    const int height = column.finish();
+    return has_lonely_marker(box) ? std::max(height, inner.vertical() + get_own_line_height(v, box)) : height;
 }
 
 int block_flow::layout_height(view& v, element& box, int height) const {

@@ -119,7 +119,8 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
         most = std::min(most, get_max_content_width(v, child));
     // A preferred width counts the larger of "width" and "max-width". The box keeps the first and may not exceed the
     // second.
-    if (!s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword())
+    const bool is_declared = !s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword();
+    if (is_declared || s.width.is(length_keyword::min_content))
         most = clamp_to_limits(v, child, axis::horizontal, get_declared_width(v, child), base);
     if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
     int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)

@@ -114,16 +114,16 @@ float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root
     limits_ = {offset_.x + inner.left, offset_.x + block.layout().width - inner.right};
 }
 
-float_space::band float_space::free_band(int y) const {
+float_space::band float_space::free_band(int y, int height) const {
     band b = limits_;
     b.right = std::max(b.right, b.left);
-    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + 1, b.left, b.right);
+    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + height, b.left, b.right);
     return {b.left - offset_.x, b.right - offset_.x};
 }
 
-int float_space::find_room(int y, int width) const {
+int float_space::find_room(int y, int width, int height) const {
     while (true) {
-        band b = free_band(y);
+        band b = free_band(y, height);
         bool is_free =
             b.width() >= width || (b.left == limits_.left - offset_.x && b.right == limits_.right - offset_.x);
         if (is_free || !has_floats()) return y;
@@ -151,7 +151,7 @@ void float_space::place(element& floating, int y) {
     gool::insets outside = l.outer_insets() + l.margins;
     const int width = l.width + outside.horizontal();
     int side = floating.float_side(view_);
-    if (int cleared = floating.used_style().clear.or_default() & side; cleared && floats.lowest_edge(cleared))
+    if (int cleared = floating.used_style().clear.or_default(); cleared && floats.lowest_edge(cleared))
         y = std::max(y, floats.lowest_edge(cleared) - offset_.y);
     // Never above an earlier float.
     if (!floats.is_empty()) y = std::max(y, floats.floats().back().area.top - offset_.y);

@@ -60,9 +60,9 @@ public:
         int width() const { return right > left ? right - left : 0; }
     };
     // The room between the floats at y, for a line or a box that keeps its own floats.
-    band free_band(int y) const;
+    band free_band(int y, int height = 1) const;
     // The first y, from the given one on, where the width fits or no float is in the way.
-    int find_room(int y, int width) const;
+    int find_room(int y, int width, int height = 1) const;
     // At y or below it. The float must have its size.
     void place(element& floating, int y);
     // Where it stands already.

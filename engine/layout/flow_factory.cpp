@@ -73,7 +73,8 @@ int layout_builder::box_kind() {
     const style& s = element_.used_style();
     const element_extras* extras = element_.extras_if_any();
     const bool is_around_content = element_.tag == tag::pseudo_before || element_.tag == tag::pseudo_after;
-    if (is_around_content && s.content.is_null(tool::value::none)) return display::none;
+    // Rules for all "::before" want none where nobody has said what it contains.
+    if (is_around_content && (!s.content.is_defined() || s.content.is_null(tool::value::none))) return display::none;
     bool is_popup = element_.is_shown_as_popup();
     if (s.is_hidden()) {
         bool has_size = extras && (gool::is_set(extras->forced_width) || gool::is_set(extras->forced_height));
@@ -82,8 +83,6 @@ int layout_builder::box_kind() {
     if (s.display == display::contents) return display::none;
     if (s.display != display::inline_) return s.display;
     if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
-    // Rules for all "::before" want none where nobody has said what it contains.
-    if (is_around_content && !s.content.is_defined()) return display::none;
     const element* above = element_.layout_parent();
     int flow_above = above ? above->used_style().flow.or_default() : flow::vertical;
     bool in_text = (flow_above == flow::default_ || flow_above == flow::text) && !above->is_table_row();

@@ -73,11 +73,14 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
+// A grid has moved its columns and rows already, and what is left over is theirs.
+bool aligns_tracks(const element& e) { return e.flow().code() == flow_code::w3grid; }
+
 // Where content scrolls, the offset is that of the scroll position.
 void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_x() || layout::is_in_flex_mode(e)) return;
+    if (s.is_scrollable_x() || layout::is_in_flex_mode(e) || aligns_tracks(e)) return;
     int code = s.get_content_halign();
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
@@ -88,7 +91,7 @@ void align_across(element& e) {
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_y() || (layout::is_in_flex_mode(e) && !s.flex_wrap.or_default())) return;
+    if (s.is_scrollable_y() || (layout::is_in_flex_mode(e) && !s.flex_wrap.or_default()) || aligns_tracks(e)) return;
     gool::insets inner = l.inner_insets();
     l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
                                        s.get_content_valign());

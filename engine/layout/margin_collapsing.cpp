@@ -28,6 +28,12 @@ bool is_open(const element& e, int side) {
            s.position.or_default() < position::absolute;
 }
 
+// Its last margin lies within it then.
+bool is_higher_than_content(const element& e) {
+    const layout_record& l = e.layout();
+    return e.used_style().min_height.is_defined() && l.height > gool::or_zero(l.min_content_height);
+}
+
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
 
 bool is_beside_margins(view& v, element& item) {
@@ -44,7 +50,7 @@ bool shares_margin_with_child(const element& e, int side) {
     return e.tag != tag::body && !e.is_document() && !e.is_text_block() && is_open(e, side) &&
            (s.display == display::block || s.display == display::list_item) && !s.margin[side].is_flex() &&
            has_default_flow(e) && (!above || has_default_flow(*above)) &&
-           (side == top || (s.height.is_undefined_or_auto() && !s.min_height.is_defined()));
+           (side == top || s.height.is_undefined_or_auto());
 }
 
 bool is_empty_through(view& v, element& e, int levels) {
@@ -53,7 +59,7 @@ bool is_empty_through(view& v, element& e, int levels) {
     const style& s = e.used_style(v);
     e.ensure_layout(v);
     return s.display == display::block && is_open(e, top) && is_open(e, bottom) &&
-           s.clear.or_default() == clear::none && !s.min_height.is_defined() &&
+           s.clear.or_default() == clear::none && (!s.min_height.is_defined() || s.min_height.is_zero()) &&
            (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.is_text_block() &&
            !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
            std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
@@ -78,7 +84,7 @@ bool belongs_to_container(const element& container, const element& child, int si
 // The margin of a box with those of its first or last descendants that meet it.
 joined_margins margin_chain(view& v, element& e, int side) {
     joined_margins all = margin_of(v, e, side);
-    if (!shares_margin_with_child(e, side)) return all;
+    if (!shares_margin_with_child(e, side) || (side == bottom && is_higher_than_content(e))) return all;
     const tool::array<tool::handle<element>>& items = e.layout().items;
     for (int i = 0; i < items.size(); ++i) {
         element& child = *items[side == top ? i : items.size() - 1 - i];

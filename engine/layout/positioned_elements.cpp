@@ -292,7 +292,8 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
     if (!e.is_out_of_flow(v)) return where;
 
-    gool::rect room = get_client_box(v, container).inflated(container.layout().padding);
+    const layout_record& l = container.layout();
+    gool::rect room = get_client_box(v, container).deflated(l.inner_border_widths).inflated(l.padding);
     if (container.is_view_root() && e.used_style().position == position::fixed)
         room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
     // Content that is aligned has moved; this has a place of its own.

@@ -187,6 +187,16 @@ width_range get_width_range(view& v, element& e) {
     if (!is_set(l.outer_min_width)) {
         int extras = get_horizontal_outer_extras(v, e), preferred = get_preferred_width(v, e, 0);
         int least = get_min_used_width(v, e, 0) + extras;
+        // What may grow up to a limit asks for its content only.
+        const style& s = e.used_style();
+        const bool is_open = s.width.is_undefined_or_auto() || s.width.is_intrinsic_keyword();
+        if (is_open && s.max_width.is_defined() && !is_set(forced_size(e, across)) &&
+            !is_set(get_behavior_size(v, e, across))) {
+            const int wish =
+                s.width.is(length_keyword::min_content) ? min_content(v, e, across) : max_content(v, e, across);
+            preferred =
+                std::max(s.max_width.is_percent() ? wish : clamp_to_limits(v, e, across, wish, 0), least - extras);
+        }
         int most = (is_set(preferred) ? preferred : get_max_content_width(v, e)) + extras;
         l.outer_min_width = least, l.outer_max_width = most;
     }

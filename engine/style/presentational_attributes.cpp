@@ -37,6 +37,13 @@ public:
         if (color_v color = parse_color_text(e_.get_attribute(attribute)); color.is_defined())
             add(property, color.to_value());
     }
+    // For the built-in sheet, which has the colours of links as variables.
+    void add_color_variable(const char* variable, const char* attribute) {
+        const color_v color = parse_color_text(e_.get_attribute(attr::id_of_name(attribute)));
+        if (!color.is_defined()) return;
+        if (!list) list = new style_prop_list;
+        list->variables.set(attr::id_of_name(variable), color.to_value());
+    }
     void add_length(id property, int attribute) {
         if (!e_.has_attribute(attribute)) return;
         add(property, parse_length(e_.get_attribute(attribute), bare_number::dips).to_value());
@@ -214,6 +221,8 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add_color(id::background_color, attr::bgcolor);
         static const int text = attr::id_of_name("text");
         styles.add_color(id::color, text);
+        styles.add_color_variable("link", "link");
+        styles.add_color_variable("link-visited", "vlink");
         break;
     case tag::table:
         if (get_border(e, dips)) styles.add_border(dips);

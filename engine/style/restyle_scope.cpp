@@ -107,6 +107,8 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
     }
     for (uint64_t bits = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32; bits; bits &= bits - 1)
         by_state_[std::countr_zero(bits)].merge(here);
+    if ((compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32) & element_state::invalid)
+        by_state_[std::countr_zero(uint64_t(element_state::empty))].merge(here);
     if (compound.has_child_of_type || compound.has_children_of_type) by_content_.merge(here);
     if (compound.tests_place()) by_place_.merge(here);
     if (!compound.lang.is_empty()) by_language_.merge(here);

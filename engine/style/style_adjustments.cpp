@@ -95,7 +95,7 @@ void adjust_for_tag(const element& e, style& s) {
         break;
     case tag::dd:
         // Pages take its indent away as a margin.
-        if (s.margin[0].is_defined() && s.padding[0] == size_v::of(2, length_unit::em)) s.padding[0] = {};
+        if (s.margin[0].is_defined() && s.padding[0] == size_v::of(40, length_unit::dip)) s.padding[0] = {};
         [[fallthrough]];
     case tag::ul: case tag::ol: case tag::dir: case tag::menu: {
         // The indent belongs on the side where the text begins.

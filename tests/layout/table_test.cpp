@@ -37,7 +37,7 @@ TEST(Table, PlacesItsCells) {
         {"spacing, from the right",
          "<table dir=rtl style='border-spacing:7px 5px;padding:0;width:155px'><tr>" + cell50 + cell100 + "<tr>" +
              cell50,
-         "745,7 50x10 / 640,7 100x10 / 745,24 50x10"},
+         "110,7 50x10 / 5,7 100x10 / 110,24 50x10"},
         {"rows hold the cells that span them, but no more rows than there are",
          table("",
                "<tr><td rowspan=9 style='padding:0'>" + w + "9px;height:60px'></div></td>" + cell50 + "<tr>" + cell100),

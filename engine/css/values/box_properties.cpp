@@ -200,6 +200,21 @@ constexpr property_rule inline_side_rule() {
             nullptr, [](style& s) { inline_side<Sides, Start>(s) = {}; }};
 }
 
+// What makes no sense as a size leaves the earlier one.
+template <auto Field>
+property_rule size_rule() {
+    property_rule rule = length_rule<field<Field>>();
+    rule.apply = [](style& s, const declared_value& v) {
+        size_v size;
+        if (!set_dips(size, v.first())) return false;
+        const bool is_plain = size.unit() != length_unit::keyword && size.unit() != length_unit::expression;
+        if (is_plain && size.value() < 0) return false;
+        s.*Field = size;
+        return true;
+    };
+    return rule;
+}
+
 value shape_to_value(const style& s) {
     return s.border_shape ? value::make_resource(const_cast<gool::image*>(s.border_shape.get())) : value();
 }
@@ -313,8 +328,8 @@ void add_box_rules(property_rules& rules) {
     add(id::list_marker_style, keyword_rule<field<&style::list_marker_style>>());
 
     add(id::size, {apply_pair<&style::width, &style::height>});
-    add(id::width, length_rule<field<&style::width>>());
-    add(id::height, length_rule<field<&style::height>>());
+    add(id::width, size_rule<&style::width>());
+    add(id::height, size_rule<&style::height>());
     add(id::min_width, length_rule<field<&style::min_width>, bare_number::plain>());
     add(id::min_height, length_rule<field<&style::min_height>, bare_number::plain>());
     add(id::max_width, length_rule<field<&style::max_width>, bare_number::plain>());

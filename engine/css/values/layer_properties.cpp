@@ -221,12 +221,16 @@ bool read_layer(image_layer& layer, element_context& context, tool::slice<value>
     layer = {};
     layer.repeat = repeat::once;
     layer.attachment = image_attachment::scroll;
+    int boxes = 0;  // the first says where the picture begins, the last where it ends
     for (value_stream stream(items); stream.size();) {
-        if (is_slash(stream[0])) {
+        if (set_keyword(layer.clip, stream[0])) {
+            if (!boxes++) layer.origin = layer.clip;
+            stream.advance();
+        } else if (is_slash(stream[0])) {
             stream.advance();
             if (!read_size(stream, layer.width, layer.height)) return false;
         } else if (parse_image_value(layer.image, context, stream[0]) || set_keyword(layer.attachment, stream[0]) ||
-                   set_keyword(layer.clip, stream[0]) || set_color(color, stream[0])) {
+                   set_color(color, stream[0])) {
             stream.advance();
         } else if (!read_position(stream, layer.position) && !read_repeat(stream, layer.repeat)) {
             return false;

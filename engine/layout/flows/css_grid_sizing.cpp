@@ -139,7 +139,8 @@ private:
     track_room room_of(const css_grid_track& track, const track_content& content) const {
         const size_v &min = track.min_size, &max = track.most();
         track_room room;
-        if (!min.is_flex()) room.size = in_pixels(min, content, content.least);
+        // A share alone is as wide as its content at least.
+        room.size = min.is_flex() ? content.least : in_pixels(min, content, content.least);
         // Rows are as high as what stands in them, unless they are told to be lower.
         const bool may_grow = max.is_flex() || max.is_undefined_or_auto() || max.is_intrinsic_keyword();
         if (!is_across() && may_grow) room.size = std::max<double>(room.size, content.least);
@@ -204,7 +205,10 @@ private:
         const style& s = element_.used_style();
         const int code = is_across() ? s.content_horizontal_align.or_default() : s.content_vertical_align.or_default();
         if (code && code != text_align::stretch) {
-            const line_gaps gaps = spread_lines(element_, axis_, free, int(along_.tracks.size()));
+            line_gaps gaps = spread_lines(element_, axis_, free, int(along_.tracks.size()));
+            // The codes of both axes say the same but for "right".
+            const bool is_at_end = code == text_align::end || (is_across() && code == text_align::right);
+            if (code == text_align::center || is_at_end) gaps = {is_at_end ? free : free / 2, 0};
             for (size_t i = 0; i < rooms_.size(); i += 2) rooms_[i].size += i ? gaps.between : gaps.before;
             return;
         }

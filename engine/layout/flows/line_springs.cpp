@@ -10,7 +10,9 @@ using gool::unset_int;
 void line_springs::add_margin(element* after) {
     gap between = axis_ == axis::horizontal ? collapse_horizontal_margins(view_, container_, last_, after)
                                             : collapse_vertical_margins(view_, container_, last_, after);
-    springs_.add(between.pixels, unset_int, between.flex);
+    // What is automatic comes on top of the rest.
+    springs_.add(between.pixels);
+    springs_.add(0, unset_int, between.flex);
 }
 
 void line_springs::add(element& box, const flex_item& size) {
@@ -28,15 +30,20 @@ void line_springs::add(element& box, const flex_item& size) {
 
 void line_springs::add_last_margin() { add_margin(nullptr); }
 
+int line_springs::margin_at(int index) const { return springs_.result(index) + springs_.result(index + 1); }
+
+int line_springs::take_last_margin() { return margin_at(std::exchange(next_, next_ + 2)); }
+
 line_springs::place line_springs::take(element& box) {
     layout_record& l = box.layout();
     const int first = start_side(axis_), last = end_side(axis_);
-    const int at = next_;
-    next_ += 6;
-    l.margins[first] = springs_.result(at), l.margins[last] = springs_.result(next_);
-    l.border_widths[first] = springs_.result(at + 1), l.padding[first] = springs_.result(at + 2);
-    l.padding[last] = springs_.result(at + 4), l.border_widths[last] = springs_.result(at + 5);
-    return {l.margins[first] + l.border_widths[first] + l.padding[first], springs_.result(at + 3),
+    const int at = next_ + 2;  // behind the margin
+    l.margins[first] = margin_at(next_);
+    next_ += 7;
+    l.margins[last] = margin_at(next_);
+    l.border_widths[first] = springs_.result(at), l.padding[first] = springs_.result(at + 1);
+    l.padding[last] = springs_.result(at + 3), l.border_widths[last] = springs_.result(at + 4);
+    return {l.margins[first] + l.border_widths[first] + l.padding[first], springs_.result(at + 2),
             l.padding[last] + l.border_widths[last]};
 }
 

@@ -9,7 +9,7 @@ namespace html::layout {
 class line_springs {
 public:
     line_springs(view& v, element& container, axis a, int most_boxes) : view_(v), container_(container), axis_(a) {
-        springs_.reserve(6 * most_boxes + 5);
+        springs_.reserve(7 * most_boxes + 6);
     }
 
     // An inset of the container itself, before or after the boxes.
@@ -26,10 +26,11 @@ public:
         int before, size, after;  // the margin after a box is taken by the next one
     };
     place take(element& box);
-    int take_last_margin() { return take_inset(); }
+    int take_last_margin();
 
 private:
     void add_margin(element* after);
+    int margin_at(int index) const;
 
     view& view_;
     element& container_;

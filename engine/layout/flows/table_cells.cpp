@@ -68,7 +68,9 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         const bool collapsed = has_collapsed_borders(table);
         table_row& own = grid->rows[size_t(l.item_index)];
         own.baseline = 0;
-        own.has_height = row.used_style().height.is_definite_length();
+        const size_v& height = row.used_style().height;
+        own.has_height = height.is_definite_length();
+        if (own.has_height) least = to_pixels(v, row, height, axis::vertical, 0);
         int baseline = 0;
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box()) continue;

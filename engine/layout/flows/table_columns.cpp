@@ -53,6 +53,7 @@ public:
             column.min_width = std::max(column.min_width, need.least);
             column.max_width = std::max(column.max_width, need.most);
             column.weight = std::max(column.weight, need.weight);
+            column.is_share = column.is_share || c.cell->used_style().width.is_percent();
             column.has_width = column.has_width || c.cell->used_style().width.is_definite_length();
         });
     }
@@ -206,6 +207,20 @@ void forget_changed_rows(table_grid& before, table_grid& after) {
 
 }  // namespace
 
+// So wide that columns with a share of the table have what they would like, and the others in what is left, too.
+static int width_for_shares(const std::vector<table_column>& columns, int sum) {
+    constexpr int whole = 1000;
+    int64_t shares = 0, others = 0, most = sum;
+    for (const table_column& column : columns) {
+        const int share = column.is_share ? int(std::min<int64_t>(column.weight, whole - shares)) : 0;
+        if (share > 0) most = std::max(most, int64_t(column.max_width) * whole / share);
+        if (!column.is_share) others += column.max_width;
+        shares += share;
+    }
+    if (others && shares) most = shares < whole ? std::max(most, others * whole / (whole - shares)) : INT32_MAX / 4;
+    return int(std::min<int64_t>(most, INT32_MAX / 4));
+}
+
 void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     layout_record& l = table.layout();
     if (l.has_intrinsic_widths()) return;
@@ -238,11 +253,13 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     if (has_collapsed_borders(table) && !groups.is_empty())
         shared->outer_borders = find_outer_borders(v, groups, count);
 
-    int least = std::max(0, count - 1) * table_column_spacing(v, table), most = least;
+    const int least_gaps = std::max(0, count - 1) * table_column_spacing(v, table);
+    int least = least_gaps, most = least;
     for (table_column& column : shared->columns) {
         column.max_width = std::max(column.min_width, column.max_width);
         least += column.min_width, most += column.max_width;
     }
+    most = std::max(most, width_for_shares(shared->columns, most - least_gaps) + least_gaps);
     for (const tool::handle<element>& group : groups) {
         for (const table_row& row : table_grid::of(*group)->rows) {
             if (row.element->is_table_row() || table_row_is_skipped(v, row.element.get())) continue;

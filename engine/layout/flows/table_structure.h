@@ -15,6 +15,7 @@ struct table_column {
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
     int width = 0, x = 0;
     bool has_width = false;  // in pixels: others grow before it
+    bool is_share = false;   // the weight is a percentage
 };
 
 // A cell and the area that it covers. Spans end with the rows and columns that cells begin in.

@@ -1,7 +1,7 @@
 #include "layout/paint/clip_shape.h"
 
-#include "dom/document.h"
-#include "graphics/path_image.h"
+#include "dom/element.h"
+#include "graphics/path_data.h"
 #include "layout/paint/box_shape.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -136,13 +136,9 @@ tool::handle<gool::path> get_clip_shape(view& v, element& e, gool::point origin)
     const gool::rect border = border_box(e).translated(origin);
     if (const tool::function_value* call = rare.clip_path.is_function_call() ? rare.clip_path.get_function() : nullptr)
         return shape_reader(v, e, border.to_rectf()).read(*call);
-    document* page = e.get_document();
-    if (rare.clip_path.is_string() && page) {
-        const gool::image_ref drawn = page->get_path_image(rare.clip_path.get_chars());
-        const auto* outline = tool::as<gool::path_image>(drawn.image());
-        if (!outline) return nullptr;
-        tool::handle<gool::path> path = outline->fitted_to({0, 0, float(border.width()), float(border.height())});
-        path = path->scaled(1, 1);
+    if (rare.clip_path.is_string()) {
+        tool::handle<gool::path> path = application::instance().create_path();
+        svg::parse_path_data(rare.clip_path.get_chars(), *path);
         path->offset(float(border.left), float(border.top));
         return path;
     }

@@ -119,6 +119,10 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     return out;
 }
 
+int get_own_line_height(view& v, element& e) {
+    return int(measure_text_style(v, e, e, e.used_style(), text_fonts::of_thread()).height.height());
+}
+
 SkFontMetrics font_metrics_of(view& v, element& e) {
     const style& s = e.used_style();
     return text_fonts::of_thread().find(s, font_size_of(v, e, s)).metrics;

@@ -28,6 +28,7 @@ struct text_measures {
 bool has_fixed_line_height(const style&);  // not the font's own
 text_measures measure_text_style(view&, const element& block, element&, const style&, text_fonts&);
 SkFontMetrics font_metrics_of(view&, element&);
+int get_own_line_height(view&, element&);  // of a line that only holds the element's own text
 
 SkFontStyle font_style_of(const style&);
 bool has_subpixel_text(const style&);
