@@ -14,20 +14,25 @@ const html::color_v& drawing_memory::color(tool::wchars text) {
     return colors_.add({text, nullptr}, html::parse_color_text(text));
 }
 
-tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::element& e,
-                                                           const tool::handle<const html::style>& base,
-                                                           tool::wchars font) {
+tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::element& e, tool::wchars font) {
+    const html::style& around = e.used_style(v);
+    const tool::handle<const html::style> base = e.used_style_handle();
     if (const auto* known = styles_.find(wanted{font, base.get()})) return *known;
-    html::document& page = e.get_document() ? *e.get_document() : *v.root();
+    html::document& page = *e.get_document();
     const tool::handle<html::style> fresh = new html::style;
     if (!font.is_empty()) {
         const auto said = tool::make_handle<html::style_prop_list>();
         html::parse_style_declarations(*said, &page, {}, tool::ustring(u"font:") + font);
+        if (said->declarations.is_empty()) return styles_.add({font, base}, nullptr);
         html::element_context context(&v, &page, e, fresh.get());
         said->apply(context, *fresh, html::merge_parts::text, false);
+        constexpr int normal_weight = 400;
+        if (!fresh->font_weight.is_set()) fresh->font_weight = normal_weight;
+        if (!fresh->font_style.is_set()) fresh->font_style = html::font_style::normal;
     }
+    fresh->line_height = html::size_v::of(100, html::length_unit::percent);  // its top is that of the letters
     fresh->display = html::display::block;
-    fresh->inherit_from(v, e, *base);
+    fresh->inherit_from(v, e, around);
     v.application().request_fonts(fresh->font_family, v);
     return styles_.add({font, base}, page.styles().intern_style(*fresh));
 }

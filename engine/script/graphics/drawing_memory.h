@@ -13,9 +13,9 @@ public:
     // As style sheets write it; undefined for what is none, and for what depends on an element.
     const html::color_v& color(tool::wchars text);
 
-    // How texts look in that font: the value of a "font" property. The rest, and all without one, is the other style's.
-    tool::handle<const html::style> text_style(html::view&, html::element&, const tool::handle<const html::style>& base,
-                                               tool::wchars font = {});
+    // How texts look on the element in that font: the value of a "font" property, which leaves nothing of the element's
+    // own but what it doesn't speak of. Without one, in the element's. Null for what is no font.
+    tool::handle<const html::style> text_style(html::view&, html::element&, tool::wchars font = {});
 
     struct laid_out_text {
         tool::handle<gool::text_layout> layout;

@@ -91,8 +91,9 @@ void path_builder::close() {
 float arc_sweep(float start, float end, bool anticlockwise) {
     constexpr float round = 2 * std::numbers::pi_v<float>;
     const float sweep = end - start;
-    if (anticlockwise) return sweep > 0 && sweep < round ? sweep - round : sweep;
-    return sweep > 0 ? sweep : sweep + round;
+    if (std::abs(sweep) >= round && (anticlockwise || sweep > 0)) return std::copysign(round, sweep);
+    if (anticlockwise) return sweep > 0 ? sweep - round : sweep;
+    return sweep > 0 ? sweep : round + std::fmod(sweep, round);
 }
 
 }  // namespace qjs

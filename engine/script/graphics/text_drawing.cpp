@@ -26,23 +26,22 @@ drawing_memory& memory_of(const xcontext& c) { return context::of(c).parts().dra
 
 // ---- The font. The surface keeps its style, with its states.
 
-style_handle text_style(const xcontext& c, drawing_context& on) {
-    gool::graphics& g = *on.surface();
-    if (style_handle set = g.text_style()) return set;
+style_handle style_of_font(const xcontext& c, const drawing_context& on, tool::wchars font = {}) {
     const tool::handle<html::view> v = on.view();
     const tool::handle<html::element> e = on.element();
-    if (!v || !e) return nullptr;
-    e->used_style(*v);
-    style_handle own = memory_of(c).text_style(*v, *e, e->used_style_handle());
-    g.set_text_style(own);
-    return own;
+    return v && e ? memory_of(c).text_style(*v, *e, font) : nullptr;
 }
 
+style_handle text_style(const xcontext& c, drawing_context& on) {
+    gool::graphics& g = *on.surface();
+    if (!g.text_style()) g.set_text_style(style_of_font(c, on));
+    return g.text_style();
+}
+
+// What is no font changes nothing.
 void set_font(const xcontext& c, drawing_context& on, tool::wchars font) {
-    const tool::handle<html::view> v = on.view();
-    const tool::handle<html::element> e = on.element();
-    const style_handle now = on.surface() ? text_style(c, on) : nullptr;
-    if (now && v && e) on.surface()->set_text_style(memory_of(c).text_style(*v, *e, now, font));
+    const style_handle named = on.surface() && !font.is_empty() ? style_of_font(c, on, font) : nullptr;
+    if (named) on.surface()->set_text_style(named);
 }
 
 tool::ustring font(const xcontext& c, drawing_context& on) {

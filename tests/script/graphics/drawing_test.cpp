@@ -149,7 +149,9 @@ TEST(ScriptDrawing, AnswersItsState) {
          "0.25,xor"},
         {"g.strokeStyle = {width: 5, color: 'lime'}; g.fillStyle = 5; return [g.lineWidth, g.strokeStyle, g.fillStyle]",
          "5,#00FF00,"},
-        {"g.font = 'italic bold 10px serif'; return g.font", "700 italic 7.5pt serif"},
+        {"g.font = 'italic bold 10px serif'; const first = g.font; g.font = '?'; const same = g.font == first;"
+         "g.font = '12px serif'; return [first, same, g.font]",
+         "700 italic 7.5pt serif,true,9pt serif"},
         {"return [g.setLineDash([]), g.createLinearGradient().type, g.beginPath() === g]", "true,2,true"},
     };
     for (const auto& row : rows) EXPECT_EQ(page.draw(row.script), row.gives) << row.script;
