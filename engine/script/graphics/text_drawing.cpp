@@ -26,9 +26,11 @@ drawing_memory& memory_of(const xcontext& c) { return context::of(c).parts().dra
 
 // ---- The font. The surface keeps its style, with its states.
 
+// A canvas that stands in no page yet writes as the page does.
 style_handle style_of_font(const xcontext& c, const drawing_context& on, tool::wchars font = {}) {
     const tool::handle<html::view> v = on.view();
-    const tool::handle<html::element> e = on.element();
+    tool::handle<html::element> e = on.element();
+    if (v && e && !e->get_document()) e = v->root();
     return v && e ? memory_of(c).text_style(*v, *e, font) : nullptr;
 }
 

@@ -132,10 +132,9 @@ TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
             {"var i = createImageBitmap(c), p = i.colorAt(7, 2); [i.width, p.R, p.B, i.colorAt(0, 0).A].join()",
              "40,255,0,0"},
             // One that stands in no page, as a sheet of parts.
-            {"loose.width = 10; loose.height = 10; var l = loose.getContext('2d'); l.fillStyle = 'lime';"
-             "l.fillRect(0, 0, 10, 10); g.drawImage(loose, 5, 5, 5, 5, 20, 0, 20, 20); p = "
-             "createImageBitmap(c).colorAt(30, "
-             "10); [p.R, p.G].join()",
+            {"loose.width = 10; loose.height = 10; var l = loose.getContext('2d'); l.font == g.font", "true"},
+            {"l.fillStyle = 'lime'; l.fillRect(0, 0, 10, 10); g.drawImage(loose, 5, 5, 5, 5, 20, 0, 20, 20);"
+             "p = createImageBitmap(c).colorAt(30, 10); [p.R, p.G].join()",
              "0,255"},
             {"[createImageBitmap(loose).width, createImageBitmap(loose).colorAt(1, 1).G].join()", "10,255"},
             // On itself: shifted by five, and not at all within what it stands in.
