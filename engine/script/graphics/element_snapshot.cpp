@@ -36,13 +36,21 @@ static gool::rectf in_order(const gool::rectf& r) {
     return {std::min(r.left, r.right), std::min(r.top, r.bottom), std::max(r.left, r.right), std::max(r.top, r.bottom)};
 }
 
+// What isn't a number, or lies far outside, leads to no pixel.
+static int to_pixel(float n) {
+    constexpr float furthest = 1 << 28;
+    return n > -furthest ? int(std::min(n, furthest)) : int(-furthest);
+}
+
 void shown_picture::draw(gool::graphics& g, gool::rectf to, gool::rectf part, int opacity) const {
     if (!image || !(size.width > 0) || !(size.height > 0)) return;
     const gool::size pixels = image->get_size();
     const float x = float(pixels.width) / size.width, y = float(pixels.height) / size.height;
     part = in_order(part);
     g.draw_image(*image, in_order(to),
-                 gool::rect{int(part.left * x), int(part.top * y), int(part.right * x), int(part.bottom * y)}, opacity);
+                 gool::rect{to_pixel(part.left * x), to_pixel(part.top * y), to_pixel(part.right * x),
+                            to_pixel(part.bottom * y)},
+                 opacity);
 }
 
 gool::size shown_size(view& v, element& e) {

@@ -17,8 +17,6 @@ using gool::image, gool::pointf, gool::rect, gool::rectf, gool::sizef;
 // Options are read while it is held: their getters may have the page painted, which ends a canvas's surface.
 using surface_handle = tool::handle<gool::graphics>;
 
-int opacity_byte(float share) { return int(std::clamp(255 * share, 0.0f, 255.0f)); }
-
 tool::handle<html::element> element_of(drawing_context& on) { return on.element(); }
 
 // ---- drawImage(image, x, y), (image, x, y, width, height), and with the part of it in front
@@ -86,10 +84,10 @@ void draw_text(call& c, gool::graphics& g, const html::view& v, gool::text_layou
 void draw_picture(call& c, gool::graphics& g, image& picture, pointf at, JSValueConst options) {
     const gool::size own = picture.get_size();
     const sizef size{option(c, options, "width", float(own.width)), option(c, options, "height", float(own.height))};
-    const rect part =
-        rect::at({option(c, options, "srcX", 0), option(c, options, "srcY", 0)},
-                 {option(c, options, "srcWidth", own.width), option(c, options, "srcHeight", own.height)});
-    g.draw_image(picture, rectf::at(at, size), part, opacity_byte(option(c, options, "opacity", 1.0f)));
+    auto number = [&](const char* key, int usual) { return float(option(c, options, key, usual)); };
+    const rectf part = rectf::at({number("srcX", 0), number("srcY", 0)},
+                                 {number("srcWidth", own.width), number("srcHeight", own.height)});
+    picture_of(&picture).draw(g, rectf::at(at, size), part, opacity_byte(option(c, options, "opacity", 1.0f)));
 }
 
 // With the corner of its border at that point. Whoever is being painted isn't painted within itself.

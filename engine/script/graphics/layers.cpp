@@ -20,7 +20,6 @@ namespace {
 using gool::rect, gool::rectf;
 using html::element, html::view;
 
-int opacity_of(float share) { return int(std::clamp(255 * share, 0.0f, 255.0f)); }
 float number_or_refuse(const xcontext& c, JSValueConst v, const char* message) {
     if (!JS_IsNumber(v)) throw om::type_error(message);
     return float(to_double(c, v));
@@ -44,7 +43,7 @@ struct layer_look {
     // A number is the opacity, a text or an Array the filter.
     void read(call& c, const drawing_context& on, gool::graphics& g, JSValueConst v) {
         if (JS_IsNumber(v)) {
-            opacity = opacity_of(float(to_double(c.context, v)));
+            opacity = opacity_byte(float(to_double(c.context, v)));
             return;
         }
         const bool is_list = JS_IsArray(c.context, v) > 0;
@@ -79,7 +78,7 @@ bool push_rect_layer(call& c, const drawing_context& on, gool::graphics& g) {
 
 bool push_path_layer(call& c, gool::graphics& g, const gool::path& shape) {
     const float opacity = c.count > 1 ? number_or_refuse(c.context, c.arguments[1], "opacity shall be a float") : 1;
-    return g.push_layer(shape, opacity_of(opacity));
+    return g.push_layer(shape, opacity_byte(opacity));
 }
 
 // What is drawn stays where the picture is opaque, or only where it isn't.
@@ -87,7 +86,7 @@ bool push_mask_layer(call& c, gool::graphics& g, gool::image& mask) {
     using enum gool::graphics::mask_mode;
     const float opacity = c.count > 2 ? number_or_refuse(c.context, c.arguments[2], "opacity shall be a float") : 1;
     return g.push_mask_layer(mask, to_bool(c.context, c.arguments[1]) ? keep_masked : remove_masked,
-                             opacity_of(opacity));
+                             opacity_byte(opacity));
 }
 
 // One of the element's boxes.
