@@ -127,4 +127,10 @@ constinit const file_function_group file_functions{both, others};
 constinit const script_class file_class{
     .name = "File", .published_on = nullptr, .holds = holds<script_file>, .members = file_members};
 
+std::optional<tool::string> path_of_file(JSValueConst value) {
+    const auto* file = find_native<script_file>(native_in(value));
+    if (!file) return {};
+    return file->descriptor < 0 ? tool::string() : file->path;
+}
+
 }  // namespace qjs

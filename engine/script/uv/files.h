@@ -7,6 +7,9 @@ namespace qjs {
 
 hvalue make_file_functions(const xcontext&);
 
+// Where an open File lies; empty for a closed one. Nothing for any other value.
+std::optional<tool::string> path_of_file(JSValueConst);
+
 extern const script_class file_class, folder_class, file_watch_class;
 
 // Parts of `fs`. Those of the first group have a form that is awaited and one that is done at once.

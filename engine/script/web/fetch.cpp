@@ -2,8 +2,8 @@
 #include "script/web/fetch.h"
 
 #include "foundation/text_format.h"
+#include "script/pending_promise.h"
 #include "script/web/request_class.h"
-#include "script/web/waiting_function.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -47,17 +47,14 @@ JSValue fetch(call& c, JSValueConst input, JSValueConst options) {
         return is_late ? JS_FALSE : wrap(context, response{r});
     }
 
-    JSValue functions[2];
-    hvalue promise(JS_NewPromiseCapability(context, functions));
-    if (JS_IsException(promise.get())) throw exec_exception();
-    const hvalue resolve(functions[0]), reject(functions[1]);
-    r->add_callback([resolve = waiting_function(context, resolve.get()),
-                     reject = waiting_function(context, reject.get())](request& done) {
+    pending_promise answered;
+    hvalue promise = answered.start(context);
+    r->add_callback([answered](request& done) mutable {
         const tool::handle<request> r(&done);
         if (was_answered(done))
-            resolve.call([&](const xcontext& c) { return std::vector{hvalue(wrap(c, response{r}))}; });
+            answered.resolve([r](const xcontext& c) { return hvalue(wrap(c, response{r})); });
         else
-            reject.call([&](const xcontext& c) { return std::vector{failure(c, r)}; });
+            answered.reject([r](const xcontext& c) { return failure(c, r); });
         return true;
     });
     v->issue_request(r);

@@ -1,41 +1,46 @@
 // What a script sends, as the data of a request.
 #include "foundation/encodings.h"
+#include "foundation/mapped_file.h"
+#include "foundation/mime_types.h"
 #include "foundation/text_convert.h"
 #include "net/multipart_writer.h"
 #include "script/object_properties.h"
+#include "script/uv/files.h"
 #include "script/web/request_class.h"
 
 namespace qjs {
 
 namespace {
 
-tool::bytes bytes_in(JSValueConst value) {
-    ScriptBytes content;
-    return script_bytes_of(value, &content) ? tool::bytes(content.data, content.length) : tool::bytes();
+tool::string text_at(const xcontext& c, JSValueConst object, const char* key) {
+    const hvalue text = c.get(object, key);
+    return JS_IsString(text.get()) ? to_string(c, text.get()) : tool::string();
 }
 
-// Bytes with a "fileName" and a "mimeType".
-struct file_part {
-    tool::string name, type;
+// A File of "@sys", or bytes with a "fileName" and a "mimeType".
+bool is_file(const xcontext& c, JSValueConst value) {
+    if (path_of_file(value)) return true;
+    ScriptBytes content;
+    return script_bytes_of(value, &content) && !text_at(c, value, "fileName").is_empty() &&
+           !text_at(c, value, "mimeType").is_empty();
+}
 
-    file_part(const xcontext& c, JSValueConst value) {
-        if (ScriptBytes content; !script_bytes_of(value, &content)) return;
-        name = text_at(c, value, "fileName");
-        type = text_at(c, value, "mimeType");
-    }
-    bool is_file() const { return !name.is_empty() && !type.is_empty(); }
-
-private:
-    static tool::string text_at(const xcontext& c, JSValueConst object, const char* key) {
-        const hvalue text(JS_GetPropertyStr(c, object, key));
-        if (JS_IsException(text.get())) throw exec_exception();
-        return JS_IsString(text.get()) ? to_string(c, text.get()) : tool::string();
-    }
-};
+// One that can't be read is left out.
+void write_file(const xcontext& c, html::multipart_writer& writer, const tool::string& field, JSValueConst value) {
+    tool::string name = text_at(c, value, "fileName"), type = text_at(c, value, "mimeType");
+    ScriptBytes content;
+    if (script_bytes_of(value, &content)) return writer.add_file(field, {content.data, content.length}, name, type);
+    const tool::string path = *path_of_file(value);
+    tool::mm_file file;
+    if (!file.open(tool::utf8::to_wide_string(path))) return;
+    if (name.is_empty()) name = path.view().substr(path.view().rfind('/') + 1);
+    if (type.is_empty()) type = tool::get_mime_type(path);
+    writer.add_file(field, file.content(), name, type);
+}
 
 bool has_files(const xcontext& c, JSValueConst fields) {
     bool any = false;
-    for_each_property(c, fields, [&](JSAtom, const hvalue& value) { any |= file_part(c, value.get()).is_file(); });
+    for_each_property(c, fields, [&](JSAtom, const hvalue& value) { any |= is_file(c, value.get()); });
     return any;
 }
 
@@ -43,9 +48,8 @@ void write_parts(const xcontext& c, html::request& r, JSValueConst fields) {
     html::multipart_writer writer(r);
     for_each_property(c, fields, [&](JSAtom name, const hvalue& value) {
         if (!value.is_defined()) return;
-        const file_part file(c, value.get());
-        if (file.is_file())
-            writer.add_file(atom_text(c, name), bytes_in(value.get()), file.name, file.type);
+        if (is_file(c, value.get()))
+            write_file(c, writer, atom_text(c, name), value.get());
         else
             writer.add_field(atom_text(c, name), to_wstring(c, value.get()));
     });
@@ -62,6 +66,10 @@ void set_script_body(const xcontext& c, html::request& r, JSValueConst body) {
         r.data.push_range(tool::bytes_of(text));
     } else if (script_bytes_of(body, &content)) {
         r.data.push_range({content.data, content.length});
+    } else if (const std::optional<tool::string> path = path_of_file(body)) {
+        tool::mm_file file;
+        if (!file.open(tool::utf8::to_wide_string(*path))) throw om::type_error("cannot open the file");
+        r.data.push_range(file.content());
     } else if (!JS_IsObject(body)) {
         throw om::type_error("unsupported request body type");
     } else if (has_files(c, body)) {

@@ -17,7 +17,7 @@ extern const script_class request_class, response_class;
 // is, and changed.
 tool::handle<html::request> make_request(call&, JSValueConst input, JSValueConst options);
 
-// A text, bytes, or an object with the fields of a form; throws om::type_error for anything else.
+// A text, bytes, a File of "@sys", or an object with the fields of a form; throws om::type_error for anything else.
 void set_script_body(const xcontext&, html::request&, JSValueConst body);
 
 }  // namespace qjs

@@ -1,4 +1,5 @@
 // Scripts talk to servers, and answer what their page asks for.
+#include "platform/engine_options.h"
 #include "tests/net/served_pages.h"
 #include "tests/script/script_page.h"
 
@@ -25,6 +26,7 @@ private:
 };
 
 TEST(ScriptFetch, AsksServers) {
+    platform::options().script_features = platform::engine_options::files;
     tests::server s([](const std::string& request) {
         if (request.starts_with("POST /save")) return answer("{\"ok\": 1}", "X-Y: z\r\n");
         if (request.starts_with("GET /moved")) return answer("", "Location: /none\r\n", "302 Found");
@@ -50,6 +52,14 @@ TEST(ScriptFetch, AsksServers) {
     const std::string sent = s.requests().back();
     const std::string part("filename=\"p.png\"\r\nContent-Type: image/png\r\n\r\n");
     EXPECT_NE(sent.find(part + '\0' + '\xFF' + "\r\n"), sent.npos) << sent;
+
+    const std::string file = "import('@sys').then(({fs}) => fs.open('" SOURCE_FOLDER "/tests/script/site/empty.js'))";
+    p.settled("(async () => fetch(" + at + "save', {method: 'POST', body: {name: 'a', script: await " + file +
+              "}}))()");
+    EXPECT_NE(s.requests().back().find("name=\"script\"; filename=\"empty.js\"\r\nContent-Type: text/javascript"),
+              std::string::npos)
+        << s.requests().back();
+    platform::options().script_features = 0;
 }
 
 TEST(ScriptFetch, AnswersWhatIsAskedFor) {
