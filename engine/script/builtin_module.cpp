@@ -2,6 +2,7 @@
 
 #include <mutex>
 #include <unordered_map>
+#include <vector>
 
 namespace qjs {
 
@@ -17,6 +18,14 @@ module_list& known() {
     return all;
 }
 
+std::vector<const member_rows*> all_exports(const builtin_module& m) {
+    std::vector<const member_rows*> all = {&m.exports};
+    for (const member_rows* more : m.more_exports) {
+        if (more) all.push_back(more);
+    }
+    return all;
+}
+
 int fill(JSContext* c, JSModuleDef* made) {
     const hatom name(JS_GetModuleName(c, made));
     const char* text = JS_AtomToCString(c, name);
@@ -26,8 +35,7 @@ int fill(JSContext* c, JSModuleDef* made) {
     JS_FreeCString(c, text);
     // Getters are asked once.
     hvalue all(JS_NewObject(c));
-    for (const member_rows* rows : {&m.exports, m.more_exports}) {
-        if (!rows) continue;
+    for (const member_rows* rows : all_exports(m)) {
         install(c, all.get(), *rows);
         for (const member& row : rows->members) {
             if (JS_SetModuleExport(c, made, row.name, JS_GetPropertyStr(c, all.get(), row.name)) < 0) return -1;
@@ -49,9 +57,8 @@ void declare(JSContext* c, const builtin_module& m) {
     }
     JSModuleDef* made = JS_NewCModule(c, m.name, fill);
     if (!made) throw std::bad_alloc();
-    for (const member_rows* rows : {&m.exports, m.more_exports}) {
-        if (rows) JS_AddModuleExportList(c, made, rows->members.data(), int(rows->members.size()));
-    }
+    for (const member_rows* rows : all_exports(m))
+        JS_AddModuleExportList(c, made, rows->members.data(), int(rows->members.size()));
     if (m.has_default) JS_AddModuleExport(c, made, "default");
     if (m.global) JS_AddModuleExport(c, made, m.global);
 }

@@ -9,7 +9,7 @@ struct builtin_module {
     const char* name;  // with its "@"
     member_rows exports;
     bool has_default = false;  // all of them once more, as one object
-    const member_rows* more_exports = nullptr;
+    std::array<const member_rows*, 3> more_exports = {};
     const char* global = nullptr;  // the global object of this name is exported, too
 };
 

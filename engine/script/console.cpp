@@ -87,11 +87,12 @@ void declare_console(JSContext* c) {
 
 // ---- The listener
 
-void console_listener::set(hvalue function) {
-    const bool was_set = function_.is_defined();
-    function_ = std::move(function);
+hvalue console_listener::set(hvalue function) {
+    const bool is_set = JS_IsFunction(page_, function.get());
+    hvalue before = std::exchange(function_, is_set ? std::move(function) : hvalue());
     html::view* v = page_.view();
-    if (v && was_set != function_.is_defined()) v->set_debugger(function_.is_defined() ? this : nullptr);
+    if (v && before.is_defined() != is_set) v->set_debugger(is_set ? this : nullptr);
+    return before;
 }
 
 // The view keeps what comes up meanwhile away from here.

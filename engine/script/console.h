@@ -14,7 +14,8 @@ class console_listener final : public html::debug_output {
 public:
     explicit console_listener(context& page) : page_(page) {}
     ~console_listener() override { set({}); }
-    void set(hvalue function);  // none: the messages go their ordinary way
+    // None: the messages go their ordinary way. Answers the one before.
+    hvalue set(hvalue function);
     void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override;
 
 private:

@@ -7,6 +7,7 @@
 #include "script/components/reactor_namespace.h"
 #include "script/console.h"
 #include "script/context_globals.h"
+#include "script/debugger/debug_module.h"
 #include "script/document_context.h"
 #include "script/dom/iterators.h"
 #include "script/dom/node_classes.h"
@@ -59,6 +60,7 @@ constexpr entry entries[] = {
     {declare_system_module, pages | programs},
     {[](JSContext* c) { declare(c, environment_module); }, pages | programs},
     {[](JSContext* c) { declare(c, process_module); }, pages | programs},
+    {[](JSContext* c) { declare(c, debug_module); }, pages | programs},
     {declare_zip_classes},
     {declare_navigator},
     {declare_node_classes, pages | sandboxed_pages},

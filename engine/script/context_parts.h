@@ -5,6 +5,7 @@
 #include "api/fenlow_assets.h"
 #include "script/components/signals.h"
 #include "script/console.h"
+#include "script/debugger/page_debugger.h"
 #include "script/document_context.h"
 #include "script/dom/style_bound_scripts.h"
 #include "script/events/posted_functions.h"
@@ -38,6 +39,7 @@ struct context::parts_of_page {
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise
     qjs::console_listener console_listener;
+    page_debugger debugger;
     tool::ustring entity;    // the last one that was found
     page_storages storages;  // last, since they close first and may run scripts
 };

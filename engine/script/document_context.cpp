@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "script/context_classes.h"
 #include "script/context_parts.h"
+#include "script/debugger/debug_module.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_proxy.h"
 #include "script/script_runtime.h"
@@ -30,6 +31,7 @@ context* context::of(html::document& page) {
     const tool::handle<context> made = new context(&page);
     page.extras().resources.push(made);
     made->populate();
+    start_debugger(*made);
     run_init_script(*made);
     return existing(page);
 }

@@ -42,6 +42,9 @@ bool xview::handle_behavior_event(html::view&, html::element& target, html::even
         if (&target == root()) show_first_content(*target.get_document());
         run_page_scripts(*this, *target.get_document());
     }
+    // A debugger hears of all that the page loads and says.
+    if (e.code() == html::behavior_code::document_created && !e.is_sinking() && target.get_document()->is_debug_mode())
+        context::of(*target.get_document());
     const bool is_handled = offer_to_window(e);
     if (e.code() == html::behavior_code::document_close && !e.is_sinking()) page_closes(*target.get_document());
     return is_handled;

@@ -18,17 +18,31 @@ public:
         : c_(c), rest_(format), arguments_(arguments), for_console_(for_console) {}
 
     tool::ustring run() {
+        convert_all();
+        return std::move(out_);
+    }
+    std::span<const hvalue> left_over() const { return arguments_; }
+
+    object_describer describe = nullptr;
+    std::vector<hvalue> parts;  // with a describer
+    void collect() {
+        convert_all();
+        end_text();
+    }
+    void end_text() {
+        if (!out_.is_empty()) parts.emplace_back(make_string(c_, std::exchange(out_, {})));
+    }
+
+private:
+    void convert_all() {
         while (!rest_.is_empty()) {
             const int at = rest_.index_of(u'%');
             out_ += at < 0 ? rest_ : rest_.sub_range(0, at);
             rest_ = at < 0 ? tool::wchars() : rest_.skip(size_t(at) + 1);
             if (at >= 0) convert();
         }
-        return std::move(out_);
     }
-    std::span<const hvalue> left_over() const { return arguments_; }
 
-private:
     JSValueConst next() {
         if (arguments_.empty()) return JS_UNINITIALIZED;
         const JSValueConst argument = arguments_.front().get();
@@ -79,8 +93,11 @@ private:
             case 'e':
             case 'E': return put_real(char(conversion));
             case 'v': return put_json(0);
-            case 'V':
-            case 'O': return put_json(2);
+            case 'O':
+                if (!describe) return put_json(2);
+                end_text();
+                return void(parts.push_back(describe(c_, next())));
+            case 'V': return put_json(2);
             default: out_ += tool::utf8::to_wide_string(spec_) + tool::wchars(&conversion, 1);
         }
     }
@@ -153,6 +170,20 @@ tool::ustring console_text(const xcontext& c, std::span<const hvalue> arguments)
         text += to_wstring(c, argument.get());
     }
     return text;
+}
+
+std::vector<hvalue> console_parts(const xcontext& c, std::span<const hvalue> arguments, object_describer describe) {
+    std::vector<hvalue> parts;
+    if (arguments.size() > 1 && JS_IsString(arguments[0].get())) {
+        const tool::ustring format = to_wstring(c, arguments[0].get());
+        script_formatter formatter(c, format, arguments.subspan(1), true);
+        formatter.describe = describe;
+        formatter.collect();
+        parts = std::move(formatter.parts);
+        arguments = formatter.left_over();
+    }
+    for (const hvalue& argument : arguments) parts.push_back(describe(c, argument.get()));
+    return parts;
 }
 
 }  // namespace qjs

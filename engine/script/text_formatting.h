@@ -17,4 +17,9 @@ tool::ustring format_script_text(const xcontext&, tool::wchars format, std::span
 // over follows it. Never throws.
 tool::ustring console_text(const xcontext&, std::span<const hvalue> arguments);
 
+// The same for debuggers, which show more of an object than its text: texts, and what is made of the objects that %O
+// stands for, and of what the format leaves over.
+using object_describer = hvalue (*)(const xcontext&, JSValueConst);
+std::vector<hvalue> console_parts(const xcontext&, std::span<const hvalue> arguments, object_describer);
+
 }  // namespace qjs

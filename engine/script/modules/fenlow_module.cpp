@@ -115,6 +115,6 @@ constinit const auto rows = functions(
 
 }  // namespace
 
-constinit const builtin_module fenlow_module{.name = "@fenlow", .exports = rows, .more_exports = &byte_tools};
+constinit const builtin_module fenlow_module{.name = "@fenlow", .exports = rows, .more_exports = {&byte_tools}};
 
 }  // namespace qjs

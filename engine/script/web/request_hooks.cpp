@@ -1,4 +1,5 @@
 // "onrequest" and "onrequestresponse" of elements and windows: scripts answer requests, or look at what has come.
+#include "script/debugger/debug_module.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_view.h"
@@ -33,6 +34,10 @@ void xview::offer_request_to_script(html::element* e, html::request& r) {
 void xview::offer_response_to_script(html::element* e, html::request& r) {
     call_hook(*this, e, {name::onrequestresponse, name::onRequestResponse},
               [&](JSContext* c) { return hvalue(wrap(c, response{&r})); });
+    if (e || !r.initiator.get()) return;
+    const html::document* page = r.initiator.get()->get_document();
+    context* c = page ? context::existing(*page) : nullptr;
+    if (c) tell_debugger(*c, r);
 }
 
 }  // namespace qjs

@@ -56,7 +56,7 @@ TEST(ScriptFetch, AsksServers) {
     const std::string file = "import('@sys').then(({fs}) => fs.open('" SOURCE_FOLDER "/tests/script/site/empty.js'))";
     p.settled("(async () => fetch(" + at + "save', {method: 'POST', body: {name: 'a', script: await " + file +
               "}}))()");
-    EXPECT_NE(s.requests().back().find("name=\"script\"; filename=\"empty.js\"\r\nContent-Type: text/javascript"),
+    EXPECT_NE(s.requests().back().find("name=\"script\"; filename=\"empty.js\"\r\nContent-Type: application/x-javascript"),
               std::string::npos)
         << s.requests().back();
     platform::options().script_features = 0;
