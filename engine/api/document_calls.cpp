@@ -1,6 +1,7 @@
 // A window's page as a whole, and what styles ask for beyond it.
 #include "api/window_call.h"
 #include "css/css_parser.h"
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "layout/layout_record.h"
@@ -8,6 +9,7 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "platform/system_services.h"
+#include "script/script_view.h"
 #include "view/host_callback.h"
 
 #include <filesystem>
@@ -52,6 +54,8 @@ fenlow_bool FenlowLoadHtmlImp(fenlow_window window, const void* markup, uint32_t
     page->method = "-push-";
     page->data = tool::array<tool::byte>(as_bytes(markup, size));
     auto load = [](view& v, html::request* page) {
+        if (auto* with_scripts = tool::as<qjs::xview>(&v); with_scripts && page->url.is_empty())
+            page->url = with_scripts->home_url;
         if (const tool::handle<html::host_callback> host = html::host_of(v)) host->data_loaded(v, *page);
         if (!v.laying_out() && !v.current_graphics()) return v.load_document(*page);
         page->attach_to_view(v);
@@ -61,15 +65,33 @@ fenlow_bool FenlowLoadHtmlImp(fenlow_window window, const void* markup, uint32_t
     return called.call(load, page.get()).value_or(false);
 }
 
+fenlow_bool FenlowSetHomeURLImp(fenlow_window window, const char16_t* url) {
+    auto set = [](view& v, tool::wchars url) {
+        if (auto* with_scripts = tool::as<qjs::xview>(&v)) with_scripts->home_url = tool::utf8::from_wchars(url);
+        return true;
+    };
+    return called_window(window).call(set, tool::wchars(url)).value_or(false);
+}
+
 fenlow_bool FenlowSetMediaTypeImp(fenlow_window window, const char16_t* media_type) {
     if (!media_type) return false;
     auto set = [](view& v, tool::wchars names) { return set_media_types(v, names), true; };
     return called_window(window).call(set, tool::wchars(media_type)).value_or(false);
 }
 
+// Those of the process are what new windows begin with.
+static void set_media_vars_of_process(const tool::value& map) {
+    map.for_each([](const tool::value& name, const tool::value& item) {
+        return html::application::set_media_var(name.get_string(), item), true;
+    });
+    const tool::ustring language = map.get_item("lang").get_string(), country = map.get_item("country").get_string();
+    if (!language.is_empty() && !country.is_empty()) tool::set_user_locale(language + u"-" + country);
+}
+
 fenlow_bool FenlowSetMediaVarsImp(fenlow_window window, const fenlow_value* variables) {
     if (!variables) return false;
     const auto& map = reinterpret_cast<const tool::value&>(*variables);
+    if (!called_window(window)) return set_media_vars_of_process(map), true;
     auto set = [](view& v, const tool::value& map) {
         return map.for_each([&v](const tool::value& name, const tool::value& item) {
             return v.set_media_var(name.get_string(), item), true;

@@ -181,6 +181,19 @@ static_assert(sizeof(struct graphics_api_table) == 72 * 8, "");
 static_assert(sizeof(struct request_api_table) == 29 * 8, "");
 static_assert(sizeof(struct api_table) == 8 + 189 * 8, "");
 
+// ---- Native libraries, which extend scripts and pages where the host allows it (FENLOW_SCRIPT_FEATURES). They lie
+// beside the program, and stay loaded once they have given something.
+
+// A library for scripts, loaded by loadLibrary("sensors"), exports FenlowLibraryInit. It puts its object into the
+// value.
+typedef void (*fenlow_library_init)(const struct api_table*, struct fenlow_value* out);
+
+// A library for pages exports FenlowBehaviorFactoryInit. It answers the function that finds the behaviors which styles
+// name: `behavior: gauge library(widgets)` asks the library "widgets" for "gauge". The first parameter is 0.
+typedef fenlow_bool (*fenlow_behavior_factory)(uint32_t reserved, const char* name, fenlow_element* element,
+                                               fenlow_element_procedure* procedure, void** tag);
+typedef void (*fenlow_behavior_factory_init)(const struct api_table*, fenlow_behavior_factory* out);
+
 // ---- The exports
 
 // From any thread, at any time; always the same table.

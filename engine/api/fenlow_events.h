@@ -171,10 +171,26 @@ struct fenlow_exchange_event {
     fenlow_value data;
 };
 
+enum {
+    FENLOW_GESTURE_START = 0,
+    FENLOW_GESTURE_END = 1,
+    FENLOW_GESTURE_PRESS = 2,
+    FENLOW_GESTURE_PAN = 3,
+    FENLOW_GESTURE_SWIPE = 4,
+    FENLOW_GESTURE_PINCH = 5
+};
 struct fenlow_gesture_event {
     uint32_t code;
     fenlow_element* target;
-    uint32_t words[4];
+    fenlow_point position;
+    fenlow_point position_in_view;
+    // In pixels of 1/96 inch, the speed for each second
+    float pan_x, pan_y, speed_x, speed_y;
+    float zoom, rotation;
+};
+
+struct fenlow_style_change {
+    uint32_t level;  // 0 for what nobody sees, then the more, the more has to be done anew
 };
 
 struct fenlow_attribute_change {
@@ -184,7 +200,7 @@ struct fenlow_attribute_change {
 };
 
 struct fenlow_asset_query {
-    uint32_t command;  // 0 for its passport, 1 for the asset itself
+    uint32_t command;  // 0 for its passport, which is asked for once, 1 for the asset itself
     const void* out;
 };
 

@@ -1,4 +1,6 @@
 // The host's callback: what a window tells it, and the data that it brings in return.
+#include "api/elements/host_behavior.h"
+#include "api/elements/node_call.h"
 #include "api/request_table.h"
 #include "api/window_call.h"
 #include "foundation/text_convert.h"
@@ -27,6 +29,11 @@ public:
     }
     void cursor_changed(view&, const gool::cursor& c) override {
         tell(fenlow_cursor{FENLOW_CURSOR, window_, c.kind, c.name.is_empty() ? nullptr : c.name.c_str()});
+    }
+    tool::handle<html::ctl> make_behavior(view&, html::element& e, const tool::string& name) override {
+        fenlow_attach_behavior asked{FENLOW_ATTACH_BEHAVIOR, window_, api::of_host(&e), name.c_str(), nullptr, nullptr};
+        tell(asked);
+        return asked.procedure ? new api::ext_ctl(name, asked.procedure, asked.tag) : nullptr;
     }
     void posted(uintptr_t first, intptr_t second) { tell(fenlow_posted{FENLOW_POSTED, window_, first, second}); }
 

@@ -104,6 +104,12 @@ void element::detach_all_behaviors(html::view* v) {
 
 // ---- What the style names
 
+// "gauge:widgets" is the gauge of a library.
+static tool::chars own_name(const tool::string& wanted) {
+    tool::chars rest = wanted;
+    return rest.chop(':');
+}
+
 // Behaviors whose names begin with a space are the engine's own; styles don't touch them.
 void element::reconcile_behaviors(html::view& v, tool::chars, tool::chars new_names) {
     using name_list = tool::array<tool::string>;
@@ -123,13 +129,13 @@ void element::reconcile_behaviors(html::view& v, tool::chars, tool::chars new_na
     const bool begins_anew = !wanted.is_empty() && present.contains("video");
     name_list kept;
     for (const tool::string& name : present) {
-        if (!begins_anew && wanted.contains(name))
+        if (!begins_anew && std::ranges::any_of(wanted, [&](const tool::string& w) { return own_name(w) == name; }))
             kept.push(name);
         else
             detach_behavior_by_name(&v, name);
     }
     for (const tool::string& name : wanted) {
-        if (!kept.contains(name)) attach_behavior_by_name(v, name);
+        if (!kept.contains(own_name(name))) attach_behavior_by_name(v, name);
     }
 }
 

@@ -1,7 +1,7 @@
 #include "foundation/locale_format.h"
 
+#include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
-#include "platform/system_services.h"
 
 #include <unicode/coll.h>
 #include <unicode/decimfmt.h>
@@ -181,7 +181,7 @@ locale::locale(const ustring& name) : name_(name) {
             return;
         }
     }
-    name_ = platform::system().user_language();
+    name_ = get_user_locale();
 }
 
 ustring locale::month_name(int month, length length) const {

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <mutex>
 
 namespace tool {
 
@@ -39,8 +40,21 @@ ustring get_computer_name(bool with_domain) {
     return utf8::to_wide_string(chars(name));
 }
 
+static std::mutex chosen_lock;
+static ustring chosen_locale;
+
+ustring get_user_locale() {
+    std::lock_guard guard(chosen_lock);
+    return chosen_locale.is_empty() ? platform::system().user_language() : chosen_locale;
+}
+
+void set_user_locale(ustring locale) {
+    std::lock_guard guard(chosen_lock);
+    chosen_locale = std::move(locale);
+}
+
 bool get_user_language(ustring& language, ustring& country, bool of_user) {
-    ustring locale = of_user ? platform::system().user_language() : platform::system().system_language();
+    ustring locale = of_user ? get_user_locale() : platform::system().system_language();
     wchars rest = locale.to_slice();
     language = rest.chop(u'-');
     country = rest;

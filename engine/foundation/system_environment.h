@@ -15,5 +15,8 @@ ustring get_full_path(wchars path);
 ustring get_computer_name(bool with_domain = false);
 // "en" and "US", of the user or of the whole system; false when there is no language.
 bool get_user_language(ustring& language, ustring& country, bool of_user = true);
+// Both in one, as in "en-US". A host may decide it for all of the process.
+ustring get_user_locale();
+void set_user_locale(ustring);
 
 }  // namespace tool

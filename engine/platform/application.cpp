@@ -7,6 +7,8 @@
 #include "platform/system_services.h"
 #include "view/view.h"
 
+#include <mutex>
+
 namespace gool {
 
 application::application() : dispatch_(tool::async::dispatch::current()) {}
@@ -40,14 +42,18 @@ void application::run_on_gui_thread(std::function<void()> call) {
 
 namespace html {
 
-application::application() {
-    [[maybe_unused]] static const bool known = (behavior::register_controls(), true);
-}
+application::application() { [[maybe_unused]] static const bool known = (behavior::register_controls(), true); }
 application::~application() = default;
 
-const tool::dictionary<tool::ustring, tool::value>& application::media_vars() {
-    static const auto& known = []() -> auto& {
-        auto& vars = *new tool::dictionary<tool::ustring, tool::value>;
+namespace {
+
+using media_variables = tool::dictionary<tool::ustring, tool::value>;
+
+std::mutex media_lock;
+
+media_variables& media_of_process() {
+    static media_variables& known = []() -> auto& {
+        auto& vars = *new media_variables;
         for (const char16_t* name :
              {u"desktop", u"Linux", u"skia", u"fenlow-window-decorations", u"supports-transparent-window"})
             vars.set(name, true);
@@ -61,6 +67,18 @@ const tool::dictionary<tool::ustring, tool::value>& application::media_vars() {
         return vars;
     }();
     return known;
+}
+
+}  // namespace
+
+media_variables application::media_vars() {
+    std::lock_guard guard(media_lock);
+    return media_of_process();
+}
+
+void application::set_media_var(const tool::ustring& name, tool::value value) {
+    std::lock_guard guard(media_lock);
+    media_of_process().set(name, std::move(value));
 }
 
 gool::size application::client_size(const view& v) const { return v.client_size(); }

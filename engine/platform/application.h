@@ -70,7 +70,8 @@ public:
     static void set_master_css(tool::bytes, bool append);
 
     // New views begin with them; documents without a view see no others.
-    static const tool::dictionary<tool::ustring, tool::value>& media_vars();
+    static tool::dictionary<tool::ustring, tool::value> media_vars();
+    static void set_media_var(const tool::ustring& name, tool::value);
     // Loads the fonts that style sheets have registered under these families.
     virtual void request_fonts(const tool::ustring& family_list, view&) = 0;
     // A view without a window, in which documents that belong to none are laid out.

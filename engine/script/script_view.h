@@ -28,10 +28,11 @@ public:
     void post_script_jobs();
 
     // ---- The window as scripts know it: script/window/
-    hvalue window_object;  // its Window; none until somebody asks for it
-    hvalue parameters;     // with which a script has opened it
-    hvalue first_content;  // a virtual node, of which its first page is made
-    hvalue close_result;   // with which a script has closed it
+    hvalue window_object;   // its Window; none until somebody asks for it
+    hvalue parameters;      // with which a script has opened it
+    hvalue first_content;   // a virtual node, of which its first page is made
+    hvalue close_result;    // with which a script has closed it
+    tool::string home_url;  // what relative addresses count from in pages that the host hands over without one
     tool::value close_value() override;
     static constexpr int inherited_backdrop = -1;
     std::optional<int> backdrop_wish;  // what scripts want to see behind it

@@ -3,6 +3,7 @@
 #include "dom/event_demand.h"
 #include "layout/layout_record.h"
 #include "view/events/behavior.h"
+#include "view/host_callback.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -50,6 +51,10 @@ tool::handle<ctl> view::create_behavior(element& e, tool::chars name) {
     if (is_picture) return nullptr;
     if (tool::handle<ctl_factory> factory = find_ctl_factory(name)) {
         if (tool::handle<ctl> made = factory->create(e)) return made;
+    }
+    if (name.contains(':')) return make_library_behavior(e, name);
+    if (const tool::handle<host_callback> host = host_of(*this)) {
+        if (tool::handle<ctl> made = host->make_behavior(*this, e, name)) return made;
     }
     tool::handle<view> parent = parent_view();
     return parent ? parent->create_behavior(e, name) : nullptr;

@@ -14,10 +14,14 @@ public:
     virtual void text_input_changed(view&, bool accepts_text) = 0;
     virtual void invalidated(view&, gool::rect) = 0;
     virtual void cursor_changed(view&, const gool::cursor&) = 0;
+    virtual tool::handle<ctl> make_behavior(view&, element&, const tool::string& name) = 0;  // null: it has none
 };
 
 // On the view's thread. It holds until there is another one, or the view closes.
 void set_host(view&, tool::handle<host_callback>);
 tool::handle<host_callback> host_of(const view&);  // null for most
+
+// "gauge:widgets" from a native library of the host. The C interface implements it.
+tool::handle<ctl> make_library_behavior(element&, tool::chars name);
 
 }  // namespace html

@@ -164,4 +164,26 @@ TEST(HostAssets, AreTheControlsOfAPage) {
     EXPECT_TRUE((*out).is_undefined()) << "it shows no more";
 }
 
+TEST(HostAssets, ComeWithBehaviorsThatOnlyTheHostKnows) {
+    static sensor meter;
+    auto behave = [](void*, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        if (group != FENLOW_ASSET) return false;
+        auto* asked = static_cast<fenlow_asset_query*>(record);
+        asked->out = asked->command ? static_cast<const void*>(&meter) : sensor::passport(&meter);
+        return true;
+    };
+    static const fenlow_element_procedure procedure = behave;
+    auto answer = [](fenlow_notification* what, void*) -> uint32_t {
+        if (what->code != FENLOW_ATTACH_BEHAVIOR) return 0;
+        auto* wanted = reinterpret_cast<fenlow_attach_behavior*>(what);
+        if (std::string_view(wanted->name) == "meter") wanted->procedure = procedure;
+        return 0;
+    };
+    host_view view;
+    FenlowSetCallbackImp(view, answer, nullptr);
+    ASSERT_TRUE(view.load("<body><p style='behavior: meter'><i style='behavior: unknown'>"));
+    EXPECT_EQ(eval(view, u"document.$('p').Sensor.level"), "5");
+    EXPECT_EQ(eval(view, u"String(document.$('i').Sensor)"), "undefined");
+}
+
 }  // namespace

@@ -30,6 +30,11 @@ TEST(HostDocuments, ComeFromFilesAndMemory) {
     std::filesystem::current_path(before);
     EXPECT_EQ(view.pixel(0, 0), red) << "what can't be loaded leaves the page";
 
+    std::ofstream(folder / "page.css") << "html { background: lime }";
+    EXPECT_TRUE(FenlowSetHomeURLImp(view, (u"file://" + folder.u16string() + u"/").c_str()));
+    EXPECT_TRUE(view.load("<link rel=stylesheet href=page.css>", u""));
+    EXPECT_EQ(view.pixel(0, 0), lime) << "relative addresses count from the window's home";
+
     std::filesystem::remove_all(folder);
 }
 
@@ -44,6 +49,18 @@ TEST(HostDocuments, TakeStylesAndMedia) {
     ValueSetValueToKeyImp(&variables, &name, &off);
     EXPECT_TRUE(FenlowSetMediaVarsImp(view, &variables));
     EXPECT_EQ(view.pixel(0, 0), white);
+
+    ValueIntDataSetImp(&off, 1, FENLOW_TYPE_INT, 0);
+    ValueSetValueToKeyImp(&variables, &name, &off);
+    EXPECT_TRUE(FenlowSetMediaVarsImp(nullptr, &variables));
+    const std::string dark = "<style>@media dark { html { background: red } }</style>";
+    host_view another;
+    EXPECT_TRUE(another.load(dark));
+    EXPECT_EQ(another.pixel(0, 0), red) << "new windows begin with those of the process";
+    EXPECT_EQ(view.pixel(0, 0), white);
+    ValueIntDataSetImp(&off, 0, FENLOW_TYPE_INT, 0);
+    ValueSetValueToKeyImp(&variables, &name, &off);
+    FenlowSetMediaVarsImp(nullptr, &variables);
 
     const std::string boxes = "body { margin: 5px } p { margin: 0; width: 100px; height: 40px }";
     FenlowSetCSSImp(view, boxes.data(), uint32_t(boxes.size()), nullptr, nullptr);

@@ -51,7 +51,7 @@ TEST(DocumentSheets, SupportsAsksTheProperties) {
 
 // Documents without a view see the media variables of the application.
 void set_medium(document& page, const char16_t* name, tool::value v) {
-    const_cast<tool::dictionary<tool::ustring, tool::value>&>(html::application::instance().media_vars()).set(name, v);
+    html::application::set_media_var(name, v);
     ++page.media_vars_generation;
 }
 

@@ -51,6 +51,26 @@ bool ext_ctl::on_data_arrived(view&, element& e, html::request& r) {
     return tell(e, FENLOW_DATA_ARRIVED, &record);
 }
 
+void ext_ctl::on_style_change(view&, element& e, int level) {
+    fenlow_style_change record{uint32_t(level)};
+    if (wants(FENLOW_STYLE)) tell(e, FENLOW_STYLE, &record);
+}
+
+// ---- What scripts find at the element by the passport's name
+
+const void* ext_ctl::ask_for(uint32_t command) const {
+    const tool::handle<element> e = owner.lock();
+    fenlow_asset_query record{command, nullptr};
+    return e && wants(FENLOW_ASSET) && tell(*e, FENLOW_ASSET, &record) ? record.out : nullptr;
+}
+
+const fom_passport_t* ext_ctl::passport() {
+    if (!passport_) passport_ = static_cast<const fom_passport_t*>(ask_for(0));
+    return *passport_;
+}
+
+fom_asset_t* ext_ctl::as_asset() { return static_cast<fom_asset_t*>(const_cast<void*>(ask_for(1))); }
+
 // ---- Methods and values
 
 namespace {
@@ -179,6 +199,40 @@ bool ext_ctl::handle_behavior_event(view&, element& e, html::event_behavior& eve
     event.from = record.source ? &own(record.source) : nullptr;
     event.data = std::exchange(own(&record.data), {});
     return is_handled;
+}
+
+bool ext_ctl::handle_exchange(view&, element& e, html::event& what) {
+    if (!wants(FENLOW_EXCHANGE)) return false;
+    auto& event = static_cast<html::event_exchange&>(what);
+    fenlow_exchange_event record{event.code_word,
+                                 of_host(event.target.get()),
+                                 of_host(event.from.get()),
+                                 {event.local.x, event.local.y},
+                                 {event.in_view.x, event.in_view.y},
+                                 uint32_t(event.effect),
+                                 {}};
+    ValueInitImp(&record.data);
+    own(&record.data) = event.get_data();
+    const bool is_handled = tell(e, FENLOW_EXCHANGE, &record);
+    if (is_handled) event.effect = int(record.mode);
+    ValueClearImp(&record.data);
+    return is_handled;
+}
+
+bool ext_ctl::handle_gesture(view&, element& e, html::event_gesture& event) {
+    if (!wants(FENLOW_GESTURE)) return false;
+    const html::gesture_sample& s = event.sample;
+    fenlow_gesture_event record{event.code_word,
+                                of_host(event.target.get()),
+                                {event.local.x, event.local.y},
+                                {event.in_view.x, event.in_view.y},
+                                s.pan.x,
+                                s.pan.y,
+                                s.velocity.x,
+                                s.velocity.y,
+                                s.zoom,
+                                s.rotation};
+    return tell(e, FENLOW_GESTURE, &record);
 }
 
 }  // namespace api

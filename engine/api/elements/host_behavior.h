@@ -4,6 +4,8 @@
 #include "api/fenlow.h"
 #include "view/events/behavior.h"
 
+#include <optional>
+
 namespace api {
 
 class ext_ctl final : public tool::resource_x<ext_ctl, html::ctl> {
@@ -34,6 +36,9 @@ public:
     bool get_value(html::view&, html::element&, tool::value&) override;
     bool set_value(html::view&, html::element&, const tool::value&) override;
     bool is_empty(html::element&, bool&) override;
+    void on_style_change(html::view&, html::element&, int level) override;
+    const fom_passport_t* passport() override;
+    fom_asset_t* as_asset() override;
 
     bool draw_background(html::view& v, html::element& e, gool::graphics& g, gool::point at) override {
         return draw(v, e, g, at, FENLOW_BACKGROUND);
@@ -53,14 +58,18 @@ public:
     bool handle_focus(html::view&, html::element&, html::event_focus&) override;
     bool handle_scroll(html::view&, html::element&, html::event_scroll&) override;
     bool handle_behavior_event(html::view&, html::element&, html::event_behavior&) override;
+    bool handle_exchange(html::view&, html::element&, html::event&) override;
+    bool handle_gesture(html::view&, html::element&, html::event_gesture&) override;
 
 private:
     bool wants(uint32_t group) const { return groups_ & group; }
     bool tell(html::element& e, uint32_t group, void* record) const;
     bool draw(html::view&, html::element&, gool::graphics&, gool::point at, uint32_t layer);
+    const void* ask_for(uint32_t command) const;
 
     const tool::string name_;
     uint32_t groups_;
+    std::optional<const fom_passport_t*> passport_;  // once the host has been asked
 };
 
 }  // namespace api

@@ -3,16 +3,16 @@
 #include "controls/shared/control_codes.h"
 #include "dom/text_marks.h"
 #include "foundation/spell_check.h"
+#include "foundation/system_environment.h"
 #include "layout/text/caret_geometry.h"
 #include "platform/application.h"
-#include "platform/system_services.h"
 #include "view/view.h"
 
 namespace html::behavior {
 
 tool::handle<tool::spell_checker> find_spell_checker(view& v, const element& e) {
     const tool::ustring language = e.lang();
-    return v.application().get_spell_checker(language.is_empty() ? platform::system().user_language() : language);
+    return v.application().get_spell_checker(language.is_empty() ? tool::get_user_locale() : language);
 }
 
 bool offer_corrections(view& v, selection_model& selection, element& menu) {

@@ -12,6 +12,7 @@
 #include "script/module_loading.h"
 #include "script/modules/script_compiler.h"
 #include "script/modules/system_modules.h"
+#include "script/native_library.h"
 #include "script/style_conversion.h"
 #include "style/length_resolution.h"
 #include "view/view.h"
@@ -109,9 +110,9 @@ constinit const auto rows = functions(
     method<once>("once", 4), method<of_document<listener_members, "onGlobalEvent">>("onGlobalEvent", 2),
     method<of_document<listener_members, "offGlobalEvent">>("offGlobalEvent", 1),
     method<device_pixels>("devicePixels", 2), method<make_name>("uuid", 1), method<compile_file>("compileFile", 2),
-    method<import_now>("import", 1), method<parse_value>("parseValue", 1),
-    method<set_resolver>("setModuleUrlResolver", 1), getter<version>("VERSION"), getter<revision>("REVISION"),
-    constant("QUICKJS_VERSION", "2024-01-13"));
+    method<import_now>("import", 1), method<load_native_library>("loadLibrary", 1),
+    method<parse_value>("parseValue", 1), method<set_resolver>("setModuleUrlResolver", 1), getter<version>("VERSION"),
+    getter<revision>("REVISION"), constant("QUICKJS_VERSION", "2024-01-13"));
 
 }  // namespace
 

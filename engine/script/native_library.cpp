@@ -1,0 +1,49 @@
+#include "script/native_library.h"
+
+#include "dom/document.h"
+#include "foundation/system_environment.h"
+#include "foundation/text_convert.h"
+#include "platform/engine_options.h"
+#include "script/value_conversion.h"
+
+#include <dlfcn.h>
+
+extern "C" const api_table* FenlowAPI();
+
+namespace qjs {
+
+bool may_use_native_libraries(const html::document* page) {
+    if (!(platform::options().script_features & platform::engine_options::native_libraries)) return false;
+    while (page && !page->sandboxed && !page->is_remote())
+        page = page->host_element() ? page->host_element()->get_document() : nullptr;
+    return !page;
+}
+
+native_library::native_library(tool::chars name)
+    : library_([&] {
+          tool::string path = tool::utf8::from_wchars(tool::get_home_path(tool::utf8::to_wide_string(name)));
+          if (!path.to_slice().ends_with(".so")) path += ".so";
+          return dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+      }()) {}
+
+native_library::~native_library() {
+    if (library_ && !is_kept_) dlclose(library_);
+}
+
+void* native_library::find_entry(const char* name) const { return library_ ? dlsym(library_, name) : nullptr; }
+
+const api_table* native_library::interface() { return FenlowAPI(); }
+
+JSValue load_native_library(const xcontext& c, tool::string name) {
+    if (!may_use_native_libraries(c.document())) throw om::type_error("native libraries are disabled");
+    native_library library(name);
+    if (!library) return JS_UNDEFINED;
+    auto* init = library.find<void(const api_table*, fenlow_value*)>("FenlowLibraryInit");
+    tool::value object;
+    if (init) init(native_library::interface(), reinterpret_cast<fenlow_value*>(&object));
+    if (object.is_undefined()) return JS_NULL;
+    library.keep();
+    return value_to_js(c, object);
+}
+
+}  // namespace qjs
