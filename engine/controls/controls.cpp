@@ -25,6 +25,7 @@
 #include "controls/lists/drop_down.h"
 #include "controls/lists/multiple_selection.h"
 #include "controls/lists/virtual_list.h"
+#include "controls/media/lottie.h"
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
@@ -80,6 +81,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<popup_menu_ctl>("popup-menu"));
     register_ctl_factory(new factory_of<popup_selector_ctl>("popup-selector"));
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
+    register_ctl_factory(new factory_of<lottie_ctl>("lottie"));
     register_ctl_factory(new factory_of<swipe_ctl>("swipe"));
     register_ctl_factory(new factory_of<swipe_touch_ctl>("swipe-touch"));
     register_ctl_factory(new factory_of<scrollbar_ctl>("scroll-bar"));

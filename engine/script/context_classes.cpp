@@ -1,6 +1,7 @@
 #include "script/context_classes.h"
 
 #include "script/asset_class.h"
+#include "script/audio_class.h"
 #include "script/binary_json.h"
 #include "script/collections/child_lists.h"
 #include "script/collections/node_iterator.h"
@@ -84,6 +85,7 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, tokenizer_class); }, pages | sandboxed_pages},
     {declare_computed_style, pages | sandboxed_pages},
     {declare_clipboard, pages | sandboxed_pages},
+    {[](JSContext* c) { declare(c, audio_class); }, pages | sandboxed_pages},
     {declare_css_object, pages | sandboxed_pages},
     {declare_page_globals, pages | sandboxed_pages},
     {declare_program_globals, programs},

@@ -13,6 +13,7 @@
 #include "script/graphics/drawing_memory.h"
 #include "script/language/script_translation.h"
 
+#include "script/page_sounds.h"
 #include "script/script_files.h"
 #include "script/storage/page_storages.h"
 #include "script/timers.h"
@@ -40,7 +41,8 @@ struct context::parts_of_page {
     script_translation translation;  // likewise
     qjs::console_listener console_listener;
     page_debugger debugger;
-    tool::ustring entity;    // the last one that was found
+    tool::ustring entity;  // the last one that was found
+    page_sounds sounds;
     page_storages storages;  // last, since they close first and may run scripts
 };
 

@@ -1,0 +1,100 @@
+#include "controls/media/audio_player.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Weverything"
+#define MA_NO_ENCODING
+#define MA_NO_GENERATION
+#define MINIAUDIO_IMPLEMENTATION
+#include <miniaudio.h>
+#pragma clang diagnostic pop
+
+namespace tool {
+
+bool audio::is_mute = false;
+
+struct audio::output {
+    ma_decoder decoder;
+    ma_device device;
+    bool has_decoder = false, has_device = false;
+    std::atomic<bool> is_paused = false;
+    std::atomic<uint64_t> played = 0;
+    bool has_ended = false;  // for the device's thread alone
+    std::function<void()> at_end;
+
+    ~output() {
+        if (has_device) ma_device_uninit(&device);  // waits for its thread
+        if (has_decoder) ma_decoder_uninit(&decoder);
+    }
+
+    // On the device's thread. What isn't written stays silent.
+    static void fill(ma_device* device, void* out, const void*, ma_uint32 frames) {
+        auto& self = *static_cast<output*>(device->pUserData);
+        if (self.is_paused || self.has_ended) return;
+        ma_uint64 done = 0;
+        ma_decoder_read_pcm_frames(&self.decoder, out, frames, &done);
+        self.played += done;
+        if (done == frames) return;
+        self.has_ended = true;
+        self.at_end();
+    }
+};
+
+audio::audio(array<byte> encoded) : encoded_(std::move(encoded)) {}
+audio::~audio() = default;
+
+audio::problem audio::play(std::function<void()> at_end) {
+    stop();
+    auto made = std::make_unique<output>();
+    made->at_end = std::move(at_end);
+    made->has_decoder =
+        ma_decoder_init_memory(encoded_.begin(), size_t(encoded_.size()), nullptr, &made->decoder) == MA_SUCCESS;
+    if (!made->has_decoder) return unreadable;
+    if (!length_) ma_decoder_get_length_in_pcm_frames(&made->decoder, &length_);
+
+    ma_device_config wanted = ma_device_config_init(ma_device_type_playback);
+    wanted.playback.format = made->decoder.outputFormat;
+    wanted.playback.channels = made->decoder.outputChannels;
+    wanted.sampleRate = made->decoder.outputSampleRate;
+    wanted.dataCallback = output::fill;
+    wanted.pUserData = made.get();
+    const ma_backend nothing = ma_backend_null;
+    made->has_device =
+        ma_device_init_ex(is_mute ? &nothing : nullptr, is_mute, nullptr, &wanted, &made->device) == MA_SUCCESS;
+    if (!made->has_device) return no_device;
+    if (volume_ >= 0) ma_device_set_master_volume(&made->device, volume_);
+    if (ma_device_start(&made->device) != MA_SUCCESS) return device_refuses;
+    output_ = std::move(made);
+    return none;
+}
+
+void audio::stop() {
+    if (!output_) return;
+    played_ = output_->played;
+    output_ = nullptr;
+}
+
+void audio::set_paused(bool paused) {
+    if (output_) output_->is_paused = paused;
+}
+
+std::optional<double> audio::progress() const {
+    if (!length_) return {};
+    return std::min(1.0, double(output_ ? output_->played.load() : played_) / double(length_));
+}
+
+float audio::volume() const {
+    float now = 0;
+    if (output_) ma_device_get_master_volume(&output_->device, &now);
+    return now;
+}
+
+void audio::set_volume(float volume) {
+    volume_ = std::max(volume, 0.0f);
+    if (output_) ma_device_set_master_volume(&output_->device, volume_);
+}
+
+}  // namespace tool

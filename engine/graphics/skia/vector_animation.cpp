@@ -1,0 +1,80 @@
+#include "graphics/vector_animation.h"
+
+#include "graphics/skia/skia_access.h"
+#include "graphics/skia/system_fonts.h"
+
+#include "modules/skottie/include/Skottie.h"
+#include "modules/skshaper/utils/FactoryHelpers.h"
+
+namespace xskia {
+
+namespace {
+
+class picture final : public skresources::ImageAsset {
+public:
+    explicit picture(sk_sp<SkImage> image) : image_(std::move(image)) {}
+    bool isMultiFrame() override { return false; }
+    sk_sp<SkImage> getFrame(float) override { return image_; }
+
+private:
+    const sk_sp<SkImage> image_;
+};
+
+class picture_finder final : public skresources::ResourceProvider {
+public:
+    explicit picture_finder(const gool::vector_animation::image_finder& find) : find_(find) {}
+    sk_sp<skresources::ImageAsset> loadImageAsset(const char path[], const char name[], const char[]) const override {
+        const tool::handle<gool::image> found = find_(tool::string(path) + name);
+        const tool::handle<gool::bitmap> pixels =
+            found ? found->get_bitmap(nullptr, found->get_natural_size()) : nullptr;
+        return pixels ? sk_make_sp<picture>(image_of(*pixels)) : nullptr;
+    }
+
+private:
+    const gool::vector_animation::image_finder& find_;
+};
+
+class marker_list final : public skottie::MarkerObserver {
+public:
+    void onMarker(const char name[], float start, float end) override { found.push_back({name, start, end}); }
+    std::vector<gool::vector_animation::marker> found;
+};
+
+class lottie_file final : public gool::vector_animation {
+public:
+    explicit lottie_file(sk_sp<skottie::Animation> animation) : animation_(std::move(animation)) {
+        size = {animation_->size().width(), animation_->size().height()};
+        duration = animation_->duration();
+        frames_per_second = animation_->fps();
+        show_frame(0);
+    }
+    void show_frame(double n) override { animation_->seekFrame(n); }
+    void draw(gool::graphics& g, const gool::rectf& box) override {
+        const SkRect place = to_sk(box);
+        if (SkCanvas* canvas = canvas_of(g)) animation_->render(canvas, &place);
+    }
+
+private:
+    const sk_sp<skottie::Animation> animation_;
+};
+
+}  // namespace
+}  // namespace xskia
+
+namespace gool {
+
+tool::handle<vector_animation> vector_animation::read(tool::bytes json, const image_finder& find) {
+    const sk_sp<xskia::marker_list> markers = sk_make_sp<xskia::marker_list>();
+    const sk_sp<skottie::Animation> animation = skottie::Animation::Builder()
+                                                    .setFontManager(xskia::system_fonts())
+                                                    .setTextShapingFactory(SkShapers::BestAvailable())
+                                                    .setResourceProvider(sk_make_sp<xskia::picture_finder>(find))
+                                                    .setMarkerObserver(markers)
+                                                    .make(reinterpret_cast<const char*>(json.data()), json.size());
+    if (!animation) return nullptr;
+    const tool::handle<vector_animation> made = new xskia::lottie_file(animation);
+    made->markers = std::move(markers->found);
+    return made;
+}
+
+}  // namespace gool
