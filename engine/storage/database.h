@@ -110,7 +110,6 @@ private:
     const root_record& committed() const { return header_.roots[header_.current_root]; }
     void check_header() const;
     void create();
-    void roll_back();
     void save_header(const char* failure);
     void mark_modified();
 
@@ -121,6 +120,7 @@ private:
     void set_entry(oid, uint32_t);
     bool is_ours(oid) const;  // in space that this transaction took, so that it may change there
     uint32_t size_of(uint32_t entry) const;
+    uint32_t page_entry(oid) const;
     void grow_index();
 
     // ---- Free space (space_allocation.cpp)

@@ -37,19 +37,30 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     cache_.emplace(*file_, committed().file_size, pages_in_memory_);
     if (entry(committed(), 0) != is_free || entry(committed(), 1) || entry(committed(), 2))
         refuse("Wrong key, or not a database");
+    for (oid bitmap = first_bitmap; bitmap < committed().bitmap_end; ++bitmap) {
+        const uint32_t e = entry(committed(), bitmap);
+        if (!(e & is_page) || e & is_free || place_of(e) < page_size || place_of(e) >= committed().file_size)
+            refuse("Header of database file is corrupted");
+    }
+    // Both roots say the same now, but for their indexes.
+    working() = committed();
+    std::swap(working().index, working().shadow_index);
     if (!header_.is_dirty) return;
     if (!is_writable) refuse("Can not open dirty file in read only mode");
-    roll_back();
+    // The program has ended in the middle of a transaction: that is undone.
+    cache_->copy(working().index, committed().index, size_t(committed().index_used) * 4);
 }
 
 void dbEngine::check_header() const {
+    constexpr uint64_t described = 1 << 20;  // by a page of the bitmap
     const root_record& r = committed();
     const auto fits = [&](uint32_t index, uint32_t size) {
         return index >= page_size && index % page_size == 0 && index + uint64_t(size) * 4 <= r.file_size;
     };
     if (header_.is_initialised != 1 || header_.is_dirty > 1 || r.index_size != r.shadow_index_size ||
         !fits(r.index, r.index_size) || !fits(r.shadow_index, r.shadow_index_size) || r.index_used > r.index_size ||
-        r.index_used < first_object || r.bitmap_end <= first_bitmap || r.bitmap_end > first_object)
+        r.index_used < first_object || r.bitmap_end <= first_bitmap || r.bitmap_end > first_object ||
+        r.file_size > (r.bitmap_end - first_bitmap) * described)
         refuse("Header of database file is corrupted");
 }
 
@@ -81,14 +92,6 @@ void dbEngine::create() {
     header_.is_initialised = 1;
     save_header("Failed to complete file initialization");
     if (!file_->flush()) refuse("Failed to complete file initialization");
-}
-
-// The program has ended in the middle of a transaction: the working root begins anew from the committed one.
-void dbEngine::roll_back() {
-    const root_record& good = committed();
-    working() = good;
-    std::swap(working().index, working().shadow_index);
-    cache_->copy(working().index, good.index, size_t(good.index_used) * 4);
 }
 
 void dbEngine::save_header(const char* failure) {

@@ -29,8 +29,10 @@ dbIndexTree::dbIndexTree(dbEngine& d, oid index) : database_(d), index_(index), 
     if (r && r.content().size() == sizeof head_) std::memcpy(&head_, r.content().data(), sizeof head_);
     if (head_.object_class != dbEngine::index_class || head_.keys > uint32_t(value_kind::bytes) ||
         head_.height > greatest_height)
-        throw dbException(dbException::damaged, "Bad object descriptor");
+        refuse();
 }
+
+void dbIndexTree::refuse() { throw dbException(dbException::damaged, "Bad object descriptor"); }
 
 void dbIndexTree::save_head() { database_.store(index_, {reinterpret_cast<const tool::byte*>(&head_), sizeof head_}); }
 

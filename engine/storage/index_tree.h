@@ -37,7 +37,8 @@ public:
     // Of all pages, the lower ones first: visit(oid, const index_page&, bool is_leaf).
     template <class Visit>
     void for_each_page(Visit&& visit) const {
-        if (head_.height) walk(head_.root, head_.height, visit);
+        size_t most = database_.end_of_objects();  // in a damaged file, pages may lead in circles
+        if (head_.height) walk(head_.root, head_.height, most, visit);
     }
 
 private:
@@ -56,6 +57,7 @@ private:
         oid page;
     };
 
+    [[noreturn]] static void refuse();
     void save_head();
     index_page view(const dbPageCache::page& p, uint32_t height) const { return {p.data(), keys(), height == 1}; }
     std::optional<half> insert(oid page, uint32_t height, tool::bytes key, oid object);
@@ -65,10 +67,11 @@ private:
     void lower_root();
 
     template <class Visit>
-    void walk(oid number, uint32_t height, Visit& visit) const {
+    void walk(oid number, uint32_t height, size_t& most, Visit& visit) const {
+        if (most-- == 0) refuse();
         const dbPageCache::page memory = database_.read_page(number);
         const index_page page = view(memory, height);
-        for (int i = 0; height > 1 && i < page.item_count(); ++i) walk(page.item(i), height - 1, visit);
+        for (int i = 0; height > 1 && i < page.item_count(); ++i) walk(page.item(i), height - 1, most, visit);
         visit(number, page, height == 1);
     }
 

@@ -6,6 +6,12 @@
 
 namespace storage {
 
+namespace {
+
+[[noreturn]] void refuse() { throw dbException(dbException::damaged, "Bad object descriptor"); }
+
+}  // namespace
+
 record::record(dbPageCache& cache, uint32_t place, uint32_t size) : start_(place % page_size), size_(size) {
     if (start_ + size <= page_size) {
         page_ = cache.read(place);
@@ -35,13 +41,13 @@ bool dbEngine::is_ours(oid o) const {
     return before == 0 || before & is_free || place_of(before) != place_of(entry(o));
 }
 
+// Throws for what can't lie there: what a damaged file says must not lead to writes elsewhere.
 uint32_t dbEngine::size_of(uint32_t entry) const {
-    if (entry & is_page) return page_size;
-    const uint32_t place = place_of(entry);
-    uint32_t size;
-    std::memcpy(&size, cache_->read(place).data() + place % page_size + 4, sizeof size);
-    const uint32_t end = std::max(header_.roots[0].file_size, header_.roots[1].file_size);
-    if (size < 8 || size > end || place > end - size) throw dbException(dbException::damaged, "Bad object descriptor");
+    const uint32_t place = place_of(entry), end = std::max(header_.roots[0].file_size, header_.roots[1].file_size);
+    uint32_t size = page_size;
+    if (!(entry & is_page) && place < end)
+        std::memcpy(&size, cache_->read(place).data() + place % page_size + 4, sizeof size);
+    if (entry & is_free || place < page_size || size < 8 || size > end || place > end - size) refuse();
     return size;
 }
 
@@ -60,6 +66,7 @@ oid dbEngine::new_oid() {
     const change guard(*this);
     oid made = working().free_list;
     if (made) {
+        if (made >= working().index_used || !(entry(made) & is_free)) refuse();
         working().free_list = entry(made) / 8;
     } else {
         if (working().index_used == working().index_size) grow_index();
@@ -117,15 +124,18 @@ oid dbEngine::new_page() {
     return made;
 }
 
-dbPageCache::page dbEngine::read_page(oid o) const {
+dbPageCache::page dbEngine::read_page(oid o) const { return cache_->read(place_of(page_entry(o))); }
+
+uint32_t dbEngine::page_entry(oid o) const {
     const uint32_t e = o >= first_object && o < working().index_used ? entry(o) : 0;
-    if (!(e & is_page) || e & is_free) throw dbException(dbException::damaged, "Bad object descriptor");
-    return cache_->read(place_of(e));
+    if (!(e & is_page)) refuse();
+    size_of(e);
+    return e;
 }
 
 dbPageCache::page dbEngine::change_page(oid o) {
     const change guard(*this);
-    const uint32_t old = place_of(entry(o));
+    const uint32_t old = place_of(page_entry(o));
     if (!is_ours(o)) {
         prepare_free(old, page_size);
         const uint32_t place = allocate(page_size);
