@@ -11,11 +11,13 @@
 #include "script/graphics/canvas_element.h"
 #include "script/script_startup.h"
 #include "script/value_conversion.h"
+#include "script/webgl/webgl_element.h"
 
 namespace qjs {
 
 xview::xview(html::application* application) : resource_x(application) {
-    [[maybe_unused]] static const bool known = (html::behavior::register_reactor(), register_canvas(), true);
+    [[maybe_unused]] static const bool known =
+        (html::behavior::register_reactor(), register_canvas(), register_webgl(), true);
     runtime_.emplace();
     script_groups = ~0u;  // what nobody listens to ends early in offer_to_script
 }

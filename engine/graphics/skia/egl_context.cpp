@@ -1,5 +1,6 @@
 #include "graphics/skia/egl_context.h"
 
+#include "graphics/skia/egl_library.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/window_context.h"
 
@@ -13,69 +14,13 @@
 #include "include/gpu/ganesh/gl/GrGLDirectContext.h"
 #include "include/gpu/ganesh/gl/GrGLInterface.h"
 
-#include <EGL/egl.h>
-#include <EGL/eglext.h>
 #include <GLES3/gl3.h>
-#include <dlfcn.h>
 
 #include <filesystem>
 
 namespace xskia {
 
 namespace {
-
-// The system's EGL, loaded for the first window that wants a GPU: programs that never open one start faster.
-class egl_library {
-    struct symbol {
-        void* address;
-        template <class Function>
-        operator Function*() const {
-            return reinterpret_cast<Function*>(address);
-        }
-    };
-    symbol find(const char* name) const { return {library_ ? dlsym(library_, name) : nullptr}; }
-
-    void* library_ = dlopen("libEGL.so.1", RTLD_NOW | RTLD_LOCAL);
-
-public:
-    bool is_there() const { return get_platform_display; }  // all are, from version 1.5 on
-
-    decltype(&eglGetProcAddress) get_address = find("eglGetProcAddress");
-    decltype(&eglGetDisplay) get_display = find("eglGetDisplay");
-    decltype(&eglGetPlatformDisplay) get_platform_display = find("eglGetPlatformDisplay");
-    decltype(&eglGetConfigAttrib) get_config_attribute = find("eglGetConfigAttrib");
-    decltype(&eglGetCurrentContext) get_current_context = find("eglGetCurrentContext");
-    decltype(&eglGetCurrentDisplay) get_current_display = find("eglGetCurrentDisplay");
-    decltype(&eglGetCurrentSurface) get_current_surface = find("eglGetCurrentSurface");
-    decltype(&eglInitialize) initialize = find("eglInitialize");
-    decltype(&eglBindAPI) bind_api = find("eglBindAPI");
-    decltype(&eglChooseConfig) choose_config = find("eglChooseConfig");
-    decltype(&eglCreateContext) create_context = find("eglCreateContext");
-    decltype(&eglDestroyContext) destroy_context = find("eglDestroyContext");
-    decltype(&eglCreateWindowSurface) create_window_surface = find("eglCreateWindowSurface");
-    decltype(&eglDestroySurface) destroy_surface = find("eglDestroySurface");
-    decltype(&eglMakeCurrent) make_current = find("eglMakeCurrent");
-    decltype(&eglSwapBuffers) swap_buffers = find("eglSwapBuffers");
-};
-
-const egl_library& egl() {
-    static const egl_library library;
-    return library;
-}
-
-// Stays open as long as the process: closing it would end the contexts of all windows.
-EGLDisplay shared_display(bool for_windows) {
-    auto open = [](EGLDisplay display) {
-        return egl().initialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
-    };
-    if (for_windows) {
-        static EGLDisplay display = open(egl().get_display(EGL_DEFAULT_DISPLAY));
-        return display;
-    }
-    static EGLDisplay display =
-        open(egl().get_platform_display(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr));
-    return display;
-}
 
 class egl_context final : public window_context {
 public:

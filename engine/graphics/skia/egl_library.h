@@ -1,0 +1,50 @@
+// The system's EGL, and the displays that the process has opened with it.
+#pragma once
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+
+#include <dlfcn.h>
+
+namespace xskia {
+
+// Loaded for the first window that wants a GPU: programs that never open one start faster.
+class egl_library {
+    struct symbol {
+        void* address;
+        template <class Function>
+        operator Function*() const {
+            return reinterpret_cast<Function*>(address);
+        }
+    };
+    symbol find(const char* name) const { return {library_ ? dlsym(library_, name) : nullptr}; }
+
+    void* library_ = dlopen("libEGL.so.1", RTLD_NOW | RTLD_LOCAL);
+
+public:
+    bool is_there() const { return get_platform_display; }  // all are, from version 1.5 on
+
+    decltype(&eglGetProcAddress) get_address = find("eglGetProcAddress");
+    decltype(&eglGetDisplay) get_display = find("eglGetDisplay");
+    decltype(&eglGetPlatformDisplay) get_platform_display = find("eglGetPlatformDisplay");
+    decltype(&eglGetConfigAttrib) get_config_attribute = find("eglGetConfigAttrib");
+    decltype(&eglGetCurrentContext) get_current_context = find("eglGetCurrentContext");
+    decltype(&eglGetCurrentDisplay) get_current_display = find("eglGetCurrentDisplay");
+    decltype(&eglGetCurrentSurface) get_current_surface = find("eglGetCurrentSurface");
+    decltype(&eglInitialize) initialize = find("eglInitialize");
+    decltype(&eglBindAPI) bind_api = find("eglBindAPI");
+    decltype(&eglChooseConfig) choose_config = find("eglChooseConfig");
+    decltype(&eglCreateContext) create_context = find("eglCreateContext");
+    decltype(&eglDestroyContext) destroy_context = find("eglDestroyContext");
+    decltype(&eglCreateWindowSurface) create_window_surface = find("eglCreateWindowSurface");
+    decltype(&eglDestroySurface) destroy_surface = find("eglDestroySurface");
+    decltype(&eglMakeCurrent) make_current = find("eglMakeCurrent");
+    decltype(&eglSwapBuffers) swap_buffers = find("eglSwapBuffers");
+};
+
+const egl_library& egl();
+
+// Stays open as long as the process: closing it would end the contexts of all windows.
+EGLDisplay shared_display(bool for_windows);
+
+}  // namespace xskia

@@ -1,0 +1,62 @@
+// What scripts call for WebGL: a context of OpenGL ES 3 with a picture that it draws into.
+#pragma once
+
+#include "dom/element.h"
+#include "graphics/bitmap.h"
+#include "script/webgl/gl_objects.h"
+
+#include <map>
+
+namespace qjs {
+
+// Scripts may keep it for longer than its element lives; then it draws for nobody.
+class webgl_context final : public tool::resource_x<webgl_context> {
+public:
+    webgl_context(html::view&, html::element&);
+
+    // Makes it the thread's context until the outermost script call ends. False without OpenGL: calls do nothing then.
+    bool enter();
+    // Throws om::type_error with the name of the error that GL has found.
+    void check();
+    // Shows on the page what has been drawn.
+    void changed();
+
+    // Without OpenGL, and when its element is gone.
+    bool is_lost() const;
+
+    // ---- The picture. It follows its size when the next call comes.
+    gool::size size{300, 150};
+    bool follows_box = false;  // the size is that of the element's box
+    gool::size picture_size() const { return picture_size_; }
+    // As it was drawn, for painting. Null when there is none.
+    tool::handle<gool::bitmap> read_picture();
+    GLuint picture_framebuffer() const { return framebuffer_; }
+
+    const tool::handle<gl_device>& device() const { return device_; }
+    const gl_functions& gl() const { return device_->gl; }
+    tool::handle<html::element> element() const { return element_.lock(); }
+
+    // 0 for none, and for what belongs to another context.
+    template <class Object>
+    GLuint name_of(const Object* o) const {
+        return o && o->device == device_ ? o->name : 0;
+    }
+    // What is bound lives, also when scripts drop it.
+    void keep_bound(gl_kind kind, GLenum target, tool::resource* object) { bound_[{kind, target}] = object; }
+
+    bool flips_images = false, premultiplies_images = false;  // UNPACK_FLIP_Y_WEBGL, UNPACK_PREMULTIPLY_ALPHA_WEBGL
+
+private:
+    void prepare_picture();
+
+    const tool::weak_handle<html::view> view_;
+    const tool::weak_handle<html::element> element_;
+    tool::handle<gl_device> device_;
+    GLuint framebuffer_ = 0, color_ = 0, depth_ = 0;
+    gool::size picture_size_;
+    tool::handle<gool::bitmap> pixels_;  // as last read; null after a change
+    bool is_announced_ = false;          // the page knows of what has changed since
+    std::map<std::pair<gl_kind, GLenum>, tool::handle<tool::resource>> bound_;
+};
+
+}  // namespace qjs
