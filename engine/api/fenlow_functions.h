@@ -375,7 +375,10 @@ FENLOW_FUNCTION(185, intptr_t, FenlowWindowExec,
 
 // ---- OpenGL and frames
 
+// A function of OpenGL ES by its name.
 FENLOW_TABLE_FUNCTION(186, void*, GLGetProcAddress, (const char* name));
+// For elements with the behavior "glesarea". Their handlers hear of it as a behavior event with `first` as its code and
+// `second` as its reason, and may use OpenGL until they return. Code 32 asks for a frame: what they draw is shown.
 FENLOW_FUNCTION(187, fenlow_result, FenlowEGLSendEvent, (fenlow_element* element, uintptr_t first, uintptr_t second));
 // The element gets this event every 16 ms, until nobody handles it.
 FENLOW_FUNCTION(188, fenlow_result, FenlowRequestAnimationFrameEvent,

@@ -1,6 +1,7 @@
 // What the library says of itself.
 #include "api/api_table.h"
 #include "foundation/engine_version.h"
+#include "graphics/skia/offscreen_gl.h"
 
 #include <iterator>
 
@@ -17,6 +18,8 @@ fenlow_bool FenlowGraphicsCapsImp(uint32_t* capabilities) {
     *capabilities = 1;
     return true;
 }
+
+void* GLGetProcAddressImp(const char* name) { return xskia::offscreen_gl::function(name); }
 
 const graphics_api_table* FenlowGraphicsAPIImp() { return &api::drawing_functions; }
 const request_api_table* FenlowRequestAPIImp() { return &api::request_functions; }

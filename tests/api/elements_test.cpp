@@ -151,6 +151,29 @@ TEST_F(HostElements, TellTheHostWhatHappens) {
     EXPECT_EQ(view.pixel(box.left + 10, box.top + 10), 0xFFFFFFFFu);
 }
 
+TEST_F(HostElements, AreDrawnThroughOpenGL) {
+    show("<p style='behavior: glesarea; margin: 0; width: 40px; height: 30px'></p><style>body { margin: 0 }</style>");
+    auto draw = [](void* data, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        if (group != FENLOW_BEHAVIOR_EVENT) return false;
+        const auto& event = *static_cast<fenlow_behavior_event*>(record);
+        *static_cast<uintptr_t*>(data) = event.reason;
+        auto function = [](const char* name) { return FenlowAPI()->GLGetProcAddress(name); };
+        const auto clear_color = reinterpret_cast<void (*)(float, float, float, float)>(function("glClearColor"));
+        const auto clear = reinterpret_cast<void (*)(uint32_t)>(function("glClear"));
+        constexpr uint32_t color_buffer = 0x4000;
+        if (event.code == 32) clear_color(1, 0, 0, 1), clear(color_buffer);
+        return true;
+    };
+    fenlow_element* p = select("p").at(0);
+    uintptr_t heard = 0;
+    FenlowAttachEventHandlerImp(p, draw, &heard);
+    EXPECT_EQ(view.pixel(10, 10), 0xFFFFFFFFu);
+    EXPECT_EQ(FenlowEGLSendEventImp(p, 32, 5), FENLOW_OK);
+    EXPECT_EQ(heard, 5u);
+    EXPECT_EQ(view.pixel(10, 10), 0xFFFF0000u);
+    EXPECT_EQ(view.pixel(50, 10), 0xFFFFFFFFu);
+}
+
 TEST_F(HostElements, AreScrolledAndMeasured) {
     show(
         "<style>body { margin: 0 } div { width: 60px; height: 40px; overflow: auto }"

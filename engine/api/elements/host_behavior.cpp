@@ -84,6 +84,10 @@ bool ext_ctl::call_method(view& v, element& e, void* record) {
     host_call call;
     call.id = int(*static_cast<const uint32_t*>(record));
     call.record = record;
+    if (call.id == FENLOW_GL_EVENT) {  // for the engine's own drawing areas
+        const auto& event = *static_cast<const fenlow_gl_event*>(record);
+        call.arguments = {tool::value(int64_t(event.first)), tool::value(int64_t(event.second))};
+    }
     host_call* const before = std::exchange(from_host, &call);
     const bool is_handled = e.call_behavior_method(v, call);
     from_host = before;

@@ -63,6 +63,8 @@ void offscreen_gl::leave() {
         egl().make_current(shared_display(false), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-void* offscreen_gl::function(const char* name) { return reinterpret_cast<void*>(egl().get_address(name)); }
+void* offscreen_gl::function(const char* name) {
+    return name && egl().is_there() ? reinterpret_cast<void*>(egl().get_address(name)) : nullptr;
+}
 
 }  // namespace xskia

@@ -7,7 +7,7 @@
 #include "platform/application.h"
 #include "script/graphics/canvas_element.h"
 #include "script/script_errors.h"
-#include "script/webgl/webgl_element.h"
+#include "script/webgl/gl_element.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -23,7 +23,7 @@ shown_picture picture_of(element& e) {
     view* v = e.view();
     if (v) e.ensure_layout(*v);  // it is only then what it is
     if (canvas_element* canvas = canvas_element::of(e)) return {canvas->picture(), canvas_size(e)};
-    if (webgl_element* canvas = webgl_element::of(e)) return picture_of(canvas->picture().get());
+    if (gl_element* canvas = gl_element::of(e)) return picture_of(canvas->picture().get());
     if (gool::image* shown = e.flow().get_picture(e)) return picture_of(shown);
     // One that is hidden is asked for by whoever needs it.
     tool::string url;

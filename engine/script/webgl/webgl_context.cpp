@@ -8,22 +8,6 @@ namespace qjs {
 
 namespace {
 
-// Gives the bindings back that it changes: the script's next upload is meant for its own texture.
-class kept_binding {
-public:
-    kept_binding(const gl_functions& gl, GLenum query, void (*bind)(GLenum, GLuint), GLenum target)
-        : bind_(bind), target_(target) {
-        gl.GetIntegerv(query, &before_);
-    }
-    ~kept_binding() { bind_(target_, GLuint(before_)); }
-    kept_binding(const kept_binding&) = delete;
-
-private:
-    void (*const bind_)(GLenum, GLuint);
-    const GLenum target_;
-    GLint before_ = 0;
-};
-
 class leave_gl final : public tool::resource_x<leave_gl, tool::functor> {
 public:
     void invoke() override { xskia::offscreen_gl::leave(); }
@@ -41,7 +25,7 @@ bool webgl_context::enter() {
     if (!device_ || !device_->enter()) return false;
     static thread_local const tool::handle<tool::functor> leaving = new leave_gl;
     if (auto* v = tool::as<xview>(view_.get())) v->defer(leaving);
-    prepare_picture();
+    picture_.prepare(gl(), size);
     return true;
 }
 
@@ -59,99 +43,16 @@ void webgl_context::check() {
 }
 
 void webgl_context::changed() {
-    pixels_ = nullptr;
+    picture_.changed();
     if (std::exchange(is_announced_, true)) return;
     const tool::handle<html::view> v = view_.lock();
     const tool::handle<html::element> e = element();
     if (v && e) v->refresh_element(*e);
 }
 
-// ---- The picture
-
-void webgl_context::prepare_picture() {
-    if (framebuffer_ && picture_size_ == size) return;
-    const gl_functions& f = gl();
-    GLint most = 0, unpack = 0;
-    f.GetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &most);
-    size = {std::clamp(size.width, 1, int(most)), std::clamp(size.height, 1, int(most))};
-    if (framebuffer_ && picture_size_ == size) return;
-
-    const bool is_new = !framebuffer_;
-    f.GetIntegerv(GL_PIXEL_UNPACK_BUFFER_BINDING, &unpack);
-    f.BindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
-    if (is_new) {
-        f.GenFramebuffers(1, &framebuffer_);
-        f.GenTextures(1, &color_);
-        f.GenRenderbuffers(1, &depth_);
-    }
-    {
-        const kept_binding texture(f, GL_TEXTURE_BINDING_2D, f.BindTexture, GL_TEXTURE_2D),
-            renderbuffer(f, GL_RENDERBUFFER_BINDING, f.BindRenderbuffer, GL_RENDERBUFFER);
-        f.BindTexture(GL_TEXTURE_2D, color_);
-        f.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size.width, size.height, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-        f.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-        f.BindRenderbuffer(GL_RENDERBUFFER, depth_);
-        f.RenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, size.width, size.height);
-    }
-    f.BindBuffer(GL_PIXEL_UNPACK_BUFFER, GLuint(unpack));
-    if (is_new) {
-        f.BindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
-        f.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, color_, 0);
-        f.FramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depth_);
-        f.Viewport(0, 0, size.width, size.height);
-    }
-    // It begins transparent, whatever the script has set for clearing.
-    const kept_binding drawn(f, GL_DRAW_FRAMEBUFFER_BINDING, f.BindFramebuffer, GL_DRAW_FRAMEBUFFER);
-    const bool cuts = f.IsEnabled(GL_SCISSOR_TEST);
-    GLboolean mask[4], writes_depth = true;
-    GLint front_mask = 0, back_mask = 0;
-    f.GetBooleanv(GL_COLOR_WRITEMASK, mask);
-    f.GetBooleanv(GL_DEPTH_WRITEMASK, &writes_depth);
-    f.GetIntegerv(GL_STENCIL_WRITEMASK, &front_mask);
-    f.GetIntegerv(GL_STENCIL_BACK_WRITEMASK, &back_mask);
-    f.BindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
-    f.Disable(GL_SCISSOR_TEST);
-    f.ColorMask(true, true, true, true);
-    f.DepthMask(true);
-    f.StencilMask(~0u);
-    const GLfloat transparent[4] = {};
-    f.ClearBufferfv(GL_COLOR, 0, transparent);
-    f.ClearBufferfi(GL_DEPTH_STENCIL, 0, 1, 0);
-    f.ColorMask(mask[0], mask[1], mask[2], mask[3]);
-    f.DepthMask(writes_depth);
-    f.StencilMaskSeparate(GL_FRONT, GLuint(front_mask));
-    f.StencilMaskSeparate(GL_BACK, GLuint(back_mask));
-    if (cuts) f.Enable(GL_SCISSOR_TEST);
-    while (f.GetError()) {
-    }
-    picture_size_ = size;
-    pixels_ = nullptr;
-}
-
 tool::handle<gool::bitmap> webgl_context::read_picture() {
     is_announced_ = false;
-    if (pixels_ || !framebuffer_ || !device_->enter()) return pixels_;
-    const gl_functions& f = gl();
-    tool::handle<gool::bitmap> read = new gool::bitmap(picture_size_, true);
-    {
-        const kept_binding source(f, GL_READ_FRAMEBUFFER_BINDING, f.BindFramebuffer, GL_READ_FRAMEBUFFER),
-            target(f, GL_PIXEL_PACK_BUFFER_BINDING, f.BindBuffer, GL_PIXEL_PACK_BUFFER);
-        GLint layout[4];
-        constexpr GLenum layouts[] = {GL_PACK_ALIGNMENT, GL_PACK_ROW_LENGTH, GL_PACK_SKIP_ROWS, GL_PACK_SKIP_PIXELS};
-        for (int i = 0; i < 4; ++i) {
-            f.GetIntegerv(layouts[i], &layout[i]);
-            f.PixelStorei(layouts[i], i ? 0 : 4);
-        }
-        f.BindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer_);
-        f.BindBuffer(GL_PIXEL_PACK_BUFFER, 0);
-        f.ReadnPixels(0, 0, picture_size_.width, picture_size_.height, GL_RGBA, GL_UNSIGNED_BYTE,
-                      picture_size_.width * picture_size_.height * 4, read->mutable_pixels());
-        for (int i = 0; i < 4; ++i) f.PixelStorei(layouts[i], layout[i]);
-    }
-    xskia::offscreen_gl::leave();
-    read->swap_red_blue();
-    read->flip_rows();  // the first row is the lowest
-    return pixels_ = read;
+    return device_ ? picture_.read(*device_) : nullptr;
 }
 
 }  // namespace qjs

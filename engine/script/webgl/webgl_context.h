@@ -2,8 +2,7 @@
 #pragma once
 
 #include "dom/element.h"
-#include "graphics/bitmap.h"
-#include "script/webgl/gl_objects.h"
+#include "script/webgl/gl_picture.h"
 
 #include <map>
 
@@ -26,11 +25,10 @@ public:
 
     // ---- The picture. It follows its size when the next call comes.
     gool::size size{300, 150};
-    bool follows_box = false;  // the size is that of the element's box
-    gool::size picture_size() const { return picture_size_; }
+    gool::size picture_size() const { return picture_.size(); }
     // As it was drawn, for painting. Null when there is none.
     tool::handle<gool::bitmap> read_picture();
-    GLuint picture_framebuffer() const { return framebuffer_; }
+    GLuint picture_framebuffer() const { return picture_.framebuffer(); }
 
     const tool::handle<gl_device>& device() const { return device_; }
     const gl_functions& gl() const { return device_->gl; }
@@ -47,15 +45,11 @@ public:
     bool flips_images = false, premultiplies_images = false;  // UNPACK_FLIP_Y_WEBGL, UNPACK_PREMULTIPLY_ALPHA_WEBGL
 
 private:
-    void prepare_picture();
-
     const tool::weak_handle<html::view> view_;
     const tool::weak_handle<html::element> element_;
     tool::handle<gl_device> device_;
-    GLuint framebuffer_ = 0, color_ = 0, depth_ = 0;
-    gool::size picture_size_;
-    tool::handle<gool::bitmap> pixels_;  // as last read; null after a change
-    bool is_announced_ = false;          // the page knows of what has changed since
+    gl_picture picture_;
+    bool is_announced_ = false;  // the page knows of what has changed since
     std::map<std::pair<gl_kind, GLenum>, tool::handle<tool::resource>> bound_;
 };
 

@@ -1,0 +1,31 @@
+// A picture that OpenGL draws into, with depth and stencil.
+#pragma once
+
+#include "graphics/bitmap.h"
+#include "script/webgl/gl_objects.h"
+
+namespace qjs {
+
+// Ends with its context.
+class gl_picture {
+public:
+    // In that size, or the largest that GL has. A new one is bound for drawing; one whose size changes is empty. With
+    // its context as the thread's.
+    void prepare(const gl_functions&, gool::size);
+    // Whatever has been drawn is read anew.
+    void changed() { pixels_ = nullptr; }
+
+    gool::size size() const { return size_; }
+    GLuint framebuffer() const { return framebuffer_; }
+    // As it was drawn, for painting. Null when there is none.
+    tool::handle<gool::bitmap> read(gl_device&);
+
+private:
+    void clear(const gl_functions&);
+
+    GLuint framebuffer_ = 0, color_ = 0, depth_ = 0;
+    gool::size wanted_, size_;
+    tool::handle<gool::bitmap> pixels_;  // as last read; null after a change
+};
+
+}  // namespace qjs
