@@ -4,6 +4,7 @@
 #include "api/window_call.h"
 #include "net/network_options.h"
 #include "script/script_startup.h"
+#include "script/script_view.h"
 #include "view/input/mouse.h"
 
 namespace {
@@ -37,7 +38,10 @@ std::optional<bool> set_for_window(html::view& v, uint32_t option, uintptr_t val
     switch (option) {
         case FENLOW_ON_GLASS: return v.set_media_var(u"on-glass", value != 0), true;
         case FENLOW_DEBUG_MODE: return v.set_debug(value), true;
-        case FENLOW_SCALES_SIZES: return false;  // only the process has it
+        case FENLOW_IS_MAIN_WINDOW: return v.is_main_window = value, true;
+        case FENLOW_SCALES_SIZES:
+            if (auto* with_scripts = tool::as<qjs::xview>(&v)) with_scripts->scales_sizes = value != 0;
+            return v.on_resolution_changed(v.pixels_per_inch()), true;
         case 1:
         case 12: return true;  // old programs ask so whether there is such a window
         default: return {};

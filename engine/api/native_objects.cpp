@@ -2,6 +2,7 @@
 
 #include "api/elements/node_call.h"
 #include "api/values.h"
+#include "foundation/asset_lookup.h"
 #include "foundation/native_function.h"
 #include "foundation/process_names.h"
 #include "foundation/text_convert.h"
@@ -28,35 +29,12 @@ private:
 
 const fom_passport_t* passport_of(fom_asset_t* asset) { return asset ? asset->isa->get_passport(asset) : nullptr; }
 
-struct found_member {
-    const fom_method_t* method = nullptr;
-    const fom_property_t* property = nullptr;
-};
-
-found_member find_member(fom_asset_t* asset, const fom_passport_t& passport, const tool::value& name) {
-    const uint64_t wanted = uint64_t(tool::find_process_name(tool::utf8::from_wchars(name.get_chars())) + 1);
-    if (!wanted) return {};
-    auto is_wanted = [&](const auto& row) { return row.name == wanted; };
-    const tool::slice<fom_method_t> methods(passport.methods, passport.method_count);
-    const tool::slice<fom_property_t> properties(passport.properties, passport.property_count);
-    uint32_t index = 0;
-    fenlow_bool is_method = false;
-    if (passport.flags & FOM_HAS_LOOKUP && passport.find_member &&
-        passport.find_member(asset, wanted, &index, &is_method)) {
-        if (is_method && index < methods.size() && is_wanted(methods[index])) return {&methods[index]};
-        if (!is_method && index < properties.size() && is_wanted(properties[index])) return {{}, &properties[index]};
-    }
-    if (auto found = std::ranges::find_if(methods, is_wanted); found != methods.end()) return {found};
-    if (auto found = std::ranges::find_if(properties, is_wanted); found != properties.end()) return {{}, found};
-    return {};
-}
-
 }  // namespace
 
 tool::value get_member(fom_asset_t* asset, const tool::value& name) {
     const fom_passport_t* passport = passport_of(asset);
     if (!passport) return {};
-    const found_member found = find_member(asset, *passport, name);
+    const tool::found_member found = tool::find_member(asset, *passport, tool::utf8::from_wchars(name.get_chars()));
     if (found.method) return tool::value::make_resource(new bound_method(asset, found.method->call));
     tool::value answer;
     if (found.property && tool::read_property(asset, *found.property, answer)) return answer;
@@ -67,7 +45,7 @@ tool::value get_member(fom_asset_t* asset, const tool::value& name) {
 bool set_member(fom_asset_t* asset, const tool::value& name, const tool::value& given) {
     const fom_passport_t* passport = passport_of(asset);
     if (!passport) return false;
-    const found_member found = find_member(asset, *passport, name);
+    const tool::found_member found = tool::find_member(asset, *passport, tool::utf8::from_wchars(name.get_chars()));
     if (found.method) return false;
     tool::value copy = given;
     if (found.property && found.property->kind == FOM_ACCESSOR && found.property->is.accessor.set &&

@@ -1,5 +1,6 @@
 #include "script/asset_class.h"
 
+#include "foundation/asset_lookup.h"
 #include "foundation/process_names.h"
 #include "script/asset_names.h"
 #include "script/context_parts.h"
@@ -79,15 +80,12 @@ value item_key(JSContext* c, JSAtom name) {
 
 asset_member_place find_member(JSContext* c, const asset_access& asset, JSAtom name) {
     const fom_passport_t& passport = *asset.passport();
-    if (!(passport.flags & FOM_HAS_LOOKUP) || !passport.find_member) return asset.names->find(name);
-    uint32_t index = 0;
-    fenlow_bool is_method = false;
-    const uint64_t number = uint64_t(tool::find_process_name(atom_text(c, name)) + 1);
-    if (!number || !passport.find_member(asset.object(), number, &index, &is_method)) return asset.names->find(name);
-    const bool is_there = is_method ? index < passport.method_count && passport.methods[index].name == number
-                                    : index < passport.property_count && passport.properties[index].name == number;
-    if (!is_there) return {};
-    return {is_method ? asset_member_place::method : asset_member_place::property, index};
+    if (passport.flags & FOM_HAS_LOOKUP) {
+        const tool::found_member found = tool::find_member(asset.object(), passport, atom_text(c, name));
+        if (found.method) return {asset_member_place::method, uint32_t(found.method - passport.methods)};
+        if (found.property) return {asset_member_place::property, uint32_t(found.property - passport.properties)};
+    }
+    return asset.names->find(name);
 }
 
 JSValue get_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst) {

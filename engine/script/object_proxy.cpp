@@ -79,7 +79,8 @@ void object_proxy::let_go() {
 }
 
 void object_proxy::final_release() {
-    if (is_home()) return delete this;
+    // Its runtime may have ended, and nobody may run the queue any more.
+    if (home_->is_own_thread()) return delete this;
     tool::handle<last_will> will = new last_will(this);
     home_->post([will] { will->invoke(); });
 }

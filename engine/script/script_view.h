@@ -28,10 +28,11 @@ public:
     void post_script_jobs();
 
     // ---- The window as scripts know it: script/window/
-    hvalue window_object;   // its Window; none until somebody asks for it
-    hvalue parameters;      // with which a script has opened it
-    hvalue first_content;   // a virtual node, of which its first page is made
-    hvalue close_result;    // with which a script has closed it
+    hvalue window_object;              // its Window; none until somebody asks for it
+    hvalue parameters;                 // with which a script has opened it
+    hvalue first_content;              // a virtual node, of which its first page is made
+    hvalue close_result;               // with which a script has closed it
+    std::optional<bool> scales_sizes;  // by the resolution, where the host decides it for this window alone
     tool::string home_url;  // what relative addresses count from in pages that the host hands over without one
     tool::value close_value() override;
     static constexpr int inherited_backdrop = -1;
@@ -59,6 +60,8 @@ public:
     bool handle_exchange(html::view&, html::element&, html::event&) override;
     // Also runs the scripts of a page when its markup has been read.
     bool handle_behavior_event(html::view&, html::element&, html::event_behavior&) override;
+
+    bool scales_values() const override { return scales_sizes.value_or(html::view::scales_values()); }
 
 protected:
     void finalize() override;

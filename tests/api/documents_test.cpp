@@ -71,6 +71,15 @@ TEST(HostDocuments, TakeStylesAndMedia) {
     EXPECT_FALSE(FenlowSetCSSImp(view, "", 0, nullptr, nullptr));
 }
 
+TEST(HostDocuments, ScaleByTheResolutionUnlessTheHostForbidsIt) {
+    host_view view;
+    view.send(fenlow_view_resolution{FENLOW_VIEW_RESOLUTION, 192});
+    view.load("<style>body { margin: 0 } p { margin: 0; width: 10px; height: 10px; background: red }</style><body><p>");
+    EXPECT_EQ(view.pixel(15, 15), red);
+    EXPECT_TRUE(FenlowSetOptionImp(view, FENLOW_SCALES_SIZES, 0));
+    EXPECT_EQ(view.pixel(15, 15), white);
+}
+
 TEST(HostDocuments, TellWhatIsWrong) {
     using texts = std::vector<std::u16string>;
     auto receive = [](void* seen, uint32_t, uint32_t, const char16_t* text, uint32_t length) {

@@ -46,6 +46,10 @@ TEST_F(HostElements, AreFoundAndMoved) {
     uint32_t count = 0;
     FenlowGetChildrenCountImp(p, &count);
     EXPECT_EQ(count, 2u) << "texts don't count";
+    fenlow_node* node = nullptr;
+    FenlowNodeCastFromElementImp(p, &node);
+    FenlowNodeChildrenCountImp(node, &count);
+    EXPECT_EQ(count, 4u) << "all do";
     EXPECT_EQ(FenlowCreateElementImp("u", u"new", &made), FENLOW_OK);
     EXPECT_EQ(FenlowInsertElementImp(made, p, 1), FENLOW_OK);
     EXPECT_EQ(markup("p"), "one<b>2</b>three<u>new</u><i>4</i>");

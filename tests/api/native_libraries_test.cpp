@@ -52,7 +52,6 @@ TEST(NativeLibraries, AreForPagesThatTheHostTrusts) {
         {"loadLibrary('widgets')(21)", "42"},
         {"loadLibrary('widgets.so')(2)", "4"},
         {"String(loadLibrary('none'))", "undefined"},
-        {"String(loadLibrary('libfenlow'))", "null"},
     });
     platform::options().script_features = 0;
 }

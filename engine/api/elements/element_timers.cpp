@@ -59,7 +59,7 @@ namespace {
 
 class frame_events final : public tool::resource_x<frame_events, html::animation> {
 public:
-    frame_events(int code, int reason) : code_(code), reason_(reason) {}
+    frame_events(int code, intptr_t reason) : code_(code), reason_(reason) {}
     std::string_view name() const override { return "host"; }
     int event_code() const override { return 0; }  // scripts hear nothing of it
 
@@ -71,14 +71,15 @@ public:
 
 private:
     static constexpr int frame_ms = 16;
-    const int code_, reason_;
+    const int code_;
+    const intptr_t reason_;
 };
 
 }  // namespace
 
 fenlow_result FenlowRequestAnimationFrameEventImp(fenlow_element* e, uint32_t code, uintptr_t reason) {
     auto request = [](view& v, element& e, uint32_t code, uintptr_t reason) -> fenlow_result {
-        return v.start_animation(e, new frame_events(int(code), int(reason))) ? FENLOW_OK : FENLOW_FAILED;
+        return v.start_animation(e, new frame_events(int(code), intptr_t(reason))) ? FENLOW_OK : FENLOW_FAILED;
     };
     return call_element(request, e, code, reason);
 }
