@@ -148,7 +148,7 @@ bool read_size(value_stream& stream, size_v& width, size_v& height) {
 
 // The low four bits tell the way; the others what is kept or stretched.
 struct repeat {
-    enum : int { once = 0, both = 1, x = 2, y = 3, stretch = 4, expand = 5, keep_ratio = 0x8000 };
+    enum : int { once = 0, both = 1, x = 2, y = 3, stretch = 4, expand = 5, round = 6, space = 7, keep_ratio = 0x8000 };
 };
 constexpr struct {
     std::u16string_view name;
@@ -162,7 +162,8 @@ constexpr struct {
     std::u16string_view name;
     int mode;
 } repeat_modes[] = {{u"repeat", repeat::both}, {u"no-repeat", repeat::once}, {u"repeat-x", repeat::x},
-                    {u"repeat-y", repeat::y},  {u"expand", repeat::expand},  {u"stretch", repeat::stretch}};
+                    {u"repeat-y", repeat::y},  {u"expand", repeat::expand},  {u"stretch", repeat::stretch},
+                    {u"round", repeat::round},  {u"space", repeat::space}};
 
 bool read_repeat(value_stream& stream, int_v& out) {
     if (!stream.size()) return false;
@@ -186,6 +187,13 @@ bool read_repeat(value_stream& stream, int_v& out) {
         for (const auto& param : v.get_function()->params) add_flag(param.value.get_chars());
     }
     stream.advance();
+    // A second word is for the other way.
+    const tool::wchars second = stream.size() ? stream[0].get_chars() : tool::wchars();
+    if (word <= repeat::both && (second == u"repeat" || second == u"no-repeat")) {
+        const bool down = second == u"repeat";
+        word = word == int(down) ? word : word == repeat::both ? repeat::x : repeat::y;
+        stream.advance();
+    }
     while (stream.size() && stream[0].is_string() && add_flag(stream[0].get_chars())) stream.advance();
     out = word;
     return true;

@@ -17,7 +17,7 @@ namespace html {
 namespace {
 
 // The low bits of `repeat`, and what may come on top of them.
-enum repeat_code { once, both_ways, across, down, stretched, expanded };
+enum repeat_code { once, both_ways, across, down, stretched, expanded, rounded, spaced };
 constexpr int repeat_mask = 0xF, keeps_ratio = 0x8000;
 constexpr int stretches_left = 0x10, stretches_top = 0x20, stretches_right = 0x40, stretches_bottom = 0x80,
               stretches_middle = 0x100;
@@ -74,6 +74,14 @@ public:
                 tile_over({left, covered.top, left + tile.width, covered.bottom}, {0, first.y}, tile);
                 return area_.to_rectf();
             }
+            case rounded: {
+                // Made to fit a whole number of times.
+                auto fitted = [](int room, int size) { return room / std::max(1, (room + size / 2) / size); };
+                const gool::size whole{fitted(area_.width(), tile.width), fitted(area_.height(), tile.height)};
+                tile_over(covered, area_.origin() - covered.origin(), whole);
+                return area_.to_rectf();
+            }
+            case spaced: paint_spaced(tile); return area_.to_rectf();
             case stretched: return paint_stretched(repeat & keeps_ratio);
             case expanded: paint_expanded(repeat); return area_.to_rectf();
             default:
@@ -124,7 +132,7 @@ private:
         if (is_free || width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
             const bool covers = width.is(length_keyword::cover);
             const bool is_narrow = area_height && area_width / area_height < ratio;
-            const float rounding = covers ? 0.5f : 0;
+            const float rounding = covers && !image_.is_vector() ? 0.5f : 0;
             if (!has_ratio)
                 size_ = {area_width, area_height};
             else if (is_narrow == covers)
@@ -185,6 +193,21 @@ private:
         gool::size own = image_.get_size();
         if (tool::as<gradient_image>(&image_)) own = tile;
         image_.draw_tiled(graphics_, area, gool::rect::at({}, own), start, tile);
+    }
+
+    // As often as it fits as a whole, with the same space between all.
+    void paint_spaced(gool::size tile) {
+        const int columns = area_.width() / tile.width, rows = area_.height() / tile.height;
+        auto place = [](int start, int room, int size, int count, int i, float otherwise) {
+            return count > 1 ? float(start) + float(i) * float(room - size) / float(count - 1) : float(start) + otherwise;
+        };
+        for (int row = 0; row < std::max(1, rows); ++row) {
+            for (int column = 0; column < std::max(1, columns); ++column) {
+                const float x = place(area_.left, area_.width(), tile.width, columns, column, position_.x);
+                const float y = place(area_.top, area_.height(), tile.height, rows, row, position_.y);
+                draw(gool::rectf::at({std::floor(x), std::floor(y)}, {float(tile.width), float(tile.height)}));
+            }
+        }
     }
 
     gool::rectf paint_stretched(bool keep_ratio) {

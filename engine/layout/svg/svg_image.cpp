@@ -59,6 +59,8 @@ gool::sizef svg_image::get_own_size() const { return frame().size; }
 
 float svg_image::get_own_ratio() const {
     const svg_root_data data = frame();
+    // What may be stretched has the shape of its own size only.
+    if (data.aspect_mode == gool::fit::none && (data.size.width <= 0 || data.size.height <= 0)) return 0;
     const gool::sizef shape = data.has_view_box ? data.natural_size() : data.size;
     return shape.width > 0 && shape.height > 0 ? shape.width / shape.height : 0;
 }
@@ -86,7 +88,15 @@ tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle
     tool::handle<gool::graphics> g = application::instance().create_graphics_for_image(*picture, gool::color());
     if (!g) return nullptr;
     svg_root_data& whole = svg_root_of(*v, root());
-    const svg_root_data part = frame();
+    svg_root_data part = frame();
+    if (!part.has_view_box && (part.size.width > 0 || part.size.height > 0)) {
+        // One side is given, and the other is as long as it is shown.
+        part.view_box = {0, 0, part.size.width > 0 ? part.size.width : float(size.width),
+                         part.size.height > 0 ? part.size.height : float(size.height)};
+        part.has_view_box = true;
+        part.aspect_mode = gool::fit::none;
+        ++whole.changes;  // shares of it are other lengths now
+    }
     tool::auto_state box(whole.view_box, part.view_box);
     tool::auto_state mode(whole.aspect_mode, part.aspect_mode);
     tool::auto_state has_box(whole.has_view_box, part.has_view_box);
