@@ -20,6 +20,7 @@ struct placed_line {
     float left = 0, room = 0;           // between which it was aligned
     bool is_cut = false;                // and shows an ellipsis
     bool is_justified = false;
+    skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;
 
     bool is_on_page(int n) const { return !n || !first_page || (first_page <= n && n <= last_page); }
 };

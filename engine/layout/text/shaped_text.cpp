@@ -138,7 +138,6 @@ void shaped_text::set_first_indent(float indent) {
 float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rules) {
     forget_glyphs();
     placement_ = next_placement();
-    align_ = rules.align;
     lines_.clear();
     all_heights_ = 0;
     for (const auto& part : complex_) part->clear_lines(objects_);
@@ -256,7 +255,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                      .left = from.x,
                      .room = from.room};
     line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.used > from.room);
-    const TextAlign align = at_end || from.ends_hard ? rules.last_align : rules.align;
+    const TextAlign align = line.align = at_end || from.ends_hard ? rules.last_align : rules.align;
     line.is_justified = align == TextAlign::kJustify;
     const float spare = std::max(0.0f, from.room - from.used);
     if (line.is_justified)
@@ -269,7 +268,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
 
     // Only the library knows where things are in lines that aren't plain, stretched or cut.
     if (glyph_lines* part = find_complex(line.start)) {
-        part->add_line(lines_.back(), height, align_);
+        part->add_line(lines_.back(), height, lines_.back().align);
     } else if (line.is_cut || (line.is_justified && !objects_.is_empty())) {
         int unused;
         glyphs_of(v, lines_.size() - 1, unused).place_objects(objects_);
@@ -324,7 +323,7 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
         const bool ends_hard = flow_.characters[size_t(line.end_with_break - 1)] == '\n';
         line_height height = height_of(line.start, line.end_with_break, ends_hard);
         height.below = line.descent;
-        recent->add_line(line, height, align_);
+        recent->add_line(line, height, line.align);
     }
     return *recent;
 }

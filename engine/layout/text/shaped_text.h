@@ -56,7 +56,6 @@ private:
     tool::array<inline_object> objects_;
     tool::array<placed_line> lines_;
     unsigned placement_ = 0;  // a number for these lines
-    skia::textlayout::TextAlign align_ = skia::textlayout::TextAlign::kLeft;
     parts complex_;           // what isn't plain, between forced breaks; in order
     line_height strut_;       // of every line: that of the block's own font
     double all_heights_ = 0;  // of the lines so far, before rounding
