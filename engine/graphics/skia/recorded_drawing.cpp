@@ -44,6 +44,7 @@ recording_graphics::recording_graphics(tool::handle<command_list> list)
 
 recording_graphics::recording_graphics(tool::handle<command_list> list, std::unique_ptr<SkPictureRecorder> recorder)
     : resource_x(*recorder->getRecordingCanvas(), true), list_(std::move(list)), recorder_(std::move(recorder)) {
+    is_recorded_ = true;
     clip_box = gool::rect::at({}, list_->get_size());
 }
 

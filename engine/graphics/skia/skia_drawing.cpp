@@ -159,7 +159,7 @@ bool graphics::push_clip_path(const gool::path& p) {
     return true;
 }
 void graphics::pop_clip() { canvas_->restore(); }
-void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_sk(r.to_rectf())); }
+void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_sk(r.to_rectf()), is_turned()); }
 void graphics::clip_path(const gool::path& p) { canvas_->clipPath(sk_path(p), true); }
 
 bool graphics::open_layer(const gool::path& area, int opacity, gool::filter_graph_builder* filter) {

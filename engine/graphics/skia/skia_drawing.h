@@ -20,6 +20,9 @@ public:
     ~graphics() override;
 
     SkCanvas& canvas() const { return *canvas_; }
+    // Edges of what is turned or slanted lie between the pixels; all others are sharp. What is recorded may be turned
+    // when it is played.
+    bool is_turned() const { return is_recorded_ || !canvas_->getTotalMatrix().isScaleTranslate(); }
 
     void flush() override;
     gool::application* application() const override;
@@ -97,6 +100,8 @@ protected:
     bool open_mask_layer(gool::image&, mask_mode, int opacity) override;
     bool close_layer() override;
     int& state_layers() override { return state_.layers; }
+
+    bool is_recorded_ = false;
 
 private:
     // Plain colours need no brush.

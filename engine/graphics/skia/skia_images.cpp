@@ -15,7 +15,7 @@ SkSamplingOptions graphics::sampling() const {
 
 SkPaint graphics::image_paint(int opacity) const {
     SkPaint paint;
-    paint.setAntiAlias(state_.antialiasing);
+    paint.setAntiAlias(state_.antialiasing || is_turned());
     paint.setAlpha(alpha_of(opacity));
     paint.setBlendMode(blend_mode(state_.composite));
     return paint;
@@ -46,6 +46,7 @@ void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::
     matrix.preScale(float(tile.width) / float(from.width()), float(tile.height) / float(from.height()));
     SkPaint paint;
     paint.setShader(picture->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat, sampling(), &matrix));
+    paint.setAntiAlias(is_turned());
     canvas_->drawRect(to_sk(to), paint);
 }
 

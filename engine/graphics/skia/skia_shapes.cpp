@@ -81,10 +81,11 @@ void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
 }
 
 void graphics::fill_rect(gool::argb color, const gool::rect& r) {
-    canvas_->drawRect(to_sk(r), color_paint(color, false));
+    canvas_->drawRect(to_sk(r), color_paint(color, is_turned()));
 }
 void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
     SkPaint paint;
+    paint.setAntiAlias(is_turned());
     if (apply_brush(brush, *this, sampling(), 1, paint)) canvas_->drawRect(to_sk(r), paint);
 }
 void graphics::fill_rounded_rect(gool::argb color, const gool::rect& r, gool::size radii) {

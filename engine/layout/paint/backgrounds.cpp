@@ -73,6 +73,16 @@ bool is_background_of_view(view& v, element& e) {
 
 namespace {
 
+// Inside the border, the corners are as much tighter.
+tool::handle<gool::path> background_shape(view& v, element& e, const gool::rect& box, int clip_code) {
+    gool::corner_radii radii;
+    const gool::rect border = border_box(e);
+    const bool is_inner = clip_code == clip::padding_box || clip_code == clip::content_box;
+    if (!is_inner || !e.used_style().get_used_corner_radii(v, e, radii, border.size())) return box_shape(v, e, box);
+    const gool::insets inset = clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e);
+    return rounded_path(box.to_rectf(), inner_radii(radii, inset));
+}
+
 void paint_background(view& v, element& e, gool::graphics& g, gool::point origin, const gool::rect* view_area) {
     const style& s = e.used_style(v);
     const bool has_backdrop = s.backdrop_filter && !s.backdrop_filter->items.is_empty();
@@ -81,7 +91,7 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
         const int clip_code = s.background_layers.is_empty() ? 0 : s.background_layers[0].clip.or_default();
         gool::rect box = view_area ? *view_area : clip_area(e, clip_code).translated(origin);
         box.top += get_border_drop(v, e);
-        tool::handle<gool::path> shape = view_area ? nullptr : box_shape(v, e, box);
+        tool::handle<gool::path> shape = view_area ? nullptr : background_shape(v, e, box, clip_code);
         if (has_backdrop) paint_backdrop(v, e, g, shape ? *shape : *rounded_path(box.to_rectf(), {}));
 
         if (!fade && !has_image(s)) {

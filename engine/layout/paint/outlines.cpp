@@ -49,7 +49,7 @@ void paint_outline(view& v, element& e, gool::graphics& g, const gool::rect& box
         s.outline_offset.is_defined() ? pixels(v, e, s.outline_offset, box.width(), box.height()).get_px_x() : 0;
     const gool::rect outer = box.inflated(offset + width), inner = outer.inflated(-width);
     gool::corner_radii radii;
-    const bool is_rounded = s.get_used_corner_radii(v, e, radii, outer.size());
+    const bool is_rounded = s.get_used_corner_radii(v, e, radii, box.size());
     auto grown = [&radii](int by) { return inner_radii(radii, {-by, -by, -by, -by}); };
 
     switch (int style = s.outline_style) {
