@@ -16,6 +16,7 @@
 #include "controls/dates/date_input.h"
 #include "controls/dates/time_input.h"
 #include "controls/editor/plain_text_editor.h"
+#include "controls/files/file_thumbnail.h"
 #include "controls/forms/file_input.h"
 #include "controls/forms/form.h"
 #include "controls/frames/frame.h"
@@ -107,6 +108,9 @@ void register_controls() {
     register_ctl_factory(new factory_of<htmlarea_ctl>("htmlarea"));
     register_ctl_factory(new factory_of<terminal_ctl>("terminal"));
     register_ctl_factory(new factory_of<column_resizer>("column-resizer"));
+    register_ctl_factory(new factory_of<file_icon>("file-icon"));
+    register_ctl_factory(new factory_of<shell_icon>("shell-icon"));
+    register_ctl_factory(new factory_of<file_thumbnail>("file-thumbnail"));
     register_ctl_factory(new factory_of<plaintext_ctl>("plaintext"));
     register_ctl_factory(new factory_of<numeric_ctl>("number"));
     register_ctl_factory(new factory_of<integer_ctl>("integer"));

@@ -43,6 +43,7 @@ TEST(Terminal, FollowsControlSequences) {
         {"one\r\ntwo\x1b[1;2H\x1b[Jx", "ox 0,2"},
         {"1\r\n2\r\n3\x1b[2;1H\x1b[Lx", "1/x/2/3 1,1"},
         {"1\r\n2\r\n3\x1b[1;1H\x1b[M", "2/3 0,0"},
+        {"1\r\n2\x1bM\x1bMx", " x/1/2 0,2"},
         {"abcdef\x1b[1;2H\x1b[2P\x1b[1@", "a def 0,1"},
         {"ab\x1b[2147483647bc", "bbbbbbbbbb/bbbbbbbbbb/bbbbbbbbbb/bbc 3,3"},
         {"a\x1b]0;a title\x07"

@@ -92,7 +92,7 @@ bool column_resizer::handle_mouse(view& v, element& table, event_mouse& m) {
         show_cursor(m);
         if (code == mouse_code::up || v.capture_element() != cell_.get())
             cell_ = nullptr;
-        else if (code == mouse_code::move)
+        else if (code == mouse_code::move || code == mouse_code::drag_request)
             drag_to(v, table, m.in_view.x);
         return true;
     }

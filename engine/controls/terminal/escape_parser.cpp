@@ -107,6 +107,9 @@ void escape_parser::read_escape(uint8_t b) {
         case '7': return screen_.save_cursor();
         case '8': return screen_.restore_cursor();
         case 'c': return reset();
+        case 'M':  // a line up, as pagers go back
+            if (!screen_.cursor.row) return screen_.scroll_down(0, 1);
+            return screen_.move_to(screen_.cursor.row - 1, screen_.cursor.column);
         case '[':
             state_ = state::control;
             parameters_.assign(1, 0);

@@ -214,14 +214,18 @@ void terminal_ctl::on_size(view& v, element& e) {
 
 // ---- Scripts
 
+bool terminal_ctl::take_output(view& v, tool::bytes bytes) {
+    if (!has_screen()) return false;
+    parser_.read({bytes.data(), bytes.size()});
+    show_soon(v);
+    return true;
+}
+
 tool::value terminal_ctl::write(view& v, element&, arguments given) {
     const tool::value data = given.is_empty() ? tool::value() : given[0];
     const tool::string text = data.to_string_utf8();
     const tool::bytes bytes = data.is_string() ? bytes_of(text) : data.get_bytes();
-    if (!has_screen() || (!data.is_string() && !bytes.data())) return false;
-    parser_.read({bytes.data(), bytes.size()});
-    show_soon(v);
-    return true;
+    return (data.is_string() || bytes.data()) && take_output(v, bytes);
 }
 
 tool::value terminal_ctl::read(view&, element&, arguments given) {

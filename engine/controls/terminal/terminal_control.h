@@ -14,6 +14,9 @@ public:
     int control_type() const override { return 40; }
     const script_members* members() const override;
 
+    // What a program has written, in pieces of any length. It is seen with the next update.
+    bool take_output(view&, tool::bytes);
+
     bool attached(view&, element&) override;
     void detached(view*, element&) override;
     bool on_timer(view&, element&, int id) override;

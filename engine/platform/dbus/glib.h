@@ -1,4 +1,4 @@
-// GLib and GIO, loaded when something of the desktop is asked over D-Bus for the first time.
+// GLib and GIO, loaded when the desktop is asked for something for the first time.
 #pragma once
 
 #include <gio/gio.h>
@@ -14,6 +14,7 @@ struct glib_functions {
     F(g_dbus_node_info_unref) F(g_dbus_connection_unregister_object) F(g_variant_builder_add) F(g_variant_builder_end) F(g_variant_builder_init) \
     F(g_variant_new_fixed_array) F(g_variant_new_parsed) \
     F(g_dbus_connection_new_for_address) F(g_dbus_connection_new_for_address_finish) \
+    F(g_content_type_get_icon) F(g_content_type_guess) F(g_free) F(g_themed_icon_get_names) \
     F(g_dbus_connection_set_exit_on_close) F(g_dbus_connection_is_closed) F(g_dbus_connection_signal_subscribe) \
     F(g_dbus_connection_signal_unsubscribe) F(g_error_free) F(g_main_context_acquire) F(g_main_context_default) \
     F(g_main_context_iteration) F(g_main_context_prepare) F(g_main_context_query) \

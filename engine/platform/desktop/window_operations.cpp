@@ -1,5 +1,6 @@
 // What the program and its pages do with a window.
 #include "dom/document.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/icon_picture.h"
@@ -82,7 +83,8 @@ void window_host::show_cursor(const gool::cursor* cursor) {
 }
 
 void window_host::take_title() {
-    const html::element* title = view_.root() ? view_.root()->select_first(u"title") : nullptr;
+    auto is_title = [](const html::element& e) { return e.tag == html::tag::title; };
+    const html::element* title = view_.root() ? html::find_below(*view_.root(), is_title) : nullptr;
     if (window_ && title)
         window_->set_title(tool::utf8::from_wchars(title->get_text_content().to_slice().trim_left().trim_right()));
 }

@@ -1,0 +1,12 @@
+// Small pictures of what files hold.
+#pragma once
+
+#include "graphics/bitmap.h"
+
+namespace platform {
+
+// No larger than that many pixels on either side: the one that the desktop keeps, if it is as new as the file, or else
+// made from it. Null for what is no picture. From any thread; it takes its time.
+tool::handle<gool::bitmap> load_thumbnail(const tool::string& path, int size);
+
+}  // namespace platform
