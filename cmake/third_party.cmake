@@ -17,6 +17,7 @@ pkg_check_modules(HUNSPELL REQUIRED IMPORTED_TARGET hunspell)
 # Only their headers: they are loaded when somebody needs them.
 pkg_check_modules(EVDEV REQUIRED libevdev)
 pkg_check_modules(GIO REQUIRED gio-2.0)
+pkg_check_modules(GSTREAMER REQUIRED gstreamer-app-1.0)
 pkg_check_modules(ATK REQUIRED atk-bridge-2.0)
 pkg_check_modules(CURL REQUIRED IMPORTED_TARGET libcurl)
 pkg_check_modules(OPENSSL REQUIRED IMPORTED_TARGET openssl)

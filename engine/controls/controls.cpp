@@ -27,6 +27,8 @@
 #include "controls/lists/multiple_selection.h"
 #include "controls/lists/virtual_list.h"
 #include "controls/media/lottie.h"
+#include "controls/media/video_control.h"
+#include "controls/media/video_coordinator.h"
 #include "controls/menus/menu.h"
 #include "controls/menus/menu_bar.h"
 #include "controls/menus/popup_menu.h"
@@ -83,6 +85,8 @@ void register_controls() {
     register_ctl_factory(new factory_of<popup_selector_ctl>("popup-selector"));
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
     register_ctl_factory(new factory_of<lottie_ctl>("lottie"));
+    register_ctl_factory(new factory_of<video_ctl>("video"));
+    register_ctl_factory(new factory_of<video_coordinator_ctl>("video-coordinator"));
     register_ctl_factory(new factory_of<swipe_ctl>("swipe"));
     register_ctl_factory(new factory_of<swipe_touch_ctl>("swipe-touch"));
     register_ctl_factory(new factory_of<scrollbar_ctl>("scroll-bar"));

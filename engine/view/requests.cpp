@@ -2,6 +2,7 @@
 #include "net/request.h"
 
 #include "net/resource_loader.h"
+#include "view/direct_loading.h"
 #include "view/host_callback.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -55,6 +56,15 @@ void wait_for(request& r) {
 }
 
 }  // namespace
+
+bool may_load_directly(view& v, element& e, const tool::string& address) {
+    const tool::string scheme = tool::url(address).scheme;
+    if (comes_from_network(e) && scheme != "http" && scheme != "https") return false;
+    const tool::handle<request> asked = new request(address, request::data_type::media);
+    asked->attach_to_view(v);
+    asked->initiator = &e;
+    return may_load(*asked) && !ask_hosts(v, *asked);
+}
 
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
     r->attach_to_view(*this);

@@ -1,0 +1,196 @@
+#include "controls/media/video_control.h"
+
+#include "controls/media/video_events.h"
+#include "dom/document.h"
+#include "layout/layout_record.h"
+#include "view/direct_loading.h"
+#include "view/events/script_members.h"
+#include "view/view.h"
+
+namespace html::behavior {
+
+namespace {
+
+constexpr script_member rows[] = {
+    script_method<static_cast<tool::value (video_ctl::*)(view&, element&, video_ctl::arguments)>(&video_ctl::load)>(
+        "load", 1),
+    script_method<static_cast<tool::value (video_ctl::*)(view&, element&, video_ctl::arguments)>(&video_ctl::unload)>(
+        "unload", 0),
+    script_method<static_cast<tool::value (video_ctl::*)(view&, element&, video_ctl::arguments)>(&video_ctl::play)>(
+        "play", 0),
+    script_method<static_cast<tool::value (video_ctl::*)(view&, element&, video_ctl::arguments)>(&video_ctl::stop)>(
+        "stop", 0),
+    script_method<static_cast<tool::value (video_ctl::*)(view&, element&, video_ctl::arguments)>(&video_ctl::stop)>(
+        "pause", 0),
+    script_method<&video_ctl::rewind>("rewind", 0),
+    script_property<&video_ctl::get_playing>("isPlaying"),
+    script_property<&video_ctl::get_ended>("isEnded"),
+    script_property<&video_ctl::get_duration>("duration"),
+    script_property<&video_ctl::get_position, &video_ctl::set_position>("position"),
+    script_property<&video_ctl::get_height>("height"),
+    script_property<&video_ctl::get_width>("width"),
+    script_property<&video_ctl::get_rendering_box>("renderingBox"),
+    script_property<&video_ctl::get_volume, &video_ctl::set_volume>("audioVolume"),
+    script_property<&video_ctl::get_balance, &video_ctl::set_balance>("audioBalance")};
+constinit const script_members video_members{"video", rows};
+
+}  // namespace
+
+void video_link::post(std::function<void(video_ctl&)> task) {
+    loop_->post([self = tool::handle<video_link>(this), task = std::move(task)] {
+        if (self->control) task(*self->control);
+    });
+}
+
+// Once for all that come until the page has looked.
+void video_link::frame_is_ready() {
+    if (frames.finish()) post([](video_ctl& c) { c.frame_arrived(); });
+}
+
+video_ctl::video_ctl() : ctl(unsigned(event_group::behavior) | draw) {}
+video_ctl::~video_ctl() { unload(); }
+const script_members* video_ctl::members() const { return &video_members; }
+
+bool video_ctl::attached(view& v, element& e) {
+    tool::string address;
+    if (e.has_attribute(attr::src) && e.resolve_resource_url(attr::src, address) && load(v, e, address)) play(v, e);
+    return true;
+}
+
+void video_ctl::detached(view*, element&) { unload(); }
+
+bool video_ctl::handle_behavior_event(view& v, element& e, event_behavior& b) {
+    const bool page_leaves =
+        b.code() == behavior_code::document_before_unload || b.code_word == unsigned(behavior_code::unload_frame);
+    if (page_leaves) stop(v, e);
+    return false;
+}
+
+// ---- Playing
+
+bool video_ctl::load(view& v, element& e, const tool::string& address) {
+    unload();
+    if (address.is_empty() || !may_load_directly(v, e, address)) return false;
+    link_ = new video_link(*this);
+    player_ = play_by_gstreamer(address, link_);
+    if (!player_) player_ = play_by_vlc(address, link_);
+    if (!player_) {
+        unload();
+        return false;
+    }
+    frame_arrived();
+    tell(video_event::ready, 1);
+    return true;
+}
+
+void video_ctl::unload() {
+    if (link_) link_->control = nullptr;
+    player_ = nullptr;
+    link_ = nullptr;
+    is_playing_ = has_ended_ = false;
+    if (!std::exchange(frame_, nullptr)) return;
+    const tool::handle<element> e = owner.lock();
+    if (e && e->view()) e->view()->refresh_element(*e);
+}
+
+bool video_ctl::play(view& v, element& e) {
+    if (!player_ || is_playing_) return is_playing_;
+    if (std::exchange(has_ended_, false)) player_->set_position(0);
+    if (!player_->play()) return false;
+    is_playing_ = true;
+    event_behavior search(nullptr, &e, video_event::coordinate);
+    coordinator_ = v.send_event(search) ? search.source() : nullptr;
+    tell(video_event::start);
+    return true;
+}
+
+void video_ctl::stop(view&, element&) {
+    if (!std::exchange(is_playing_, false)) return;
+    player_->stop();
+    tell(video_event::stop);
+    tell(video_event::paused);
+}
+
+void video_ctl::ended(bool tells_stop) {
+    if (!std::exchange(is_playing_, false)) return;
+    has_ended_ = true;
+    if (tells_stop) tell(video_event::stop);
+    tell(video_event::ended);
+}
+
+void video_ctl::failed(const tool::ustring& problem) {
+    is_playing_ = false;
+    tell(video_event::failed, 0, problem);
+}
+
+void video_ctl::frame_arrived() {
+    const tool::handle<element> e = owner.lock();
+    view* v = e ? e->view() : nullptr;
+    const gool::size before = size();
+    if (!v || !link_ || !link_->frames.show(frame_)) return;
+    if (size() != before) {
+        v->request_relayout(*e);
+        tell(video_event::frame_change);
+    }
+    if (const tool::handle<element> together = coordinator_.lock())
+        v->post_event({together.get(), together.get(), video_event::frame_ready}, true);
+    else
+        v->refresh_element(*e);
+}
+
+void video_ctl::tell(int code, int reason, tool::value data) {
+    const tool::handle<element> e = owner.lock();
+    if (!e || !e->view()) return;
+    event_behavior notice(e, e, code, reason);
+    notice.data = std::move(data);
+    e->view()->post_event(notice, code == video_event::frame_change);
+}
+
+// ---- Its size
+
+bool video_ctl::intrinsic_width(view& v, element&, int& width) {
+    if (frame_) width = v.dips_to_pixels(float(size().width), 0).x;
+    return bool(frame_);
+}
+bool video_ctl::intrinsic_height(view& v, element&, int& height) {
+    if (frame_) height = v.dips_to_pixels(0, float(size().height)).y;
+    return bool(frame_);
+}
+
+// ---- For scripts
+
+tool::value video_ctl::load(view& v, element& e, arguments given) {
+    const tool::string address = given.is_empty() ? tool::string() : given[0].to_string_utf8();
+    return load(v, e, address.is_empty() ? address : e.get_document()->resolve_url(address));
+}
+tool::value video_ctl::unload(view&, element&, arguments) {
+    unload();
+    return {};
+}
+tool::value video_ctl::play(view& v, element& e, arguments) { return play(v, e); }
+tool::value video_ctl::stop(view& v, element& e, arguments) {
+    stop(v, e);
+    return {};
+}
+tool::value video_ctl::rewind(view&, element&, arguments) {
+    if (player_) player_->set_position(0);
+    return {};
+}
+
+void video_ctl::set_position(view&, element&, const tool::value& seconds) {
+    if (player_ && player_->set_position(seconds.get_double())) has_ended_ = false;
+}
+void video_ctl::set_volume(view&, element&, const tool::value& volume) {
+    if (player_) player_->set_volume(std::clamp(volume.get_double(), 0.0, 1.0));
+}
+void video_ctl::set_balance(view&, element&, const tool::value& balance) {
+    if (player_) player_->set_balance(std::clamp(balance.get_double(), -1.0, 1.0));
+}
+
+tool::value video_ctl::get_rendering_box(view&, element& e) {
+    const gool::rect box = e.layout().foreground_image_box;
+    const tool::value parts[] = {box.left, box.top, box.width(), box.height()};
+    return tool::value::make_array(parts);
+}
+
+}  // namespace html::behavior
