@@ -8,6 +8,8 @@
 #include "script/web/request_class.h"
 #include "view/view.h"
 
+#include <uv.h>
+
 namespace qjs {
 
 namespace {
@@ -47,20 +49,33 @@ bool set_breakpoints(const xcontext& c, JSValueConst list) {
 
 // ---- The loop of a script that waits for the debugger
 
+bool has_unsent_bytes(uv_loop_t* loop) {
+    bool any = false;
+    uv_walk(
+        loop,
+        [](uv_handle_t* h, void* any) {
+            const uv_handle_type type = uv_handle_get_type(h);
+            if (type == UV_TCP || type == UV_NAMED_PIPE)
+                *static_cast<bool*>(any) |= uv_stream_get_write_queue_size(reinterpret_cast<uv_stream_t*>(h)) > 0;
+        },
+        &any);
+    return any;
+}
+
 // Moves connections alone. Whether something is left to send.
-bool move_connections(const xcontext& c) {
-    tool::async::dispatch* loop = c.dispatch();
+bool move_connections(tool::async::dispatch& loop) {
     constexpr int a_moment = 10;
-    loop->wait(a_moment);
-    loop->pump();
-    return loop->find_entity([](tool::async::entity& e) { return e.is_active(); });
+    if (!has_unsent_bytes(loop.get_loop())) return false;
+    loop.wait(a_moment);
+    loop.pump();
+    return has_unsent_bytes(loop.get_loop());
 }
 
 bool do_event(const xcontext& c, tool::string mode) {
     const tool::handle<html::view> v = c.view();
     if (!v) throw om::type_error("window closed");
     c.request_pending_jobs();
-    if (mode == "I/O") return move_connections(c);
+    if (mode == "I/O") return move_connections(*c.dispatch());
     using loop = xwing::window_host::loop;
     if (xwing::window_host* window = xwing::window_host::of(*v))
         return window->do_events(mode == "noWait"         ? loop::without_waiting

@@ -97,11 +97,7 @@ void bind(datagram_socket& s, socket_address own, std::optional<int> flags) {
     checked(uv_udp_bind(&s.native, own, unsigned(flags.value_or(0))));
 }
 
-int descriptor(datagram_socket& s) {
-    int number = -1;
-    checked(uv_fileno(s.as<uv_handle_t>(), &number));
-    return number;
-}
+int descriptor(datagram_socket& s) { return s.descriptor(); }
 
 template <auto Ask>
 socket_address address(datagram_socket& s) {

@@ -88,14 +88,10 @@ file_work read(script_file& f, std::optional<byte_count> most, std::optional<int
             [=](const xcontext& c, const uv_fs_t&) { return byte_block::to_script(c, content); }, &f};
 }
 
-file_work write(call& c, script_file& f, sent_bytes data, std::optional<int64_t> position) {
-    // Who awaits it may change the bytes meanwhile.
-    const bool waits = c.number == file_work::later;
-    const auto copy = std::make_shared<tool::array<tool::byte>>(waits ? data : tool::bytes());
-    return {[=, &f, given = tool::bytes(data)](uv_fs_t* r) {
-                const tool::bytes all = waits ? copy->to_slice() : given;
-                const uv_buf_t buffer =
-                    uv_buf_init(reinterpret_cast<char*>(const_cast<tool::byte*>(all.data())), unsigned(all.size()));
+file_work write(script_file& f, sent_bytes data, std::optional<int64_t> position) {
+    const auto copy = std::make_shared<tool::array<tool::byte>>(data);
+    return {[=, &f](uv_fs_t* r) {
+                const uv_buf_t buffer = uv_buf_init(reinterpret_cast<char*>(copy->data()), unsigned(copy->size()));
                 return uv_fs_write(nullptr, r, f.descriptor, &buffer, 1, position.value_or(-1), nullptr);
             },
             [](const xcontext&, const uv_fs_t& r) { return hvalue(make_number(int64_t(r.result))); }, &f};

@@ -49,6 +49,12 @@ public:
         dispatch_->wake();
     }
 
+    int descriptor() {
+        int number = -1;
+        checked(uv_fileno(as<uv_handle_t>(), &number));
+        return number;
+    }
+
 protected:
     // Makes it by `init(uv_loop_t*, Native*)`; answers what that does. Some have to be closed also when that fails.
     template <class Init>

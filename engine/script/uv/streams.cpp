@@ -122,11 +122,7 @@ hvalue shut_down(call& c, stream& s) {
         c, {}, [&](auto& request, auto end) { return uv_shutdown(&request.native, &s.native.stream, end); });
 }
 
-int descriptor(stream& s) {
-    int number = -1;
-    checked(uv_fileno(s.as<uv_handle_t>(), &number));
-    return number;
-}
+int descriptor(stream& s) { return s.descriptor(); }
 
 void listen(stream& s, std::optional<int> backlog) { s.listen(backlog.value_or(usual_backlog)); }
 hvalue accept(call& c, stream& s) { return s.accept(c); }
@@ -243,6 +239,7 @@ constinit const script_class tcp_class{.name = "TCP",
                                        .published_on = nullptr,
                                        .holds = holds<stream>,
                                        .constructor = made_by<make_tcp>,
+                                       .constructor_length = 1,
                                        .members = tcp_members,
                                        .statics = tcp_statics,
                                        .finalizer = close_with_object<stream>};
