@@ -46,7 +46,7 @@ offscreen_gl::~offscreen_gl() {
 }
 
 bool offscreen_gl::enter() {
-    if (entered == this && egl().get_current_context() == context_) return true;
+    if (entered == this) return true;
     if (!entered)
         outer = {egl().get_current_display(), egl().get_current_surface(EGL_DRAW), egl().get_current_surface(EGL_READ),
                  egl().get_current_context()};

@@ -75,10 +75,18 @@ constinit const auto buffer_rows =
 
 // ---- Attributes of vertices
 
+template <auto Switch>
+void switch_attribute(webgl_context& w, int index) {
+    w.device()->has_checked_attributes = false;
+    (w.gl().*Switch)(GLuint(index));
+}
+
 void attribute_pointer(webgl_context& w, int index, int size, int type, bool normalized, int stride, gl_offset offset) {
+    w.device()->has_checked_attributes = false;
     w.gl().VertexAttribPointer(GLuint(index), size, GLenum(type), normalized, stride, as_pointer(offset));
 }
 void integer_attribute_pointer(webgl_context& w, int index, int size, int type, int stride, gl_offset offset) {
+    w.device()->has_checked_attributes = false;
     w.gl().VertexAttribIPointer(GLuint(index), size, GLenum(type), stride, as_pointer(offset));
 }
 
@@ -123,23 +131,25 @@ bool is_vertex_array(webgl_context& w, any<webgl_vertex_array> a) {
 }
 void bind_vertex_array(webgl_context& w, any<webgl_vertex_array> a) {
     w.keep_bound(gl_kind::vertex_array, 0, a.object);
+    w.device()->has_checked_attributes = false;
     w.gl().BindVertexArray(w.name_of(a.object));
 }
 
-constinit const auto attribute_rows = members(
-    calls<&gl::EnableVertexAttribArray>("enableVertexAttribArray"),
-    calls<&gl::DisableVertexAttribArray>("disableVertexAttribArray"), own<attribute_pointer>("vertexAttribPointer", 6),
-    own<integer_attribute_pointer>("vertexAttribIPointer", 5), own<attribute>("getVertexAttrib", 2),
-    own<attribute_offset>("getVertexAttribOffset", 2), calls<&gl::VertexAttrib1f>("vertexAttrib1f"),
-    calls<&gl::VertexAttrib2f>("vertexAttrib2f"), calls<&gl::VertexAttrib3f>("vertexAttrib3f"),
-    calls<&gl::VertexAttrib4f>("vertexAttrib4f"), own<set_attribute<&gl::VertexAttrib1fv, 1>>("vertexAttrib1fv", 2),
-    own<set_attribute<&gl::VertexAttrib2fv, 2>>("vertexAttrib2fv", 2),
-    own<set_attribute<&gl::VertexAttrib3fv, 3>>("vertexAttrib3fv", 2),
-    own<set_attribute<&gl::VertexAttrib4fv, 4>>("vertexAttrib4fv", 2),
-    calls<&gl::VertexAttribDivisor>("vertexAttribDivisor"),
-    own<create<gl_kind::vertex_array, &gl::GenVertexArrays>>("createVertexArray", 0),
-    own<delete_vertex_array>("deleteVertexArray", 1), own<is_vertex_array>("isVertexArray", 1),
-    own<bind_vertex_array>("bindVertexArray", 1));
+constinit const auto attribute_rows =
+    members(own<switch_attribute<&gl::EnableVertexAttribArray>>("enableVertexAttribArray", 1),
+            own<switch_attribute<&gl::DisableVertexAttribArray>>("disableVertexAttribArray", 1),
+            own<attribute_pointer>("vertexAttribPointer", 6), own<integer_attribute_pointer>("vertexAttribIPointer", 5),
+            own<attribute>("getVertexAttrib", 2), own<attribute_offset>("getVertexAttribOffset", 2),
+            calls<&gl::VertexAttrib1f>("vertexAttrib1f"), calls<&gl::VertexAttrib2f>("vertexAttrib2f"),
+            calls<&gl::VertexAttrib3f>("vertexAttrib3f"), calls<&gl::VertexAttrib4f>("vertexAttrib4f"),
+            own<set_attribute<&gl::VertexAttrib1fv, 1>>("vertexAttrib1fv", 2),
+            own<set_attribute<&gl::VertexAttrib2fv, 2>>("vertexAttrib2fv", 2),
+            own<set_attribute<&gl::VertexAttrib3fv, 3>>("vertexAttrib3fv", 2),
+            own<set_attribute<&gl::VertexAttrib4fv, 4>>("vertexAttrib4fv", 2),
+            calls<&gl::VertexAttribDivisor>("vertexAttribDivisor"),
+            own<create<gl_kind::vertex_array, &gl::GenVertexArrays>>("createVertexArray", 0),
+            own<delete_vertex_array>("deleteVertexArray", 1), own<is_vertex_array>("isVertexArray", 1),
+            own<bind_vertex_array>("bindVertexArray", 1));
 
 }  // namespace
 

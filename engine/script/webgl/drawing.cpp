@@ -7,6 +7,7 @@ namespace {
 
 // Without a buffer, or with one that has been deleted, GL would take an offset for an address.
 void check_attributes(const webgl_context& w) {
+    if (w.device()->has_checked_attributes) return;
     static const GLint count = parameter(w, GL_MAX_VERTEX_ATTRIBS);
     for (GLint i = 0; i < count; ++i) {
         GLint is_enabled = 0, buffer = 0;
@@ -14,6 +15,7 @@ void check_attributes(const webgl_context& w) {
         if (is_enabled) w.gl().GetVertexAttribiv(GLuint(i), GL_VERTEX_ATTRIB_ARRAY_BUFFER_BINDING, &buffer);
         if (is_enabled && !buffer) refuse_operation();
     }
+    w.device()->has_checked_attributes = true;
 }
 
 void check_elements(const webgl_context& w, int count, int type, GLintptr offset) {

@@ -10,11 +10,14 @@ tool::handle<gl_device> gl_device::create() {
 
 bool gl_device::enter() {
     if (!context_->enter()) return false;
-    for (const grave& g : std::exchange(buried_, {})) erase(g.kind, g.name);
+    if (!buried_.empty()) {
+        for (const grave& g : std::exchange(buried_, {})) erase(g.kind, g.name);
+    }
     return true;
 }
 
 void gl_device::erase(gl_kind kind, GLuint name) {
+    has_checked_attributes = false;
     switch (kind) {
         case gl_kind::buffer: return gl.DeleteBuffers(1, &name);
         case gl_kind::framebuffer: return gl.DeleteFramebuffers(1, &name);

@@ -24,6 +24,8 @@ public:
     void erase(gl_kind, GLuint name);  // now
 
     gl_functions gl;
+    // All attributes that are switched on have a buffer. Whatever might change that makes it false.
+    bool has_checked_attributes = false;
 
 private:
     struct grave {
