@@ -161,14 +161,22 @@ struct fenlow_script_call {
     fenlow_value result;  // out
 };
 
+enum {
+    FENLOW_DRAG_ENTER = 0,
+    FENLOW_DRAG_LEAVE = 1,
+    FENLOW_DRAG_MOVE = 2,
+    FENLOW_DROP = 3,
+    FENLOW_DRAG_CANCEL = 6,
+    FENLOW_DRAG_ACCEPT = 7  // comes first: who handles it gets the others
+};
 struct fenlow_exchange_event {
     uint32_t code;
     fenlow_element* target;
-    fenlow_element* source;
+    fenlow_element* source;  // null for what comes from elsewhere
     fenlow_point position;
     fenlow_point position_in_view;
-    uint32_t mode;  // may be changed
-    fenlow_value data;
+    uint32_t mode;      // what is to happen: 1 copy, 2 move, or both; may be changed
+    fenlow_value data;  // a map: "text", "html" and so on
 };
 
 enum {

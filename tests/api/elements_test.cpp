@@ -1,6 +1,9 @@
 // Hosts find, change and hear the elements of a page.
+#include "platform/exchange/clipboard_items.h"
 #include "tests/api/host_value.h"
 #include "tests/api/host_view.h"
+#include "view/input/mouse.h"
+#include "view/view.h"
 
 #include <gtest/gtest.h>
 
@@ -340,6 +343,38 @@ TEST_F(HostElements, GetTheDataThatTheyAskFor) {
     EXPECT_EQ(FenlowHttpRequestImp(p, u"data:,two", FENLOW_DATA_DATA, 4, nullptr, 0), FENLOW_BAD_PARAMETER);
     for (int i = 0; i < 3; ++i) view.step();
     EXPECT_EQ(arrived, "onetwo");
+}
+
+TEST_F(HostElements, HearOfDragsAndGestures) {
+    show("<p style='margin: 0; width: 100px; height: 50px'>p");
+    static std::string heard;
+    heard.clear();
+    auto listen = [](void*, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {
+        if (group == FENLOW_EXCHANGE) {
+            auto& drag = *static_cast<fenlow_exchange_event*>(record);
+            if (drag.code & FENLOW_SINKING) return false;
+            heard += "drag " + std::to_string(drag.code) + " at " + std::to_string(drag.position.x) + ": " +
+                     api::own(&drag.data).get_item("text").to_string_utf8().c_str() + "; ";
+            drag.mode = 2;
+            return true;
+        }
+        if (group != FENLOW_GESTURE) return false;
+        auto& gesture = *static_cast<fenlow_gesture_event*>(record);
+        if (!(gesture.code & FENLOW_SINKING)) heard += "pan " + std::to_string(int(gesture.pan_x)) + "; ";
+        return true;
+    };
+    fenlow_element* p = select("p").at(0);
+    FenlowAttachEventHandlerImp(p, listen, nullptr);
+    html::view& v = *reinterpret_cast<html::element*>(p)->view();
+    const tool::handle<html::clipboard::data> dragged = new html::clipboard::data;
+    dragged->add_item(new html::clipboard::text_item(u"text"));
+    int effect = 1;
+    EXPECT_TRUE(v.mouse().drags.on_drag_over(effect, *dragged, {20, 10}));
+    EXPECT_EQ(effect, 2);
+    html::event_gesture pan({.code = html::gesture_code::pan, .pan = {7, 0}}, 0, {20, 10});
+    pan.target = reinterpret_cast<html::element*>(p);
+    v.send_event(pan);
+    EXPECT_EQ(heard, "drag 7 at 12: text; drag 0 at 12: text; drag 2 at 12: text; pan 7; ");
 }
 
 }  // namespace
