@@ -56,6 +56,17 @@ TEST(Pager, ShowsSheetsOfADocument) {
     page.expect({{"p.pages", "1"}});
 }
 
+TEST(Pager, TakesAnotherTemplate) {
+    tests::script_page page(pager);
+    load_ten_paragraphs(page);
+    page.eval(
+        "p.loadHtml(p.document.outerHTML, 'http://h/', 'data:text/html,<style>body { margin: 0; padding: 0 }' +"
+        "  'pageframe { display: block; size: * } [page-parity=odd] pageframe { margin: 0.5in 0.5in 0.5in 1in }' +"
+        "  '[page-parity=even] pageframe { margin: 0.5in 1in 0.5in 0.5in }</style><body><pageframe></pageframe>')");
+    page.settle();
+    page.expect({{"p.pages", "5"}});
+}
+
 TEST(Pager, SavesSheetsAsPdf) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

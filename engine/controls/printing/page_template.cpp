@@ -44,9 +44,9 @@ document* page_template::content() const {
 }
 
 int page_template::cut() {
-    paper_->flush_updates();
     document* page = content();
     if (!page) return pages_ = 0;
+    prepare(1);  // its room may depend on the sheet
     pages_ = paper_->cut_into_pages(*page, frame()->layout().height);
     const element* title = page->find_by_tag(tag::title);
     if (title) fill_in(u"document-title", title->get_text_content());

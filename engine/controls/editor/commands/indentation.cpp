@@ -69,8 +69,7 @@ bool indent(view& v, editing_ctx& editor, range_action& entry, const bookmark_ra
         else if (block->tag != tag::dd)
             put_into_container(v, entry, *block, tag::blockquote, blocks.size() == 1);
     }
-    entry.caret = editor.get_caret();
-    entry.anchor = editor.get_anchor();
+    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
@@ -87,8 +86,7 @@ bool unindent(view& v, editing_ctx& editor, range_action& entry, const bookmark_
         else
             lift_block(v, entry, *blocks[i], *editor.root());
     }
-    entry.caret = editor.get_caret();
-    entry.anchor = editor.get_anchor();
+    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 

@@ -11,12 +11,6 @@ namespace html::behavior {
 
 namespace {
 
-// The nodes move, and what is selected of them with them.
-void keep_selection(editing_ctx& editor, range_action& entry) {
-    entry.caret = editor.get_caret();
-    entry.anchor = editor.get_anchor();
-}
-
 // ---- Lists
 
 // Of an existing list beside the blocks, or of a new one in their place; and where the first of them goes.
@@ -77,7 +71,7 @@ bool apply_list(view& v, editing_ctx& editor, range_action& entry, const bookmar
         for (end = i + 1; end < blocks.size() && find_cell_within(*blocks[end], root) == cell;) ++end;
         make_list(v, entry, root, blocks.to_slice().sub_range(i, end), list_tag, attributes);
     }
-    keep_selection(editor, entry);
+    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
@@ -91,7 +85,7 @@ bool remove_list(view& v, editing_ctx& editor, range_action& entry, const bookma
         if (item && item != &root && is_new) items.push(item);
     }
     for (int i = items.size(); i-- > 0;) lift_block(v, entry, *items[i], root);
-    keep_selection(editor, entry);
+    entry.keep_selection(editor);
     return !items.is_empty();
 }
 
@@ -113,7 +107,7 @@ bool morph_blocks(view& v, editing_ctx& editor, range_action& entry, const bookm
         else if (run.block->tag != tag)
             wrap_nodes(v, entry, *run.block, run.from, run.to, new element(tag));
     }
-    keep_selection(editor, entry);
+    entry.keep_selection(editor);
     return true;
 }
 
@@ -140,7 +134,7 @@ bool apply_block(view& v, editing_ctx& editor, range_action& entry, const bookma
         else
             put_into_container(v, entry, *block, tag, blocks.size() == 1);
     }
-    keep_selection(editor, entry);
+    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
@@ -168,7 +162,7 @@ bool reset_block(view& v, editing_ctx& editor, range_action& entry, const bookma
         last = block.get();
         any |= lift_block_as(v, entry, *block, tag, root);
     }
-    keep_selection(editor, entry);
+    entry.keep_selection(editor);
     return any;
 }
 

@@ -1,5 +1,6 @@
 #include "controls/editor/core/transaction.h"
 
+#include "controls/editor/core/positions.h"
 #include "foundation/error.h"
 
 namespace html::behavior {
@@ -51,6 +52,13 @@ bool range_action::redo(view& v, editing_ctx& editor) {
     }
     after_.show(v, editor);
     return true;
+}
+
+void range_action::keep_selection(const editing_ctx& editor) {
+    const element& root = *editor.root();
+    const bookmark at = editor.get_caret(), from = editor.get_anchor();
+    caret = at.is_inside(root) ? at : from.is_inside(root) ? from : first_place(root);
+    anchor = from.is_inside(root) ? from : caret;
 }
 
 void range_action::finish(view& v, editing_ctx& editor) {
