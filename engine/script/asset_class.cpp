@@ -88,9 +88,10 @@ asset_member_place find_member(JSContext* c, const asset_access& asset, JSAtom n
     return asset.names->find(name);
 }
 
+// The engine keeps the object while a hook runs.
 JSValue get_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst) {
     return guarded(c, [&]() -> JSValue {
-        const asset_access asset = unwrap<asset_access>(object);
+        const asset_access& asset = unwrap<asset_access>(object);
         if (!asset.names) {
             const bool is_text = name == runtime::of(c).assets.to_primitive;
             return is_text ? JS_GetProperty(c, hvalue(JS_GetPrototype(c, object)).get(), name) : JS_UNDEFINED;
@@ -151,7 +152,7 @@ bool assign(JSContext* c, const asset_access& asset, JSAtom name, JSValueConst g
 
 int set_property(JSContext* c, JSValueConst object, JSAtom name, JSValueConst given, JSValueConst, int) {
     try {
-        return assign(c, asset_access(unwrap<asset_access>(object)), name, given);
+        return assign(c, unwrap<asset_access>(object), name, given);
     } catch (...) {
         raise_current(c);
         return -1;

@@ -1,5 +1,7 @@
 // Native objects of hosts and of the engine, as scripts and hosts see them.
 #include "foundation/native_object.h"
+#include "script/asset_class.h"
+#include "script/script_runtime.h"
 #include "tests/api/host_value.h"
 #include "tests/api/host_view.h"
 
@@ -184,6 +186,46 @@ TEST(HostAssets, ComeWithBehaviorsThatOnlyTheHostKnows) {
     ASSERT_TRUE(view.load("<body><p style='behavior: meter'><i style='behavior: unknown'>"));
     EXPECT_EQ(eval(view, u"document.$('p').Sensor.level"), "5");
     EXPECT_EQ(eval(view, u"String(document.$('i').Sensor)"), "undefined");
+}
+
+// An object of the engine whose method scripts call without values.
+class counter final : public tool::resource_x<counter>, public tool::asset_of<counter> {
+public:
+    int sum = 0;
+    const fom_passport_t* passport() {
+        static constexpr tool::asset_member rows[] = {
+            {.name = "add", .call = add_value, .parameters = 1, .direct = add_number}, {.name = "LIMIT", .number = 9}};
+        static constexpr tool::asset_members all{"counter", rows};
+        return tool::passport_of(all);
+    }
+
+private:
+    static fenlow_bool add_value(fom_asset_t* self, uint32_t, const fenlow_value* given, fenlow_value* out) {
+        return tool::answer_member(out, [&] { return from(self)->sum += api::own(given).get_int(); });
+    }
+    static JSValue add_number(JSContext* c, JSValue self, int, JSValue* given, int) {
+        counter* found = from(qjs::asset_in(self));
+        if (!found) return JS_ThrowTypeError(c, "counter expected");
+        return JS_NewInt32(c, found->sum += JS_VALUE_GET_INT(given[0]) * 100);
+    }
+};
+
+TEST(HostAssets, MayHaveFunctionsForScriptsAlone) {
+    const tool::handle<counter> counts = new counter;
+    qjs::runtime::variables.set(u"counts", tool::value::make_asset(counts.get()));
+    {
+        host_view view;
+        ASSERT_TRUE(view.load("<body>"));
+        EXPECT_EQ(eval(view, u"counts.add(2) + counts.LIMIT"), "209");
+        EXPECT_EQ(eval(view, u"[counts.add === counts.add, counts.add.name, counts.add.length].join()"), "true,add,1");
+        EXPECT_EQ(eval(view, u"try { (0, counts.add)(1) } catch (e) { e.message }"), "counter expected");
+    }
+    qjs::runtime::variables.remove(u"counts");
+    host_value asset, add(u"add"), five(5), out;
+    ValueInt64DataSetImp(&asset, intptr_t(static_cast<fom_asset_t*>(counts.get())), FENLOW_TYPE_ASSET, 0);
+    ValueGetValueOfKeyImp(&asset, &add, &out);
+    ValueInvokeImp(&out, &asset, 1, &five, &out, nullptr);
+    EXPECT_EQ((*out).get_int(), 205) << "hosts call the other one";
 }
 
 }  // namespace
