@@ -134,9 +134,10 @@ TEST(ScriptComponents, LeaveFieldsToThoseWhoWriteInThem) {
     script_page page;
     page.eval(
         "class App extends Element { n = 0; render() {"
-        "  return <div><b>{this.n}</b><input value='a'/><textarea/></div> } }"
+        "  return <div><b>{this.n}</b><input value='a'/><textarea value='b'/></div> } }"
         "document.body.content(<App/>); var app = document.body.firstElementChild");
     page.settle();
+    page.expect({{"app.$('input').value + app.$('textarea').value", "ab"}});
     page.eval("app.$('input').value = 'mine'; app.$('textarea').value = 'too'; app.componentUpdate({n: 1})");
     page.settle();
     page.expect({{"[app.$('b').textContent, app.$('input').value, app.$('textarea').value].join()", "1,mine,too"}});

@@ -118,6 +118,9 @@ private:
         for (const html::attribute_item& fresh : wanted_.items()) {
             if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
             element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v);
+            // Areas for writing begin with their content; once they are there, they follow the attribute.
+            if (fresh.id == html::attr::value && element_.tag == html::tag::textarea && !element_.behaviors())
+                show_value(element_, fresh.value);
         }
         if (value_.is_empty()) return;
         if (signal* s = find_native<signal>(native_in(value_.get())))

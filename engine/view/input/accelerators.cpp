@@ -21,11 +21,19 @@ tool::ustring access_key_string(unsigned modifiers, int key) {
 
 namespace {
 
+// The menus of items and buttons have theirs also while they are closed.
+bool is_within_reach(view& v, const element& e) {
+    const element* menu = e.parent();
+    auto opens = [](const element* owner) { return owner && (owner->tag == tag::li || owner->tag == tag::button); };
+    while (menu && !(menu->tag == tag::menu && opens(menu->parent()))) menu = menu->parent();
+    return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
+}
+
 // The first that can be pressed, below whoever has the view to itself.
 template <class Test>
 tool::handle<element> find_to_press(view& v, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
-    return top ? find_below(*top, [&](element& e) { return test(e) && !e.is_disabled() && e.is_visible_up_to(v); })
+    return top ? find_below(*top, [&](element& e) { return test(e) && !e.is_disabled() && is_within_reach(v, e); })
                : nullptr;
 }
 

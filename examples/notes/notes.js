@@ -1,0 +1,154 @@
+import { fs } from "@sys";
+import { decode } from "@fenlow";
+import { addNote, allTags, notes, removeNote, save, settings, tagsOf, titleOf } from "./store.js";
+
+const $ = selector => document.querySelector(selector);
+
+// Whatever reads one of these is rendered again when it changes.
+const search = Reactor.signal(""), tag = Reactor.signal("");
+const current = Reactor.signal(notes[0] ?? addNote("Welcome\nWrite here. What you write is kept as you type."));
+const version = Reactor.signal(0);  // of what the list shows
+
+// ---- The list
+
+function isWanted(note) {
+  return (!tag.value || tagsOf(note).includes(tag.value)) &&
+         (note.text + note.tags).toLowerCase().includes(search.value.toLowerCase());
+}
+
+function List() {
+  version.value;
+  const found = notes.filter(isWanted);
+  return <ul id="list">
+    {found.map(note =>
+      <li class="note" state-current={note === current.value} onclick={() => show(note)}>
+        <b>{titleOf(note)}</b>
+        <small>{note.changed.toLocaleDateString(undefined, {dateStyle: "medium"})}</small>
+      </li>)}
+    {!found.length && <li class="none">No such note</li>}
+  </ul>;
+}
+
+function Tags() {
+  version.value;
+  return <select id="tag" value={tag.value} onchange={function () { tag.value = this.value; }}>
+    <option value="">All tags</option>
+    {allTags().map(name => <option value={name}>{name}</option>)}
+  </select>;
+}
+
+function Search() {
+  const follow = field => { search.value = field.value; };
+  const openFirst = function (event) {
+    if (event.code != "Enter") return false;
+    follow(this);
+    const found = notes.find(isWanted);
+    if (found) show(found);
+    return !!found;
+  };
+  return <input id="search" type="search" placeholder="Search" onkeydown={openFirst}
+                oninput={function () { follow(this); }}/>;
+}
+
+// ---- The note
+
+function Editor() {
+  const note = current.value;
+  return <section id="editor">
+    <textarea id="text" key={note.id} value={note.text} oninput={function () { change({text: this.value}); }}/>
+    <div>
+      <input id="tags" key={note.id} value={note.tags} placeholder="Tags, with commas between them"
+             oninput={function () { change({tags: this.value}); }}/>
+      <output id="state">Saved</output>
+    </div>
+  </section>;
+}
+
+let waiting = 0;
+
+// The window takes the page's title once, when that has been read.
+function tellTitle() { $("title").textContent = Window.this.caption = titleOf(current.value) + " – Notes"; }
+
+function change(what) {
+  Object.assign(current.value, what, {changed: new Date()});
+  ++version.value;
+  tellTitle();
+  $("#state").value = "…";
+  clearTimeout(waiting);
+  waiting = setTimeout(keep, 300);
+}
+
+// "Saved" is shown once the file has everything.
+function keep() {
+  clearTimeout(waiting);
+  save();
+  $("#state").value = "Saved";
+}
+
+function show(note) {
+  keep();
+  current.value = note;
+  tellTitle();
+  document.post(() => $("#text").focus());  // once it has been rendered
+}
+
+// ---- Commands
+
+function create(text) {
+  show(addNote(text));
+  ++version.value;
+}
+
+function copy() {
+  const {text} = current.value, [title, ...rest] = text.split("\n");
+  const html = <article><h1>{title}</h1>{rest.filter(line => line.trim()).map(line => <p>{line}</p>)}</article>;
+  Clipboard.write({text, html: Element.create(html).outerHTML});
+}
+
+function remove() {
+  const note = current.value;
+  const answer = Window.this.modal({
+    type: "question", caption: "Notes", content: `Delete “${titleOf(note)}”?`,
+    buttons: [{id: "delete", text: "Delete", role: "default-button"}, {id: "cancel", text: "Cancel", role: "cancel-button"}]
+  });
+  if (answer != "delete") return;
+  removeNote(note);
+  ++version.value;
+  show(notes[0] ?? addNote());
+}
+
+function applySettings() {
+  settings.theme == "desktop" ? document.removeAttribute("theme") : document.setAttribute("theme", settings.theme);
+  document.style.fontSize = settings.size + "px";
+}
+
+function openSettings() {
+  const apply = what => { Object.assign(settings, what); applySettings(); save(); };
+  new Window({url: "settings.html", parent: Window.this, alignment: -5, parameters: {settings, apply}});
+}
+
+const commands = {
+  new: () => create(), copy, delete: remove, quit: () => Window.this.close(), settings: openSettings,
+  search: () => { $("#search").focus(); $("#search").edit.selectAll(); }
+};
+document.on("click", "menu li[name]", (event, item) => { commands[item.getAttribute("name")](); });
+
+// Text files become notes.
+for (const name of ["dragaccept", "drag"]) document.on(name, () => true);
+document.on("drop", event => {
+  for (const address of event.data.file ?? []) create(decode(fs.sync.readFile(URL.toPath(address))));
+  return true;
+});
+
+document.on("closerequest", () => { keep(); });
+
+applySettings();
+tellTitle();
+$("main").content([
+  <section id="side">
+    <div><Search/><Tags/></div>
+    <List/>
+  </section>,
+  <Editor/>
+]);
+$("#text").focus();
