@@ -53,6 +53,7 @@ const names shared_base = {
     "style/color_value.h",
     "api/fenlow_assets.h",
     "api/fenlow_records.h",
+    "api/fenlow_video.h",
 };
 
 TEST(Architecture, RoomsIncludeOnlyWhatTheyMay) {

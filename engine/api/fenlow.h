@@ -17,6 +17,7 @@
 
 #include "fenlow_events.h"
 #include "fenlow_records.h"
+#include "fenlow_video.h"
 
 #define FENLOW_EXPORT __attribute__((visibility("default")))
 

@@ -26,6 +26,7 @@
 #include "controls/lists/drop_down.h"
 #include "controls/lists/multiple_selection.h"
 #include "controls/lists/virtual_list.h"
+#include "controls/media/custom_video.h"
 #include "controls/media/lottie.h"
 #include "controls/media/video_control.h"
 #include "controls/media/video_coordinator.h"
@@ -86,6 +87,7 @@ void register_controls() {
     register_ctl_factory(new factory_of<hyperlink_ctl>("hyperlink"));
     register_ctl_factory(new factory_of<lottie_ctl>("lottie"));
     register_ctl_factory(new factory_of<video_ctl>("video"));
+    register_ctl_factory(new factory_of<custom_video_ctl>("custom-video"));
     register_ctl_factory(new factory_of<video_coordinator_ctl>("video-coordinator"));
     register_ctl_factory(new factory_of<swipe_ctl>("swipe"));
     register_ctl_factory(new factory_of<swipe_touch_ctl>("swipe-touch"));

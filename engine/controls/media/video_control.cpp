@@ -1,11 +1,14 @@
 #include "controls/media/video_control.h"
 
+#include "controls/media/host_video.h"
 #include "controls/media/video_events.h"
 #include "dom/document.h"
 #include "layout/layout_record.h"
 #include "view/direct_loading.h"
 #include "view/events/script_members.h"
 #include "view/view.h"
+
+#include <cmath>
 
 namespace html::behavior {
 
@@ -34,6 +37,16 @@ constexpr script_member rows[] = {
     script_property<&video_ctl::get_balance, &video_ctl::set_balance>("audioBalance")};
 constinit const script_members video_members{"video", rows};
 
+// Where the element shows a part of a frame; empty for all of it.
+gool::rect shown_part(const element& e, const gool::rect& part, gool::size frame) {
+    const gool::rect& box = e.layout().foreground_image_box;
+    if (box.is_empty() || part.size() == frame) return {};
+    const double scale = double(box.width()) / frame.width;
+    return gool::rect{int(std::floor(part.left * scale)), int(std::floor(part.top * scale)),
+                      int(std::ceil(part.right * scale)), int(std::ceil(part.bottom * scale))}
+        .translated(box.origin());
+}
+
 }  // namespace
 
 void video_link::post(std::function<void(video_ctl&)> task) {
@@ -43,8 +56,8 @@ void video_link::post(std::function<void(video_ctl&)> task) {
 }
 
 // Once for all that come until the page has looked.
-void video_link::frame_is_ready() {
-    if (frames.finish()) post([](video_ctl& c) { c.frame_arrived(); });
+void video_link::frame_is_ready(const gool::rect& changed) {
+    if (frames.finish(changed)) post([](video_ctl& c) { c.frame_arrived(); });
 }
 
 video_ctl::video_ctl() : ctl(unsigned(event_group::behavior) | draw) {}
@@ -52,6 +65,7 @@ video_ctl::~video_ctl() { unload(); }
 const script_members* video_ctl::members() const { return &video_members; }
 
 bool video_ctl::attached(view& v, element& e) {
+    if (const tool::handle<host_video> video = take_host_video(); !offer_to_hosts(v, e, *video)) unload();
     tool::string address;
     if (e.has_attribute(attr::src) && e.resolve_resource_url(attr::src, address) && load(v, e, address)) play(v, e);
     return true;
@@ -68,7 +82,15 @@ bool video_ctl::handle_behavior_event(view& v, element& e, event_behavior& b) {
 
 // ---- Playing
 
+tool::handle<host_video> video_ctl::take_host_video() {
+    link_ = new video_link(*this);
+    const tool::handle<host_video> video = new host_video(link_);
+    player_ = play_by_host(video);
+    return video;
+}
+
 bool video_ctl::load(view& v, element& e, const tool::string& address) {
+    if (player_ && player_->starts_itself()) return true;
     unload();
     if (address.is_empty() || !may_load_directly(v, e, address)) return false;
     link_ = new video_link(*this);
@@ -84,7 +106,10 @@ bool video_ctl::load(view& v, element& e, const tool::string& address) {
 }
 
 void video_ctl::unload() {
-    if (link_) link_->control = nullptr;
+    if (link_) {
+        link_->is_open = false;
+        link_->control = nullptr;
+    }
     player_ = nullptr;
     link_ = nullptr;
     is_playing_ = has_ended_ = false;
@@ -93,18 +118,24 @@ void video_ctl::unload() {
     if (e && e->view()) e->view()->refresh_element(*e);
 }
 
-bool video_ctl::play(view& v, element& e) {
+bool video_ctl::play(view&, element&) {
     if (!player_ || is_playing_) return is_playing_;
     if (std::exchange(has_ended_, false)) player_->set_position(0);
     if (!player_->play()) return false;
-    is_playing_ = true;
-    event_behavior search(nullptr, &e, video_event::coordinate);
-    coordinator_ = v.send_event(search) ? search.source() : nullptr;
-    tell(video_event::start);
+    if (!player_->starts_itself()) started();
     return true;
 }
 
+void video_ctl::started() {
+    const tool::handle<element> e = owner.lock();
+    if (!e || !e->view() || std::exchange(is_playing_, true)) return;
+    event_behavior search(nullptr, e, video_event::coordinate);
+    coordinator_ = e->view()->send_event(search) ? search.source() : nullptr;
+    tell(video_event::start);
+}
+
 void video_ctl::stop(view&, element&) {
+    if (player_ && player_->starts_itself()) return player_->stop();
     if (!std::exchange(is_playing_, false)) return;
     player_->stop();
     tell(video_event::stop);
@@ -127,7 +158,15 @@ void video_ctl::frame_arrived() {
     const tool::handle<element> e = owner.lock();
     view* v = e ? e->view() : nullptr;
     const gool::size before = size();
-    if (!v || !link_ || !link_->frames.show(frame_)) return;
+    gool::rect changed;
+    if (!v || !link_ || !link_->frames.show(frame_, changed)) return;
+    if (player_ && player_->starts_itself()) {
+        event_behavior news(e, e, FENLOW_VIDEO_FRAME_SHOWN);
+        any_behavior(e->behaviors(), [&](ctl& c) {
+            return &c != this && c.subscription & unsigned(event_group::behavior) &&
+                   c.handle_behavior_event(*v, *e, news);
+        });
+    }
     if (size() != before) {
         v->request_relayout(*e);
         tell(video_event::frame_change);
@@ -135,7 +174,7 @@ void video_ctl::frame_arrived() {
     if (const tool::handle<element> together = coordinator_.lock())
         v->post_event({together.get(), together.get(), video_event::frame_ready}, true);
     else
-        v->refresh_element(*e);
+        v->refresh_element(*e, shown_part(*e, changed, size()));
 }
 
 void video_ctl::tell(int code, int reason, tool::value data) {
@@ -164,7 +203,7 @@ tool::value video_ctl::load(view& v, element& e, arguments given) {
     return load(v, e, address.is_empty() ? address : e.get_document()->resolve_url(address));
 }
 tool::value video_ctl::unload(view&, element&, arguments) {
-    unload();
+    player_ && player_->starts_itself() ? player_->unload() : unload();
     return {};
 }
 tool::value video_ctl::play(view& v, element& e, arguments) { return play(v, e); }

@@ -8,7 +8,9 @@
 
 namespace html::behavior {
 
-class video_ctl final : public ctl {
+class host_video;
+
+class video_ctl : public ctl {
 public:
     video_ctl();
     ~video_ctl() override;
@@ -24,6 +26,7 @@ public:
     tool::handle<gool::image> get_image(view&, element&) override { return frame_; }
 
     // ---- What the player tells, on the page's thread
+    void started();
     void frame_arrived();
     void ended(bool tells_stop);
     void failed(const tool::ustring& problem);
@@ -47,6 +50,9 @@ public:
     void set_volume(view&, element&, const tool::value&);
     tool::value get_balance(view&, element&) { return player_ ? player_->balance() : 0.0; }
     void set_balance(view&, element&, const tool::value&);
+
+protected:
+    tool::handle<host_video> take_host_video();  // from now on, frames come from there
 
 private:
     gool::size size() const { return frame_ ? frame_->get_size() : gool::size(); }

@@ -4,6 +4,7 @@
 #include "controls/media/frame_exchange.h"
 #include "foundation/dispatch.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -18,9 +19,10 @@ public:
 
     // From any thread; runs on the page's, if the control is still there.
     void post(std::function<void(video_ctl&)> task);
-    void frame_is_ready();
+    void frame_is_ready(const gool::rect& changed = {});
 
     frame_exchange frames;
+    std::atomic<bool> is_open = true;
     video_ctl* control;  // for the page's thread
 
 private:
@@ -32,6 +34,9 @@ class video_player {
 public:
     virtual ~video_player() = default;
 
+    // Whether it tells itself when it plays, and may be used again after unload().
+    virtual bool starts_itself() const { return false; }
+    virtual void unload() {}
     virtual bool play() = 0;
     virtual void stop() = 0;  // keeps the position
     virtual double duration() const = 0;
