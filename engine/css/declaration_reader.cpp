@@ -14,9 +14,9 @@ void declaration_reader::read_block(style_prop_list& list) {
     for (;;) {
         int token = lexer_.next_declaration_token();
         start_ = lexer_.token_start();
-        const bool is_name = token == css_token::identifier && css_property::find_id(lexer_.token_utf8()) >= 0;
+        const int property = token == css_token::identifier ? css_property::find_id(lexer_.token_utf8()) : -1;
         const bool is_end = token == ';' || token == '}' || token == css_token::end || token == css_token::variable;
-        if (read_inner_rule && !is_name && !is_end) {
+        if (read_inner_rule && property < 0 && !is_end) {
             lexer_.go_back_to(start_);
             if (read_inner_rule()) continue;
             lexer_.next_declaration_token();
@@ -26,10 +26,10 @@ void declaration_reader::read_block(style_prop_list& list) {
             case '}':
             case css_token::end: return;
             case css_token::identifier:
-                if (lexer_.token_text().starts_with(u"-") && css_property::find_id(lexer_.token_utf8()) < 0)
+                if (property < 0 && lexer_.token_text().starts_with(u"-"))
                     read_named_value(list, token);
                 else
-                    read_property(list);
+                    read_property(list, property);
                 break;
             case css_token::variable:
             case css_token::attribute: read_named_value(list, token); break;
@@ -44,8 +44,8 @@ void declaration_reader::read_block(style_prop_list& list) {
     }
 }
 
-void declaration_reader::read_property(style_prop_list& list) {
-    int property = css_property::id_of_name(lexer_.token_utf8());
+void declaration_reader::read_property(style_prop_list& list, int property) {
+    if (property < 0) property = css_property::id_of_name(lexer_.token_utf8());
     if (lexer_.next_declaration_token() != ':')
         skip(debug_severity::rejected, "bad property declaration syntax of '%s' at (%s(%d))\n",
              css_property::name_of_id(property));

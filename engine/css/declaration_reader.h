@@ -27,7 +27,7 @@ public:
     void apply_mixin(tool::array<declaration>&);
 
 private:
-    void read_property(style_prop_list&);
+    void read_property(style_prop_list&, int property);  // −1 for a new name
     void read_named_value(style_prop_list&, int token);
     template <class... Arguments>
     void skip(debug_severity severity, const char* message, const Arguments&... arguments) {

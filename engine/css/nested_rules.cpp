@@ -43,25 +43,32 @@ tool::ustring outer_selectors(tool::wchars inner, const tool::array<tool::handle
 void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selectors) {
     auto list = tool::make_handle<style_prop_list>();
     list->owner_bag = bag_;
+    const bool is_inner = around_;
+    const int place = is_inner ? waiting_.push({}) : 0;  // before those that it holds
     {
-        tool::auto_state within(around_, waiting_.push({std::move(selectors), list, condition_}));
-        selectors = {};
+        tool::auto_state within(around_, &selectors);
         declarations_.read_block(*list);
     }
-    if (around_ >= 0) return;
-    const int layer = layer_.is_empty() ? 0 : bag_->number_of_layer(layer_);
-    for (waiting_rule& rule : std::exchange(waiting_, {})) {
-        for (tool::handle<style_def>& selector : rule.selectors) {
-            selector->condition = rule.condition;
-            selector->layer = layer;
-            bag_->add_rule(source_.origin_key, std::move(selector), rule.declarations);
-        }
+    if (is_inner) {
+        waiting_[place] = {std::move(selectors), list, condition_};
+        return;
     }
+    const int layer = layer_.is_empty() ? 0 : bag_->number_of_layer(layer_);
+    auto add = [&](tool::array<tool::handle<style_def>>& all, const auto& declarations, const auto& condition) {
+        for (tool::handle<style_def>& selector : all) {
+            selector->condition = condition;
+            selector->layer = layer;
+            bag_->add_rule(source_.origin_key, std::move(selector), declarations);
+        }
+    };
+    add(selectors, list, condition_);
+    for (waiting_rule& rule : waiting_) add(rule.selectors, rule.declarations, rule.condition);
+    waiting_.clear();
 }
 
 bool sheet_parser::read_inner_rule() {
     constexpr int deepest = 32;
-    if (around_ < 0 || depth_ >= deepest) return false;
+    if (!around_ || depth_ >= deepest) return false;
     const char16_t* start = lexer_.token_start();
     const int line = lexer_.line();
     tool::handle<media_query> condition = condition_;
@@ -71,8 +78,7 @@ bool sheet_parser::read_inner_rule() {
     if (!lexer_.read_until('{', text)) return lexer_.go_back_to(start), false;
     if (is_media) condition = make_condition(text, line);
 
-    const tool::ustring whole =
-        outer_selectors(is_media ? tool::wchars(u"&") : text.trim(), waiting_[around_].selectors);
+    const tool::ustring whole = outer_selectors(is_media ? tool::wchars(u"&") : text.trim(), *around_);
     css_lexer inner(whole, lexer_.source, line);
     tool::array<tool::handle<style_def>> selectors;
     if (!read_selectors(inner, true, selectors)) return lexer_.go_back_to(start), false;

@@ -92,9 +92,9 @@ private:
         tool::handle<media_query> condition;
     };
     tool::array<waiting_rule> waiting_;
-    int around_ = -1;                      // the rule that is read, among those that wait
-    tool::ustring layer_;                  // of the blocks around the place that is read
-    const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
+    const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
+    tool::ustring layer_;                                           // of the blocks around the place that is read
+    const char16_t* statement_ = nullptr;                           // where the at-rule that is read begins
     int depth_ = 0;
 };
 

@@ -139,8 +139,13 @@ element_state element::derived_state(uint64_t mask) const {
     derive(es::empty, [&] { return is_empty(); });
     // A field that must be filled in.
     static const int required = attr::id_of_name("required");
-    const bool is_field = tag == tag::input || tag == tag::textarea;
-    auto has_value = [&] { return !is_empty() || (!behaviors() && !get_attribute(attr::value).is_empty()); };
+    const bool is_field = tag == tag::input || tag == tag::textarea || tag == tag::select;
+    auto has_value = [&] {
+        tool::value chosen;
+        if (tag == tag::select)
+            return !const_cast<element*>(this)->get_value(nullptr, chosen) || !chosen.to_string().is_empty();
+        return !is_empty() || (!behaviors() && !get_attribute(attr::value).is_empty());
+    };
     if (mask & es::invalid && is_field && has_attribute(required) && !has_value()) s.set(es::invalid, true);
     derive(es::focusable, [&] { return !s.has(es::disabled) && gool::is_set(tab_index()); });
     derive(es::window_root, [&] { return is_view_root(); });
