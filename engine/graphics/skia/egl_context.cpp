@@ -22,6 +22,13 @@ namespace xskia {
 
 namespace {
 
+// Those that may draw each other's textures.
+struct sharing_gpu {
+    const GrRecordingContext* gpu;
+    EGLDisplay display;
+};
+thread_local std::vector<sharing_gpu> sharing;
+
 class egl_context final : public window_context {
 public:
     egl_context(gool::size size, EGLNativeWindowType window, unsigned long visual) : display_(shared_display(window)) {
@@ -41,15 +48,17 @@ public:
         egl().bind_api(EGL_OPENGL_ES_API);
         if (!display_ || !choose_config(wanted, EGLint(visual))) return;
         const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION, 3, EGL_NONE};
-        context_ = egl().create_context(display_, config_, EGL_NO_CONTEXT, version);
+        context_ = egl().create_context(display_, config_, shared_root(display_), version);
         if (window) window_ = egl().create_window_surface(display_, config_, window, nullptr);
         if (!context_ || (window && !window_) || !activate()) return;
         gpu_ = GrDirectContexts::MakeGL(GrGLMakeNativeInterface());
+        sharing.push_back({gpu_.get(), display_});
         resize(size);
         deactivate();
     }
 
     ~egl_context() override {
+        std::erase_if(sharing, [this](const sharing_gpu& s) { return s.gpu == gpu_.get(); });
         if (gpu_ && activate()) {
             surface_ = nullptr;
             gpu_->releaseResourcesAndAbandonContext();
@@ -131,6 +140,11 @@ std::unique_ptr<window_context> create_egl_context(gool::size size, void* native
     if (!egl().is_there()) return nullptr;
     auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window), visual);
     return context->is_working() ? std::move(context) : nullptr;
+}
+
+bool shares_textures(const GrRecordingContext* gpu, void* display) {
+    return std::any_of(sharing.begin(), sharing.end(),
+                       [&](const sharing_gpu& s) { return s.gpu == gpu && s.display == display; });
 }
 
 bool has_egl_hardware() {

@@ -47,4 +47,8 @@ const egl_library& egl();
 // Stays open as long as the process: closing it would end the contexts of all windows.
 EGLDisplay shared_display(bool for_windows);
 
+// All contexts of this thread and display share their objects with this one, which does nothing else: none of them
+// takes anything along when it ends. None where there is no driver.
+EGLContext shared_root(EGLDisplay);
+
 }  // namespace xskia

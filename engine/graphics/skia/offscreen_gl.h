@@ -1,11 +1,13 @@
 // OpenGL ES 3 without a window, for those who draw into textures of their own.
 #pragma once
 
+#include "graphics/drawing_interface.h"
+
 #include <memory>
 
 namespace xskia {
 
-// Belongs to its thread. All that it has made ends with it.
+// Belongs to its thread, whose other contexts know its textures, buffers and programs: these don't end with it.
 class offscreen_gl {
 public:
     // Null without a driver, and where the host wants no GPU to be used.
@@ -18,13 +20,19 @@ public:
     bool enter();
     // Gives the thread back the context that it had before the first of these was entered.
     static void leave();
+    static offscreen_gl* current();  // null when none is entered
 
     static void* function(const char* name);
 
-private:
-    explicit offscreen_gl(void* context) : context_(context) {}
+    // Draws a texture of this context, whose first row is the lowest, without reading it back. False where the drawing
+    // isn't done by the same GPU.
+    bool draw_texture(gool::graphics&, unsigned texture, gool::size, const gool::rectf& to) const;
 
-    void* const context_;
+private:
+    offscreen_gl(void* display, void* context) : display_(display), context_(context) {}
+    static std::unique_ptr<offscreen_gl> create_on(void* display);
+
+    void *const display_, *const context_;
 };
 
 }  // namespace xskia

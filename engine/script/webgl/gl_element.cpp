@@ -63,8 +63,8 @@ bool gl_element::intrinsic_height(view& v, element&, int& height) {
 }
 
 bool gl_element::draw_content(view&, element& e, gool::graphics& g, gool::point origin) {
-    if (const tool::handle<gool::bitmap> shown = picture())
-        g.draw_image(*shown, html::clip_area(e, html::clip::content_box).translated(origin).to_rectf());
+    const gool::rect box = html::clip_area(e, html::clip::content_box).translated(origin);
+    if (!box.is_empty()) draw_picture(g, box.to_rectf());
     return false;
 }
 

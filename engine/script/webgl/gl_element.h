@@ -14,6 +14,7 @@ public:
 
     // What has been drawn; null for nothing.
     virtual tool::handle<gool::bitmap> picture() = 0;
+    virtual void draw_picture(gool::graphics&, const gool::rectf& to) = 0;
 
     int control_type() const override { return 39; }  // shared by all that draw their content themselves
     bool query_interface(std::string_view name, void** out) override;

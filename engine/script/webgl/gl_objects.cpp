@@ -8,6 +8,17 @@ tool::handle<gl_device> gl_device::create() {
     return device->context_ && device->context_->enter() && device->gl.load() ? device : nullptr;
 }
 
+// What it has shared with the thread's other contexts wouldn't end with it. The engine may come by here while another
+// context is at work.
+gl_device::~gl_device() {
+    xskia::offscreen_gl* const before = xskia::offscreen_gl::current();
+    if (!context_ || buried_.empty() || !enter()) return;
+    if (before && before != context_.get())
+        before->enter();
+    else
+        xskia::offscreen_gl::leave();
+}
+
 bool gl_device::enter() {
     if (!context_->enter()) return false;
     if (!buried_.empty()) {

@@ -16,6 +16,7 @@ class gl_device final : public tool::resource_x<gl_device> {
 public:
     // Null where there is no OpenGL.
     static tool::handle<gl_device> create();
+    ~gl_device() override;
 
     // Until the outermost script call ends, see webgl_context. Deletes what scripts have dropped meanwhile.
     bool enter();
@@ -23,6 +24,7 @@ public:
     void bury(gl_kind kind, GLuint name) { buried_.push_back({kind, name}); }
     void erase(gl_kind, GLuint name);  // now
 
+    const xskia::offscreen_gl& context() const { return *context_; }
     gl_functions gl;
     // All attributes that are switched on have a buffer. Whatever might change that makes it false.
     bool has_checked_attributes = false;

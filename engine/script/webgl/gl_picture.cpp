@@ -59,6 +59,20 @@ void gl_picture::prepare(const gl_functions& f, gool::size size) {
     pixels_ = nullptr;
 }
 
+void gl_picture::release(gl_device& device) {
+    if (framebuffer_) {
+        device.bury(gl_kind::framebuffer, framebuffer_);
+        device.bury(gl_kind::texture, color_);
+        device.bury(gl_kind::renderbuffer, depth_);
+    }
+    *this = {};
+}
+
+void gl_picture::draw(gl_device& device, gool::graphics& g, const gool::rectf& to) {
+    if (!framebuffer_ || device.context().draw_texture(g, color_, size_, to)) return;
+    if (const tool::handle<gool::bitmap> pixels = read(device)) g.draw_image(*pixels, to);
+}
+
 tool::handle<gool::bitmap> gl_picture::read(gl_device& device) {
     if (pixels_ || !framebuffer_ || !device.enter()) return pixels_;
     const gl_functions& f = device.gl;

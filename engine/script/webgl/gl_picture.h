@@ -6,9 +6,10 @@
 
 namespace qjs {
 
-// Ends with its context.
 class gl_picture {
 public:
+    // Before its context goes.
+    void release(gl_device&);
     // In that size, or the largest that GL has. A new one is bound for drawing; one whose size changes is empty. With
     // its context as the thread's.
     void prepare(const gl_functions&, gool::size);
@@ -17,7 +18,9 @@ public:
 
     gool::size size() const { return size_; }
     GLuint framebuffer() const { return framebuffer_; }
-    // As it was drawn, for painting. Null when there is none.
+    // On a drawing of the same GPU as it is, on others as it is read.
+    void draw(gl_device&, gool::graphics&, const gool::rectf& to);
+    // As it was drawn. Null when there is none.
     tool::handle<gool::bitmap> read(gl_device&);
 
 private:

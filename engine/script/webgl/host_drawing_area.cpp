@@ -9,7 +9,7 @@ namespace qjs {
 using html::element, html::view;
 
 void host_drawing_area::detached(view*, element&) {
-    picture_ = {};
+    if (device_) picture_.release(*device_);
     device_ = nullptr;
 }
 

@@ -14,6 +14,9 @@ public:
 
     tool::string name() const override { return "glesarea"; }
     tool::handle<gool::bitmap> picture() override { return device_ ? picture_.read(*device_) : nullptr; }
+    void draw_picture(gool::graphics& g, const gool::rectf& to) override {
+        if (device_) picture_.draw(*device_, g, to);
+    }
     void detached(html::view*, html::element&) override;
     bool on_method_call(html::view&, html::element&, html::method_call&) override;
 

@@ -30,6 +30,10 @@ webgl_context::webgl_context(html::view& v, html::element& e) : view_(&v), eleme
     xskia::offscreen_gl::leave();
 }
 
+webgl_context::~webgl_context() {
+    if (device_) picture_.release(*device_);
+}
+
 bool webgl_context::is_lost() const { return !device_ || !element_.get() || !view_.get(); }
 
 bool webgl_context::enter() {
@@ -63,6 +67,11 @@ void webgl_context::changed() {
 tool::handle<gool::bitmap> webgl_context::read_picture() {
     is_announced_ = false;
     return device_ ? picture_.read(*device_) : nullptr;
+}
+
+void webgl_context::draw_picture(gool::graphics& g, const gool::rectf& to) {
+    is_announced_ = false;
+    if (device_) picture_.draw(*device_, g, to);
 }
 
 }  // namespace qjs

@@ -12,6 +12,7 @@ namespace qjs {
 class webgl_context final : public tool::resource_x<webgl_context> {
 public:
     webgl_context(html::view&, html::element&);
+    ~webgl_context() override;
 
     // Makes it the thread's context until the outermost script call ends. False without OpenGL: calls do nothing then.
     bool enter();
@@ -26,8 +27,8 @@ public:
     // ---- The picture. It follows its size when the next call comes.
     gool::size size{300, 150};
     gool::size picture_size() const { return picture_.size(); }
-    // As it was drawn, for painting. Null when there is none.
-    tool::handle<gool::bitmap> read_picture();
+    tool::handle<gool::bitmap> read_picture();  // null when there is none
+    void draw_picture(gool::graphics&, const gool::rectf& to);
     GLuint picture_framebuffer() const { return picture_.framebuffer(); }
 
     const tool::handle<gl_device>& device() const { return device_; }

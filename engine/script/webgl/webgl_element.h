@@ -12,6 +12,9 @@ public:
 
     tool::string name() const override { return "webgl"; }
     tool::handle<gool::bitmap> picture() override { return context_ ? context_->read_picture() : nullptr; }
+    void draw_picture(gool::graphics& g, const gool::rectf& to) override {
+        if (context_) context_->draw_picture(g, to);
+    }
     void detached(html::view*, html::element&) override { context_ = nullptr; }
     bool get_drawing_context(html::view&, html::element&, const tool::ustring& type, tool::value&) override;
     bool update_canvas(html::view&, html::element&, const std::function<bool(const tool::value&)>&) override;

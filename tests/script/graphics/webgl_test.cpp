@@ -1,4 +1,6 @@
 // WebGL, played by the processor where there is no GPU.
+#include "graphics/skia/skia_drawing.h"
+#include "graphics/skia/window_context.h"
 #include "tests/graphics/canvas.h"
 #include "tests/script/script_page.h"
 
@@ -44,6 +46,26 @@ TEST(WebGL, DrawsWithDepth) {
     EXPECT_EQ(pixel(page, 70, 90), 0xFF0000FF);
     EXPECT_EQ(pixel(page, 2, 10), 0xFFFFFFFF);
     EXPECT_EQ(page.take_messages(), "");
+}
+
+// Where a GPU draws the page, it takes the picture as it is.
+TEST(WebGL, SharesItsPictureWithThePage) {
+    script_page page(page_start);
+    page.eval(
+        "gl.enable(gl.SCISSOR_TEST); gl.scissor(0, 0, 100, 30); gl.clearColor(1, 0, 0, 1); "
+        "gl.clear(gl.COLOR_BUFFER_BIT)");
+    page.view->update();
+    const std::unique_ptr<xskia::window_context> window = xskia::create_egl_context({200, 200});
+    ASSERT_TRUE(window && window->activate());
+    const auto g = tool::make_handle<xskia::graphics>(*window->surface()->getCanvas(), false);
+    g->clip_box = {0, 0, 200, 200};
+    page.view->render(*g, {});
+    uint32_t pixels[100];
+    window->surface()->readPixels(SkImageInfo::MakeN32Premul(1, 100), pixels, 4, 50, 0);
+    EXPECT_EQ(pixels[20], 0xFFFFFFFF);
+    EXPECT_EQ(pixels[80], 0xFFFF0000);
+    window->deactivate();
+    page.expect({{"gl.getError()", "0"}});
 }
 
 TEST(WebGL, RefusesWhatGoesWrong) {
