@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -66,6 +67,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         pixels *= 8 + movie->frame_count();
         for (int i = 0; i < 8; ++i) movie->step(nullptr);
     }
+    // A byte of a GIF may stand for thousands of pixels, of which a broken file shows none.
+    if (!image && size > 3 && !std::memcmp(data, "GIF", 3)) pixels = 100 * double(size);
     // What files of all formats take at the most, in this build.
     const double explained = 1e-3 + double(size) * 1e-6 + pixels * 1e-7;
     if (const double taken = seconds() - start; taken > 100 * explained) {

@@ -30,6 +30,7 @@ public:
         while (!take_block().is_empty()) {
         }
     }
+    size_t left() const { return rest_.size(); }
 
 private:
     tool::bytes rest_;
@@ -236,8 +237,10 @@ private:
 
     tool::handle<bitmap> read_picture(gool::size size, gool::size visible, const palette& colors, int count,
                                       bool is_interlaced) {
-        // Not initialised: a broken file may claim far more than it fills.
+        // Not initialised: a broken file may claim far more than it fills. A code takes three bits at the least, and
+        // stands for 4,096 pixels at the most.
         size_t width = size_t(size.width);
+        if (width * size_t(size.height) > in_.left() * 8 / 3 * 4096) return nullptr;
         auto numbers = std::make_unique_for_overwrite<tool::byte[]>(width * size_t(size.height));
         if (!expander(in_).expand(numbers.get(), width * size_t(size.height))) return nullptr;
 
