@@ -12,8 +12,9 @@ namespace {
 
 void PaintAgain(benchmark::State& state) {
     const bool is_kept = state.range(0);
-    std::string markup = std::string("<html><style>body { margin: 0 } td { border: 1px solid gray }</style><body><table") +
-                         (is_kept ? " style='layer: force'>" : ">");
+    std::string markup =
+        std::string("<html><style>body { margin: 0 } td { border: 1px solid gray }</style><body><table") +
+        (is_kept ? " style='layer: force'>" : ">");
     for (int row = 0; row < 50; ++row) {
         markup += "<tr>";
         for (int column = 0; column < 10; ++column) markup += "<td>cell " + std::to_string(row * column);

@@ -90,7 +90,11 @@ void document::request_sheet(element& e) {
     if (!e.first_content_child()) {
         tool::string address = e.get_url_attribute(e.tag == tag::link ? int(attr::href) : int(attr::src));
         html::view* v = view();
-        if (address.is_empty() || !v || styles().has_sheet(address)) return;
+        if (address.is_empty() || !v) return;
+        if (styles().has_sheet(address)) {
+            tables_->doubled_sheets.push(&e);
+            return;
+        }
         load = new request(address, request::data_type::style);
         load->initiator = this;
         load->media = e.get_attribute(attr::media);
@@ -152,10 +156,26 @@ bool document::forget_sheet(element& e) {
 // Until the page is there, nobody has a style.
 void document::restyle_for_sheets() {
     if (!styles_) return;
+    // Whoever had brought the same sheet may have left.
+    for (const tool::weak_handle<element>& one : std::exchange(tables_->doubled_sheets, {})) {
+        if (tool::handle<element> e = one.lock()) request_sheet(*e);
+    }
     const doc_style_bag::changes changes = styles().take_changes();
     html::view* v = view();
     if (load_state != progress::loaded || !v) return;
-    if (changes.names)
+    if (changes.defined_in) {
+        // What stands behind may use them. It is read as if the page came anew.
+        tool::array<tool::handle<element>> behind;
+        for (const tool::weak_handle<element>& one : tables_->sheet_elements) {
+            tool::handle<element> e = one.lock();
+            if (e && e->first_content_child() && e->extras().sheet_key.view() > changes.defined_in->view())
+                behind.push(e);
+        }
+        for (const tool::handle<element>& e : behind) forget_sheet(*e);
+        for (const tool::handle<element>& e : behind) request_sheet(*e);
+        styles().take_changes();
+    }
+    if (changes.names || changes.defined_in)
         restyle_all();
     else if (!changes.rules.is_empty())
         restyle_scope::rules_changed(*v, *this, changes.rules);

@@ -88,7 +88,8 @@ bool element::is_shown_as_popup() const {
 }
 
 bool element::is_visible_up_to(html::view& v, const element* stop) const {
-    for (const element* e = this; e && e != stop; e = e->layout_parent()) {
+    // Who has laid it out before an element around it was hidden doesn't know of that.
+    for (const element* e = this; e && e != stop; e = e->style_parent()) {
         if (!e->is_visible(v)) return false;
         if (e->state_.has(element_state::popup)) return true;
     }

@@ -36,7 +36,14 @@ element* element::offset_parent(html::view& v) {
 
 namespace {
 
+// From the top: a new style may take away the blocks that layout has made around text further down.
+void resolve_styles_down_to(view& v, element& e) {
+    if (element* above = e.style_parent()) resolve_styles_down_to(v, *above);
+    e.used_style(v);
+}
+
 gool::point sum_up(view& v, element& e, const element* top) {
+    resolve_styles_down_to(v, e);
     gool::point sum;
     for (element* at = &e; at && at != top;) {
         place where = get_place(v, *at);

@@ -45,4 +45,9 @@ void doc_style_bag::names_changed() {
     changes_.names = true;
 }
 
+void doc_style_bag::definitions_changed(const tool::string& origin) {
+    std::optional<tool::string>& first = changes_.defined_in;
+    if (!first || origin.view() < first->view()) first = origin;
+}
+
 }  // namespace html

@@ -93,6 +93,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     if (page.is_service_document()) return computed_style_;
 
+    bool has_loose_text = false;
     if (previous_style_ != style::empty() && previous_style_ != computed_style_) {
         bool flow_changed = computed_style_->flow.or_default() != previous_style_->flow.or_default() ||
                             !(computed_style_->flow_object == previous_style_->flow_object);
@@ -112,7 +113,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             for (const tool::handle<element>& item : layout_->items) {
                 if (item->parent()) continue;
                 item->reset_style(&v);
-                item->drop_intrinsic_sizes();
+                has_loose_text = true;
             }
         }
     }
@@ -128,6 +129,11 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         for (const tool::handle<element>* e : {&made->before, &made->after, &made->marker, &made->shade}) {
             if (tool::handle<element> keep_it = *e) keep_it->used_style(v);
         }
+    }
+    // Nobody comes by these on the way through the tree, but their containers have to hear what their new styles ask
+    // for.
+    for (int i = 0; has_loose_text && i < layout_->items.size(); ++i) {
+        if (tool::handle<element> item = layout_->items[i]; !item->parent()) item->used_style(v);
     }
     return computed_style_;
 }

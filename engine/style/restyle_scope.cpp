@@ -176,6 +176,7 @@ bool restyle_scope::drop_below(view& v, element& top, const reach& r) {
 
 void restyle_scope::drop(view& v, element& e, const reach& r) {
     document* page = r.above ? e.get_document() : nullptr;
+    if (page && page->has_flag(element::content_tested)) v.request_restyle(*page);
     if (page && drop_below(v, *page, r)) v.request_restyle_below(*page);
     if (e.had_style()) {
         if (r.self) v.request_restyle(e);

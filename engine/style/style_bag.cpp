@@ -110,6 +110,7 @@ void style_bag::forget_sheets(const tool::string& key) {
 
     int names = constants_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); }) +
                 mixins_.remove_if([&](const auto& item) { return is_theirs(item.value->origin); });
+    if (names) definitions_changed(key);
     auto forget = [&](auto& table) {
         for (int i = 0; i < table.size(); ++i)
             names += table.value_at(i).remove_if([&](const auto& one) { return is_theirs(one.origin); });
@@ -138,14 +139,23 @@ void style_bag::rename_sheets(const tool::dictionary<tool::string, tool::string>
 
 // ---- What sheets name
 
+template <class T>
+bool style_bag::define_first(tool::dictionary<tool::string, tool::handle<T>>& table, const tool::string& name,
+                             tool::handle<T> fresh) {
+    const tool::handle<T>* known = table.find(name);
+    if (known && (*known)->origin.view() <= fresh->origin.view()) return false;
+    const tool::string origin = fresh->origin;
+    table.set(name, std::move(fresh));
+    definitions_changed(origin);
+    return true;
+}
+
 void style_bag::define_constant(const tool::string& name, tool::value v, const tool::string& origin) {
-    if (constants_.find(name)) return;
     auto constant = tool::make_handle<const_def>();
     constant->name = name;
     constant->value = std::move(v);
     constant->origin = origin;
-    constants_.push(name, constant);
-    names_changed();
+    if (define_first(constants_, name, constant)) names_changed();
 }
 
 tool::value style_bag::get_constant(const tool::string& name) const {
@@ -155,7 +165,7 @@ tool::value style_bag::get_constant(const tool::string& name) const {
 }
 
 void style_bag::define_mixin(const tool::string& name, tool::handle<mixin> m) {
-    if (!mixins_.find(name)) mixins_.push(name, std::move(m));
+    define_first(mixins_, name, std::move(m));
 }
 
 tool::handle<mixin> style_bag::find_mixin(const tool::string& name) const {

@@ -7,6 +7,8 @@
 #include "style/computed_style.h"
 #include "style/style_rule.h"
 
+#include <optional>
+
 namespace html {
 
 class cascade_cache;
@@ -40,7 +42,7 @@ public:
     // Begins with the rules, sets and constants of another bag, one level above it.
     void derive_from(const style_bag&);
 
-    // The first definition of a constant wins.
+    // The first definition of a constant or mixin wins, in the order of the sheets.
     void define_constant(const tool::string& name, tool::value, const tool::string& origin);
     // Undefined when neither this bag nor one of its parents has it.
     tool::value get_constant(const tool::string& name) const;
@@ -90,6 +92,8 @@ protected:
     // What was derived from the rules is out of date. A set tells the bag that holds it.
     virtual void rules_changed(const rule_list& came, const rule_list& went);
     virtual void names_changed();
+    // A constant or mixin of this sheet came or went. Rules have taken over its value when they were read.
+    virtual void definitions_changed(const tool::string& /*origin*/) {}
     void purge_styles() { pool_.purge(); }
 
 private:
@@ -106,6 +110,8 @@ private:
     static void define(conditional_table<T>&, const tool::string& name, conditional<T>);
     template <class T>
     static tool::handle<T> find(const conditional_table<T>&, const tool::string& name, document*);
+    template <class T>
+    bool define_first(tool::dictionary<tool::string, tool::handle<T>>&, const tool::string& name, tool::handle<T>);
 
     struct waiting_font {
         tool::ustring family;
@@ -143,13 +149,15 @@ public:
     // What sheets have brought or taken along since the last call.
     struct changes {
         rule_list rules;
-        bool names = false;  // constants, sets or keyframes
+        bool names = false;                      // constants, sets or keyframes
+        std::optional<tool::string> defined_in;  // the first sheet whose constants or mixins are other ones
     };
     changes take_changes() { return std::exchange(changes_, {}); }
 
 protected:
     void rules_changed(const rule_list& came, const rule_list& went) override;
     void names_changed() override;
+    void definitions_changed(const tool::string& origin) override;
 
 private:
     tool::handle<const style_bag> master_;

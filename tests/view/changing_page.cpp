@@ -133,6 +133,7 @@ private:
     }
 
     void set(element& e, int attribute, const char16_t* value) {
+        if (e.tag == tag::body) return;  // the markup that is loaded anew doesn't tell of it
         note(e, std::string(attr::name_of_id(attribute).view()) + "=" +
                     (value ? tool::utf8::from_wchars(value).c_str() : "(none)"));
         if (value)
@@ -159,7 +160,8 @@ private:
         constexpr uint64_t states[] = {element_state::hover, element_state::checked, element_state::disabled,
                                        element_state::read_only};
         element& e = any(u"body *:not(style)");
-        switch (pick(16)) {
+        constexpr size_t new_child = 5;
+        switch (e.tag == tag::body ? new_child : pick(16)) {
             default: {
                 const auto& row = attributes[pick(std::size(attributes))];
                 return set(e, row.attribute, row.values[pick(4)]);
@@ -174,7 +176,7 @@ private:
                 note(e, "moved into " + std::string(place.debug_name().view()) + std::to_string(place.uid()));
                 return place.insert_child(int(pick(3)), &e, v);
             }
-            case 5: {
+            case new_child: {
                 element& place = any(u"div, ul, b, i");
                 note(place, "new child");
                 tool::handle<element> fresh = new element(pick(2) ? int(tag::li) : int(tag::b));
@@ -212,6 +214,8 @@ private:
         auto ours = root().select_all(u"*"), theirs = anew.view->root()->select_all(u"*");
         // No markup says that: a list item in a piece of text.
         if (markup_of(anew) != markup_of(*page_) || ours.size() != theirs.size()) return {};
+        // Elements below hidden ones take their states from their attributes when somebody asks for their styles.
+        for (int i = 0; i < ours.size(); ++i) ours[i]->used_style(*page_->view), theirs[i]->used_style(*anew.view);
         // Markup doesn't tell them.
         bool has_states = false;
         constexpr uint64_t told =
