@@ -166,6 +166,36 @@ TEST(HostAssets, AreTheControlsOfAPage) {
     EXPECT_TRUE((*out).is_undefined()) << "it shows no more";
 }
 
+TEST(HostAssets, DrawThroughWebGL) {
+    tests::host_view view;
+    view.load(
+        "<body style='margin: 0'><p style='behavior: webgl; margin: 0; width: 40px; height: 40px'><script>1</script>");
+    fenlow_value found_value{};
+    fenlow_element* p = nullptr;
+    FenlowEvalImp(view, u"document.$('p')", 15, &found_value);
+    FenlowElementUnwrapImp(&found_value, &p);
+    void* found = nullptr;
+    ASSERT_EQ(FenlowGetElementAssetImp(p, FenlowAtomValueImp("WebGL"), &found), FENLOW_OK);
+    auto* asset = static_cast<fom_asset_t*>(found);
+    const fom_passport_t& passport = *asset->isa->get_passport(asset);
+    auto call = [&](const char* name, std::initializer_list<tool::value> arguments) {
+        tool::value out;
+        for (uint32_t i = 0; i < passport.method_count; ++i) {
+            if (passport.methods[i].name == FenlowAtomValueImp(name))
+                passport.methods[i].call(asset, uint32_t(arguments.size()),
+                                         reinterpret_cast<const fenlow_value*>(arguments.begin()),
+                                         reinterpret_cast<fenlow_value*>(&out));
+        }
+        return out;
+    };
+    EXPECT_EQ(passport.method_count, 169u);
+    EXPECT_EQ(passport.property_count, 382u);
+    call("clearColor", {1, 0, 0, 1});
+    call("clear", {0x4000});
+    EXPECT_TRUE(call("enable", {0x1234}).to_string().to_slice().starts_with(u"GL_INVALID_ENUM"));
+    EXPECT_EQ(view.pixel(10, 10), 0xFFFF0000u);
+}
+
 TEST(HostAssets, ComeWithBehaviorsThatOnlyTheHostKnows) {
     static sensor meter;
     auto behave = [](void*, fenlow_element*, uint32_t group, void* record) -> fenlow_bool {

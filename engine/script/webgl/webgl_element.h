@@ -15,7 +15,20 @@ public:
     void draw_picture(gool::graphics& g, const gool::rectf& to) override {
         if (context_) context_->draw_picture(g, to);
     }
-    void detached(html::view*, html::element&) override { context_ = nullptr; }
+    bool attached(html::view& v, html::element& e) override {
+        element_ = &e;
+        return gl_element::attached(v, e);
+    }
+    void detached(html::view*, html::element&) override {
+        element_ = nullptr;
+        context_ = nullptr;
+    }
+
+    // host_members.cpp: for hosts, who know it by its passport. They get what scripts would.
+    const fom_passport_t* passport() override;
+    tool::value call(const char* method, tool::slice<tool::value> arguments);
+    tool::value read(const char* property);
+
     bool get_drawing_context(html::view&, html::element&, const tool::ustring& type, tool::value&) override;
     bool update_canvas(html::view&, html::element&, const std::function<bool(const tool::value&)>&) override;
 
@@ -24,7 +37,10 @@ private:
         if (context_) context_->size = s;
     }
     tool::value context_value(html::view&, html::element&);
+    template <class Work>
+    tool::value on_context(Work&&);
 
+    tool::weak_handle<html::element> element_;
     tool::handle<webgl_context> context_;  // made when a script asks for it
 };
 
