@@ -107,7 +107,7 @@ const tag_style tag_styles[] = {
     {{tag::label}, u"behavior:label"},
     {{tag::video},
      u"behavior:video; foreground-repeat:no-repeat; foreground-clip:content-box; foreground-position-top:50%;"
-     u"foreground-position-left:50%; foreground-width:contain; foreground-height:contain"},
+     u"foreground-position-left:50%; foreground-size:contain"},
     {{tag::canvas}, u"behavior:graphics; stroke-width:1px; stroke:black; fill:black; layer:disable"},
     {{tag::pageframe}, u"behavior:page-content-box"},
     {{tag::pagebox}, u"behavior:page-box"},

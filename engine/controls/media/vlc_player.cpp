@@ -48,6 +48,7 @@ constinit call<void(libvlc_player*, int)> set_pause(vlc, "libvlc_media_player_se
 constinit call<int64_t(libvlc_player*)> get_length(vlc, "libvlc_media_player_get_length"),
     get_time(vlc, "libvlc_media_player_get_time");
 constinit call<void(libvlc_player*, int64_t)> set_time(vlc, "libvlc_media_player_set_time");
+constinit call<int(libvlc_player*, unsigned, unsigned*, unsigned*)> get_size(vlc, "libvlc_video_get_size");
 constinit call<int(libvlc_player*)> get_volume(vlc, "libvlc_audio_get_volume");
 constinit call<int(libvlc_player*, int)> set_volume_percent(vlc, "libvlc_audio_set_volume");
 
@@ -55,8 +56,8 @@ bool is_there() {
     return make_instance.get() && release_instance.get() && media_of_path.get() && media_of_address.get() &&
            release_media.get() && make_player.get() && release_player.get() && stop_player.get() &&
            set_callbacks.get() && set_format_callbacks.get() && events_of.get() && listen.get() && start_player.get() &&
-           set_pause.get() && get_length.get() && get_time.get() && set_time.get() && get_volume.get() &&
-           set_volume_percent.get();
+           set_pause.get() && get_length.get() && get_size.get() && get_time.get() && set_time.get() &&
+           get_volume.get() && set_volume_percent.get();
 }
 
 class vlc_player final : public video_player {
@@ -124,6 +125,11 @@ unsigned vlc_player::set_up(void** player, char* chroma, unsigned* width, unsign
                             unsigned* lines) {
     auto& self = *static_cast<vlc_player*>(*player);
     std::memcpy(chroma, "BGRA", 4);
+    // What it decodes has whole blocks; the film may be smaller.
+    unsigned true_width = 0, true_height = 0;
+    if (get_size.get()(self.player_, 0, &true_width, &true_height) == 0 && true_width > 0 && true_width <= *width &&
+        true_height > 0 && true_height <= *height)
+        *width = true_width, *height = true_height;
     self.size_ = {int(*width), int(*height)};
     *pitches = *width * 4;
     *lines = *height;

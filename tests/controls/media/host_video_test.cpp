@@ -66,6 +66,16 @@ TEST(HostVideo, ShowsFramesOfTheHost) {
         EXPECT_EQ(shown->get_pixel(580, 20).green(), 0);
         EXPECT_EQ(shown->get_pixel(600, 60).green(), 0);
 
+        // A part is repainted where it shows, at half the size.
+        const tool::handle<gool::bitmap> window = new gool::bitmap({400, 300}, false);
+        const auto paint = [&] { page.view->render_to_image(*window); };
+        paint();
+        EXPECT_TRUE(page.view->dirty_area().is_empty());
+        EXPECT_TRUE(calls().push_frame_region(film, white.data(), uint32_t(white.size()), 200, 100, 100, 100));
+        page.settle(50);
+        const gool::rect repainted = gool::rect::at({100, 50}, {50, 50}).translated(e->position_in_view(*page.view));
+        EXPECT_EQ(page.view->dirty_area(), repainted);
+
         EXPECT_TRUE(calls().end_stream(film));
         EXPECT_TRUE(calls().end_stream(film));
         page.settle(50);

@@ -22,7 +22,7 @@ std::string make_film() {
     std::string text = "concat name=all ! vp8enc deadline=1 cpu-used=8 ! webmmux ! filesink location=" + file;
     for (const char* color : {"red", "green", "blue"})
         text += std::string(" videotestsrc num-buffers=15 pattern=") + color +
-                " ! video/x-raw,width=160,height=128,framerate=30/1 ! all.";
+                " ! video/x-raw,width=160,height=120,framerate=30/1 ! all.";
     init.get()(nullptr, nullptr, nullptr);
     void* const graph = parse.get()(text.c_str(), nullptr);
     constexpr int playing = 4, nothing = 1, end_or_error = 3;
@@ -82,7 +82,7 @@ struct Video : testing::Test {
             EXPECT_EQ(page.eval(until), "true") << until;
         };
         watch("a.video.position > 0.6");
-        page.expect({{"[a.video.width, a.video.height, a.video.duration.toFixed(1)].join()", "160,128,1.5"},
+        page.expect({{"[a.video.width, a.video.height, a.video.duration.toFixed(1)].join()", "160,120,1.5"},
                      {"a.video.stop(); a.video.isPlaying", "false"}});
         watch("said.join() == 'videostart,videostop,paused'");
         page.eval("said = []; a.video.play(); 1");
