@@ -69,6 +69,7 @@ void TypeAmongParagraphs(benchmark::State& state) {
     shown->update();
     for (auto _ : state) {
         shown->on_key(event_key::character, 'x', 0);
+        shown->on_key(event_key::down, key::backspace, 0);
         shown->update();
         shown->render_to_image(*picture);
     }

@@ -1,6 +1,7 @@
 #include "layout/text/text_editing.h"
 
 #include "graphics/skia/paragraph_fonts.h"
+#include "layout/floats.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
@@ -137,6 +138,41 @@ void repaint_lines(view& v, element& block, const text_flow& flow, const text_ch
 }
 
 }  // namespace
+
+namespace {
+
+// Nobody has another size or place unless the height of the block is another one.
+bool only_height_counts(view& v, element& block) {
+    for (element* e = &block; !e->is_view_root(); e = e->layout_parent()) {
+        if (!e->layout_parent() || !e->has_box() || !e->has_style() || !e->is_layout_valid()) return false;
+        if (e != &block && layout::is_layout_boundary(*e)) return true;
+        const style& s = e->used_style();
+        const bool is_block = s.display == display::block || s.display == display::list_item;
+        const bool is_in_column = e == &block || e->flow().code() == flow_code::block;
+        const floats_ctx* floats = e->layout().floats.get();
+        if (!is_block || !is_in_column || e->is_out_of_flow(v) || e->float_side(v) || s.width.is_intrinsic_keyword() ||
+            (floats && !floats->floats().empty()))
+            return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool update_paragraph(view& v, element& block) {
+    text_flow* flow = block.has_layout() && block.has_box() ? block.layout().text.get() : nullptr;
+    if (!flow || flow->in_layout || v.laying_out() || !only_height_counts(v, block)) return false;
+    layout_record& l = block.layout();
+    const int width = l.width, height = l.height, content_height = l.min_content_height;
+    flow->paragraph.reset();
+    flow->spell_checked = false;
+    l.drop_intrinsic_sizes();
+    block.set_width(v, width);
+    if (layout::get_min_content_height(v, block) != content_height || l.min_content_width > width) return false;
+    block.set_height(v, height);
+    v.refresh_element(block);
+    return block.is_layout_valid();
+}
 
 bool update_text(view& v, element& block, const text& source, int from, int removed, int inserted) {
     text_flow* flow = block.has_layout() && block.has_box() ? block.layout().text.get() : nullptr;

@@ -10,4 +10,8 @@ namespace html {
 // text: the block has to be laid out as a whole then.
 bool update_text(view&, element& block, const text& source, int from, int removed, int inserted);
 
+// For paragraphs among others. Their whole text is measured anew, and nothing else as long as they stay as high as they
+// are. False when their page has to be laid out.
+bool update_paragraph(view&, element& block);
+
 }  // namespace html

@@ -12,6 +12,8 @@ namespace {
 
 // Below an element, only through those that take the focus.
 element* find_current(view& v, element& top) {
+    // What stands in an edited text has no keys of its own.
+    if (top.stored_state().has(element_state::content_editable)) return nullptr;
     // A list gives its items what they need, however many there are.
     script_answers* answers = script_answers::of(top);
     if (answers && answers->option_list(top) == &top) return nullptr;

@@ -2,6 +2,7 @@
 
 #include "controls/editor/core/tree_actions.h"
 #include "foundation/error.h"
+#include "layout/text/text_editing.h"
 #include "style/computed_style.h"
 #include "view/view.h"
 
@@ -46,7 +47,10 @@ private:
     void exchange(view& v, const tool::ustring& before, const tool::ustring& now) {
         const bool is_known = node_->chars().sub_range(at_, at_ + before.length()) == before.to_slice();
         if (!is_known || !node_->is_connected()) throw tool::error("the edited text was changed by somebody else");
-        node_->replace_chars(at_, at_ + before.length(), now, &v);
+        const bool was_empty = node_->chars().is_empty();
+        node_->replace_chars(at_, at_ + before.length(), now, nullptr);
+        element* block = was_empty || node_->chars().is_empty() ? nullptr : node_->text_block();
+        if (!block || !update_paragraph(v, *block)) node_->parent()->text_changed(v);
     }
 
     const tool::handle<text> node_;
