@@ -8,20 +8,9 @@ namespace qjs {
 
 namespace {
 
-// At the end of the outermost script call.
 class leave_gl final : public tool::resource_x<leave_gl, tool::functor> {
 public:
-    static void wait_for(xview& v) {
-        static thread_local const tool::handle<leave_gl> leaving = new leave_gl;
-        if (!std::exchange(leaving->is_waiting_, true)) v.defer(leaving);
-    }
-    void invoke() override {
-        is_waiting_ = false;
-        xskia::offscreen_gl::leave();
-    }
-
-private:
-    bool is_waiting_ = false;
+    void invoke() override { xskia::offscreen_gl::leave(); }
 };
 
 }  // namespace
@@ -38,7 +27,8 @@ bool webgl_context::is_lost() const { return !device_ || !element_.get() || !vie
 
 bool webgl_context::enter() {
     if (!device_ || !device_->enter()) return false;
-    if (auto* v = tool::as<xview>(view_.get())) leave_gl::wait_for(*v);
+    static thread_local const tool::handle<tool::functor> leaving = new leave_gl;
+    if (auto* v = tool::as<xview>(view_.get())) v->defer(leaving);
     picture_.prepare(gl(), size);
     return true;
 }

@@ -135,8 +135,7 @@ TEST(WebGL, RunsLibraries) {
         "<script type=module>import * as THREE from './modules/three/build/three.module.js';"
         "const renderer = new THREE.WebGLRenderer({canvas: document.$('#c')});"
         "const scene = new THREE.Scene, camera = new THREE.PerspectiveCamera(50, 1, 0.1, 10); camera.position.z = 3;"
-        "const texture = new THREE.Texture(document.$('#p')); texture.needsUpdate = true; texture.minFilter = "
-        "THREE.LinearFilter;"
+        "const texture = new THREE.Texture(document.$('#p')); texture.needsUpdate = true;"
         "const cube = new THREE.Mesh(new THREE.BoxGeometry(1, 1, 1), new THREE.MeshBasicMaterial({map: texture}));"
         "scene.add(cube); scene.background = new THREE.Color(0, 0, 1);"
         "globalThis.turn = angle => { cube.rotation.y = angle; renderer.render(scene, camera) }; </script>",
