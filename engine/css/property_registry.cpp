@@ -135,6 +135,7 @@ constexpr struct {
                     {"break-before", css_property_id::page_break_before},
                     {"break-after", css_property_id::page_break_after},
                     {"break-inside", css_property_id::page_break_inside},
+                    {"grid", css_property_id::grid_template},
                     {"inline-size", css_property_id::width},
                     {"block-size", css_property_id::height},
                     {"min-inline-size", css_property_id::min_width},

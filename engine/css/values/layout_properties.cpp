@@ -246,11 +246,47 @@ property_rule track_rule() {
             [](const style& s) { return (*s.grid).*Tracks; }, reset_field<group_field<&style::grid, Tracks>>};
 }
 
+// Two lists, or rows "/" columns. Among the rows may stand texts that draw the areas, each before the height of its row;
+// "auto-flow" says instead in which direction the grid grows, and how large what it adds is.
 bool apply_grid_template(style& s, const declared_value& v) {
-    if (v.items.size() != 2) return false;
+    const bool is_pair = v.list_kind == value::slash_list;
     auto list = [](const value& v) { return v.is(value::kind::array) ? v : value::make_array(v.items()); };
-    s.grid.edit().flow_rows = list(v.items[0]);
-    s.grid.edit().flow_columns = list(v.items[1]);
+    auto is_text = [](const value& v) { return v.is_string() && !v.is_symbol(); };
+    const tool::slice<value> rows = is_pair ? v.items[0].items() : v.items;
+    const bool has_areas = std::ranges::any_of(rows, is_text);
+    if (!has_areas && !is_pair) {
+        if (v.items.size() != 2) return false;
+        s.grid.edit().flow_rows = list(v.items[0]);
+        s.grid.edit().flow_columns = list(v.items[1]);
+        return true;
+    }
+    if (is_pair && v.items.size() != 2) return false;
+
+    tool::array<value> areas, sizes[2];
+    bool grows[2] = {false, false};
+    bool waits = false;  // a row for its height
+    auto add = [&](const value& item, int way) {
+        const bool is_word = item.is_symbol() && (item.get_chars() == u"auto-flow" || item.get_chars() == u"dense");
+        if (is_word) return void(grows[way] = true);
+        if (is_text(item)) {
+            if (std::exchange(waits, true)) sizes[way].push(value::make_null(value::automatic));
+            return void(areas.push(item));
+        }
+        waits = false;
+        sizes[way].push(item);
+    };
+    for (const value& item : rows) add(item, 0);
+    if (waits) sizes[0].push(value::make_null(value::automatic));
+    for (const value& item : is_pair ? v.items[1].items() : tool::slice<value>()) add(item, 1);
+
+    grid_style& grid = s.grid.edit();
+    auto tracks = [&](int way) { return sizes[way].is_empty() ? value() : value::make_array(sizes[way]); };
+    grid.flow_rows = grows[0] ? value() : tracks(0);
+    grid.flow_columns = grows[1] ? value() : tracks(1);
+    grid.grid_auto_rows = grows[0] ? sizes[0].at(0) : value();
+    grid.grid_auto_columns = grows[1] ? sizes[1].at(0) : value();
+    grid.grid_template_areas = areas.is_empty() ? value() : value::make_array(areas);
+    if (grows[0] || grows[1]) grid.grid_auto_flow = grows[1] ? grid_auto_flow::column : grid_auto_flow::row;
     return true;
 }
 
