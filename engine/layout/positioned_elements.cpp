@@ -287,6 +287,25 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
     return {static_position, size};
 }
 
+// In a flexible row or column, a box that isn't told where to be stands as if it were the only one. Answers its offset
+// from the start of the room; the size is that of its content.
+int align_alone(const element& e, axis a, int size) {
+    const element* around = e.layout_parent();
+    if (!around || !is_in_flex_mode(*around)) return 0;
+    const style &s = around->used_style(), &own = e.used_style();
+    const bool is_column = s.flex_direction.or_default() >= flex_direction::column;
+    const layout_record& l = e.layout();
+    const int first = start_side(a), last = end_side(a);
+    const int insets = l.margins[first] + l.margins[last] + l.border_widths[first] + l.border_widths[last] +
+                       l.padding[first] + l.padding[last];
+    const int free = along(get_client_size(*around), a) - size - insets;
+    int code = s.content_horizontal_align.or_default();
+    if (is_column == (a == axis::horizontal)) code = own.align_self.or_default(s.align_items.or_default());
+    const bool is_centered =
+        code == text_align::center || code == text_align::space_around || code == text_align::space_evenly;
+    return is_centered ? free / 2 : code == text_align::end ? free : 0;
+}
+
 gool::point lay_out_one(view& v, element& container, element& e) {
     e.ensure_layout(v);
     gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
@@ -307,9 +326,12 @@ gool::point lay_out_one(view& v, element& container, element& e) {
         if (!side->is_undefined_or_auto()) taken += to_pixels(v, e, *side, axis::horizontal, size.width);
     }
     int width = get_shrink_to_fit_width(v, e, size.width, taken);
+    where.x += align_alone(e, axis::horizontal, width);
     placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width);
     e.set_width(v, across.size);
-    placement down = place_along(v, e, axis::vertical, room.top, size.height, where.y, get_used_height(v, e, size));
+    const int height = get_used_height(v, e, size);
+    where.y += align_alone(e, axis::vertical, height);
+    placement down = place_along(v, e, axis::vertical, room.top, size.height, where.y, height);
     e.set_height(v, down.size);
     return {across.start, down.start};
 }

@@ -246,8 +246,8 @@ property_rule track_rule() {
             [](const style& s) { return (*s.grid).*Tracks; }, reset_field<group_field<&style::grid, Tracks>>};
 }
 
-// Two lists, or rows "/" columns. Among the rows may stand texts that draw the areas, each before the height of its row;
-// "auto-flow" says instead in which direction the grid grows, and how large what it adds is.
+// Two lists, or rows "/" columns. Among the rows may stand texts that draw the areas, each before the height of its
+// row; "auto-flow" says instead in which direction the grid grows, and how large what it adds is.
 bool apply_grid_template(style& s, const declared_value& v) {
     const bool is_pair = v.list_kind == value::slash_list;
     auto list = [](const value& v) { return v.is(value::kind::array) ? v : value::make_array(v.items()); };

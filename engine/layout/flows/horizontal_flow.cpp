@@ -131,7 +131,8 @@ public:
         int x = l_.inner_insets().left, n = 0;
         extent across;
         for (const tool::handle<element>& item : items_) {
-            if (item->has_box() && item->is_positioned(view_)) meet(*item, x + gaps_.offset(n));
+            if (item->has_box() && item->is_positioned(view_))
+                meet(*item, is_in_flex_mode(row_) ? l_.inner_insets().left : x + gaps_.offset(n));
             if (!is_in_row(view_, *item)) continue;
             const line_springs::place place = springs_.take(*item);
             x += place.before;
