@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
 #include "platform/dbus/glib.h"
+#include "platform/file_thumbnails.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -115,7 +116,15 @@ const std::optional<icon_theme>& theme_of(const std::string& name) {
     return known != themes.end() ? known->second : themes[name] = read_theme(name);
 }
 
-tool::handle<gool::image> load_icon(const std::string& theme, const icon_folder& folder, const std::string& name) {
+// Drawings are drawn at the size that is wanted, and pictures of a larger one are made smaller.
+tool::handle<gool::image> fit(const tool::handle<gool::image>& icon, int size) {
+    if (!icon->is_bitmap()) return icon->get_bitmap(nullptr, {size, size});
+    const gool::size own = icon->get_size();
+    return std::max(own.width, own.height) > size ? shrink(static_cast<const gool::bitmap&>(*icon), size) : icon;
+}
+
+tool::handle<gool::image> load_icon(const std::string& theme, const icon_folder& folder, const std::string& name,
+                                    int size) {
     for (const fs::path& root : icon_folders()) {
         for (const char* ending : {".png", ".svg"}) {
             const fs::path path = root / theme / folder.name / (name + ending);
@@ -123,7 +132,7 @@ tool::handle<gool::image> load_icon(const std::string& theme, const icon_folder&
             const std::string bytes((std::istreambuf_iterator<char>(file)), {});
             if (bytes.empty()) continue;
             const tool::bytes data(reinterpret_cast<const tool::byte*>(bytes.data()), bytes.size());
-            if (auto image = gool::decode_image(data, path.c_str())) return image;
+            if (auto image = gool::decode_image(data, path.c_str())) return fit(image, size);
         }
     }
     return nullptr;
@@ -142,7 +151,7 @@ tool::handle<gool::image> find_in_theme(const std::string& name, const std::vect
     for (const std::string& icon : icon_names) {
         for (const icon_folder& folder : folders) {
             if (!folder.size) continue;
-            if (auto found = load_icon(name, folder, icon)) return found;
+            if (auto found = load_icon(name, folder, icon, size)) return found;
         }
     }
     for (const std::string& above : theme->inherited) {

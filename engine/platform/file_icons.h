@@ -8,8 +8,9 @@ namespace platform {
 // The user's choice; without one, that of most desktops.
 void set_icon_theme(const tool::string& name);
 
-// For the file itself, or for the type that its name stands for, whether there is such a file or not. About as large as
-// that many pixels; null when the theme has none. Files of one type share their picture. On the thread of the windows.
+// For the file itself, or for the type that its name stands for, whether there is such a file or not. That many
+// pixels large, or smaller; null when the theme has none. Files of one type share their picture. On the thread of the
+// windows.
 tool::handle<gool::image> find_file_icon(const tool::ustring& path, bool by_name_alone, int size);
 
 }  // namespace platform

@@ -13,22 +13,6 @@
 
 namespace platform {
 
-namespace {
-
-namespace fs = std::filesystem;
-
-std::string read_file(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return std::string((std::istreambuf_iterator<char>(file)), {});
-}
-
-tool::handle<gool::bitmap> decode(const std::string& bytes, const tool::string& path) {
-    const size_t start = bytes.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
-    if (start == bytes.npos || bytes[start] == '<') return nullptr;  // drawings belong to the thread of their view
-    const auto image = gool::decode_image(bytes_of(tool::chars(bytes.data(), bytes.size())), path);
-    return image ? image->get_bitmap(nullptr, image->get_natural_size()) : nullptr;
-}
-
 // Each pixel is the mean of those that it stands for.
 tool::handle<gool::bitmap> shrink(const gool::bitmap& whole, int size) {
     const gool::size from = whole.get_size();
@@ -56,6 +40,22 @@ tool::handle<gool::bitmap> shrink(const gool::bitmap& whole, int size) {
         }
     }
     return small;
+}
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string read_file(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return std::string((std::istreambuf_iterator<char>(file)), {});
+}
+
+tool::handle<gool::bitmap> decode(const std::string& bytes, const tool::string& path) {
+    const size_t start = bytes.find_first_not_of(" \t\r\n\xEF\xBB\xBF");
+    if (start == bytes.npos || bytes[start] == '<') return nullptr;  // drawings belong to the thread of their view
+    const auto image = gool::decode_image(bytes_of(tool::chars(bytes.data(), bytes.size())), path);
+    return image ? image->get_bitmap(nullptr, image->get_natural_size()) : nullptr;
 }
 
 fs::path cache_folder() {

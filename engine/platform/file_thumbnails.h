@@ -9,4 +9,7 @@ namespace platform {
 // made from it. Null for what is no picture. From any thread; it takes its time.
 tool::handle<gool::bitmap> load_thumbnail(const tool::string& path, int size);
 
+// So that its longer side has that many pixels. Only for larger ones.
+tool::handle<gool::bitmap> shrink(const gool::bitmap&, int size);
+
 }  // namespace platform

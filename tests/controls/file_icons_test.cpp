@@ -55,8 +55,8 @@ TEST(FileIcons, ComeFromTheThemeOfTheDesktop) {
         int size, expected;  // 0 for none
     } cases[] = {
         {folder, false, 16, 16},
-        {folder, false, 40, 48},
-        {folder + "/notes", false, 16, 32},
+        {folder, false, 40, 40},
+        {folder + "/notes", false, 16, 16},
         {"missing.txt", false, 32, 32},
         {folder + "/gone.png", false, 16, 16},
         {"x.mp3", true, 16, 0},
