@@ -7,6 +7,7 @@
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html {
@@ -101,8 +102,11 @@ void align_down(element& e) {
 void forget_bars(const element& e, int width) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    const bool may_fit = !is_set(l.min_content_height) || width != l.width;
-    if (may_fit && (s.has_content_height() || !s.shows_scrollbar())) l.scrollbar_room = {};
+    if (is_set(l.min_content_height) && width == l.width) return;
+    if (s.has_content_height() || !s.shows_scrollbar())
+        l.scrollbar_room = {};
+    else
+        l.scroll->content_changed = true;
 }
 
 }  // namespace

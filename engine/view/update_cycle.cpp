@@ -1,6 +1,9 @@
 // What has changed is gathered here, and mended in one commit.
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "layout/paint/list_markers.h"
+#include "layout/text/shaped_text.h"
+#include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/counters.h"
@@ -76,7 +79,12 @@ void view::request_repaint(element& e) {
 void view::request_text_repaint(element& block) {
     if (is_put_off(block, &view::request_text_repaint)) return;
     refresh_element(block);
-    block.drop_layout(this);
+    if (!block.has_box() || !block.is_text_block()) return block.drop_layout(this);
+    // Its sizes stay, or those around it would count as asked for when it has to be laid out.
+    layout_record& l = block.layout();
+    l.text.reset();
+    l.marker.reset();
+    l.forget_paint_box();
 }
 
 void view::request_update(element& e, int change_level) {

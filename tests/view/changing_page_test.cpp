@@ -22,6 +22,16 @@ TEST(ChangingPage, ReadsAgainWhatRefersToOtherSheets) {
     EXPECT_EQ(page.boxes(u"p"), "0,0 400x0");
 }
 
+TEST(ChangingPage, TakesBarsAwayThatNothingNeedsAnyMore) {
+    tests::laid_out_page page(
+        "<style>div { width: 100px; height: 42px; overflow: auto; font: 1px/1px sans-serif } "
+        "i { display: inline-block; vertical-align: top; width: 45px; height: 20px }</style>"
+        "<div><i></i><i></i><i></i><i id=fourth></i><i id=more></i></div>");
+    EXPECT_EQ(page.boxes(u"#fourth"), "0,60 45x20");  // beside a bar there is room for one
+    page.find(u"#more")->remove(true, page.view.get());
+    EXPECT_EQ(page.boxes(u"#fourth"), "45,20 45x20");
+}
+
 TEST(ChangingPage, KeepsASheetWhileALinkNamesIt) {
     tests::laid_out_page page("<link rel=stylesheet href='data:text/css,p{width:30px;height:4px;margin:0}'><p>");
     tool::handle<html::element> first = page.find(u"link");

@@ -40,11 +40,21 @@ text_flow* ensure_text(view& v, element& block) {
         flow->paragraph && flow->built_fonts == xskia::assets().generation() &&
         (flow->built_style == block.used_style_handle() || !block.used_style().text_or_box_differs(*flow->built_style));
     if (!is_current) {
+        const bool was_measured = flow->paragraph != nullptr;
         tool::auto_state building(flow->in_layout, true);
         build_paragraph(v, block, *flow);
-        block.drop_intrinsic_sizes();
+        if (was_measured) block.drop_intrinsic_sizes();
     }
     return flow;
+}
+
+text_flow* ensure_lines(view& v, element& block) {
+    text_flow* flow = ensure_text(v, block);
+    if (!flow || !flow->paragraph || flow->in_layout) return flow;
+    if (!flow->paragraph->lines().is_empty() || flow->characters.is_empty()) return flow;
+    block.drop_intrinsic_sizes();
+    block.relayout(v);
+    return ensure_text(v, block);
 }
 
 bool is_blank_text(view& v, element& e) {
@@ -127,14 +137,8 @@ public:
     }
 
     bool get_baseline(view& v, element& e, text_line line, int& baseline) const override {
-        text_flow* flow = ensure_text(v, e);
-        if (!flow || !flow->paragraph) return false;
-        // Text that only gets another colour keeps its place, and has no lines until somebody asks for them.
-        if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty() && !flow->in_layout) {
-            e.relayout(v);
-            flow = ensure_text(v, e);
-        }
-        if (!flow->paragraph || flow->paragraph->lines().is_empty()) return false;
+        const text_flow* flow = ensure_lines(v, e);
+        if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return false;
         const tool::array<placed_line>& lines = flow->paragraph->lines();
         baseline = int(std::lround((line == text_line::first ? lines.front() : lines.back()).baseline));
         return true;

@@ -64,6 +64,8 @@ public:
 
 // Shaped, and shaped again when the style or the fonts have changed. Null when the element is no text block.
 text_flow* ensure_text(view&, element&);
+// In lines, too: text that only gets another colour keeps its place, and has none until somebody asks for them.
+text_flow* ensure_lines(view&, element&);
 
 // Whether it is a block around inline nodes that hold nothing, such as an anchor. Margins meet across it.
 bool is_blank_text(view&, element&);

@@ -26,12 +26,9 @@ bool find_text_line(view& v, element& e, bool first, text_line_box& out) {
 }
 
 element* find_in_text(view& v, element& block, gool::point p, int mode) {
-    text_flow* flow = ensure_text(v, block);
+    text_flow* flow = ensure_lines(v, block);
     glyph_box glyph;
-    if (!flow || !flow->paragraph || flow->in_layout) return nullptr;
-    // What was repainted since is made anew: before the next picture, the mouse may ask for it.
-    if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
-    if (flow->paragraph->lines().is_empty()) return nullptr;
+    if (!flow || !flow->paragraph || flow->in_layout || flow->paragraph->lines().is_empty()) return nullptr;
     const gool::pointf middle{float(p.x) + 0.5f, float(p.y) + 0.5f};  // of the pixel
     if (!flow->paragraph->closest_glyph(v, middle.x, middle.y, glyph)) return nullptr;
     if (!glyph.box.contains(middle.x, middle.y)) return nullptr;

@@ -144,10 +144,9 @@ bool is_shown_in_line(const inline_object& o, const element& block) {
 }  // namespace
 
 void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
-    text_flow* flow = ensure_text(v, block);
+    text_flow* flow = ensure_lines(v, block);
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
-    if (flow->paragraph->lines().is_empty() && !flow->characters.is_empty()) block.relayout(v);
     if (!flow->frames.is_empty()) paint_inline_frames(v, *flow, g, at);
     paint_lines(v, *flow, *canvas, at, g.clip_box);
     paint_selection(v, block, *flow, *canvas, at, g.clip_box);

@@ -19,7 +19,7 @@ text_places::text_places(view& v, element& block) : view_(&v) {
     if (!flow || !flow->paragraph) return;
     if (flow->paragraph->lines().is_empty()) {
         block.ensure_geometry(v);
-        flow = ensure_text(v, block);
+        flow = ensure_lines(v, block);
     }
     if (!flow || !flow->paragraph || flow->paragraph->lines().is_empty()) return;
     flow_ = flow;

@@ -72,6 +72,16 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     return std::exchange(taken, room) != room;
 }
 
+// Whether the content, which is higher than the box beside a bar, may have room enough without it. What is much longer
+// isn't laid out again to find out.
+bool may_fit_without_bar(view& v, element& e) {
+    const int taken = e.layout().scrollbar_room.horizontal();
+    if (!taken) return false;
+    const scroll_info info = get_scroll_info(v, e);
+    const int64_t area = int64_t(info.content.height()) * info.page.width;
+    return area <= 2 * int64_t(info.page.height) * (info.page.width + taken);
+}
+
 bool is_table(const element& e) { return e.used_style().display == display::table; }
 
 // The part of a table's body that its table shows, which may scroll sideways.
@@ -217,6 +227,11 @@ void update_scrollbars(view& v, element& e) {
     }
     if (l.scroll->updating) return;
     tool::auto_state guard(l.scroll->updating, true);
+    if (std::exchange(l.scroll->content_changed, false) && may_fit_without_bar(v, e)) {
+        l.scrollbar_room = {};
+        e.set_width(v, l.width);
+        e.set_height(v, l.height);
+    }
     // The second look at an axis only adds a bar: content that fits just without one would have it come and go.
     bool looked_down = false, looked_across = false;
     constexpr int most_passes = 4;

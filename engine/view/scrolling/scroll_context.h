@@ -13,6 +13,7 @@ public:
     tool::handle<scrollbar> external_vertical, external_horizontal;  // which stand elsewhere, in the place of these
     int before = 0, after = 0;                                       // content down the page that isn't there yet
     bool updating = false;
+    bool content_changed = false;  // since the bars were looked at
 };
 
 // The content that can be scrolled to, and how much of it can be seen at once.
