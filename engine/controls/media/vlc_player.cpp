@@ -30,7 +30,6 @@ using event_call = void(const libvlc_event*, void* player);
 template <class Signature>
 using call = tool::func_proxy<Signature>;
 constinit call<libvlc_instance*(int, const char* const*)> make_instance(vlc, "libvlc_new");
-constinit call<void(libvlc_instance*)> release_instance(vlc, "libvlc_release");
 constinit call<libvlc_media*(libvlc_instance*, const char*)> media_of_path(vlc, "libvlc_media_new_path"),
     media_of_address(vlc, "libvlc_media_new_location");
 constinit call<void(libvlc_media*)> release_media(vlc, "libvlc_media_release");
@@ -53,11 +52,11 @@ constinit call<int(libvlc_player*)> get_volume(vlc, "libvlc_audio_get_volume");
 constinit call<int(libvlc_player*, int)> set_volume_percent(vlc, "libvlc_audio_set_volume");
 
 bool is_there() {
-    return make_instance.get() && release_instance.get() && media_of_path.get() && media_of_address.get() &&
-           release_media.get() && make_player.get() && release_player.get() && stop_player.get() &&
-           set_callbacks.get() && set_format_callbacks.get() && events_of.get() && listen.get() && start_player.get() &&
-           set_pause.get() && get_length.get() && get_size.get() && get_time.get() && set_time.get() &&
-           get_volume.get() && set_volume_percent.get();
+    return make_instance.get() && media_of_path.get() && media_of_address.get() && release_media.get() &&
+           make_player.get() && release_player.get() && stop_player.get() && set_callbacks.get() &&
+           set_format_callbacks.get() && events_of.get() && listen.get() && start_player.get() && set_pause.get() &&
+           get_length.get() && get_size.get() && get_time.get() && set_time.get() && get_volume.get() &&
+           set_volume_percent.get();
 }
 
 class vlc_player final : public video_player {
@@ -68,7 +67,6 @@ public:
             stop_player.get()(player_);  // waits for its threads
             release_player.get()(player_);
         }
-        if (instance_) release_instance.get()(instance_);
     }
 
     bool open(const tool::string& address);
@@ -95,21 +93,26 @@ private:
     static event_call heard;
 
     const tool::handle<video_link> link_;
-    libvlc_instance* instance_ = nullptr;
     libvlc_player* player_ = nullptr;
     gool::size size_;
     std::atomic<bool> has_ended_ = false;
 };
 
-bool vlc_player::open(const tool::string& address) {
+// One for the process: it takes long to find all its parts.
+libvlc_instance* shared_instance() {
     static constexpr const char* options[] = {"--no-xlib", "--no-video-title-show", "--quiet"};
-    instance_ = make_instance.get()(3, options);
-    if (!instance_) return false;
+    static libvlc_instance* const made = make_instance.get()(3, options);
+    return made;
+}
+
+bool vlc_player::open(const tool::string& address) {
+    libvlc_instance* const instance = shared_instance();
+    if (!instance) return false;
     const tool::url source(address);
     libvlc_media* const media =
         source.is_local_file()
-            ? media_of_path.get()(instance_, tool::utf8::from_wchars(tool::url::file_url_to_path(address)).c_str())
-            : media_of_address.get()(instance_, address.c_str());
+            ? media_of_path.get()(instance, tool::utf8::from_wchars(tool::url::file_url_to_path(address)).c_str())
+            : media_of_address.get()(instance, address.c_str());
     if (!media) return false;
     player_ = make_player.get()(media);
     release_media.get()(media);
