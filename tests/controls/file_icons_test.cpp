@@ -129,6 +129,16 @@ TEST(ColumnResizer, StopsAtTheSmallestWidths) {
     EXPECT_EQ(drag(edge - 2, edge + 28), 130);
     EXPECT_EQ(drag(edge + 31, 3), 40);
     EXPECT_EQ(drag(10, 60), 40) << "not at an edge";
+
+    // The table grows to the other side than the mouse goes.
+    page.find(u"table")->set_attribute(html::attr::dir, u"rtl", page.view.get());
+    page.view->update();
+    const int left = a.get_border_box(*page.view, html::origin::view).left;
+    page.mouse(html::mouse_code::down, {left + 1, 5}, 1);
+    for (int x : {left - 9, left - 19, left - 29}) page.mouse(html::mouse_code::move, {x, 5}, 1);
+    page.mouse(html::mouse_code::up, {left - 29, 5}, 1);
+    page.view->update();
+    EXPECT_EQ(a.layout().width, 70);
 }
 
 }  // namespace

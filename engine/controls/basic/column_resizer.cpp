@@ -66,11 +66,11 @@ void show_cursor(event_mouse& m) {
 
 void column_resizer::drag_to(view& v, element& table, int x) {
     const int sign = cell_->used_style(v).direction == direction::rtl ? -1 : 1;
-    int wider = sign * (x + offset_ - edge_of(v, *cell_));
     element* next = cell_->next_element();
     const int width = cell_->layout().width;
     const limits own = limits_of(v, *cell_);
-    wider = std::clamp(width + wider, own.least, own.most) - width;
+    // From the start: while a table grows, its edges may stay where they are.
+    const int wider = std::clamp(width_ + sign * (x - pressed_at_), own.least, own.most) - width;
     element* resized = cell_.get();
     int now = width + wider;
     if (next && shares_the_rest(v, *cell_)) {
@@ -109,7 +109,8 @@ bool column_resizer::handle_mouse(view& v, element& table, event_mouse& m) {
     }
     if (presses) {
         cell_ = cell;
-        offset_ = edge_of(v, *cell) - m.in_view.x;
+        pressed_at_ = m.in_view.x;
+        width_ = cell->layout().width;
         v.set_capture(cell.get(), true);
     }
     return true;

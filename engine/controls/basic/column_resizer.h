@@ -15,8 +15,8 @@ public:
 private:
     void drag_to(view&, element& table, int x);
 
-    tool::handle<element> cell_;  // whose edge is being dragged
-    int offset_ = 0;              // from the mouse to the edge
+    tool::handle<element> cell_;      // whose edge is being dragged
+    int pressed_at_ = 0, width_ = 0;  // where the mouse was, and how wide the column
 };
 
 }  // namespace html::behavior
