@@ -19,7 +19,7 @@ void ShowSheet(benchmark::State& state) {
     while (shown->update()) {
     }
     run("globalThis.p = document.$('frame').pager;"
-        "p.loadHtml('<p style=\"page-break-after: always\">Some words on each page.</p>'.repeat(500), 'http://h/')");
+        "p.loadHtml('<p style=\"height: 4in\">Some words, twice on each page.</p>'.repeat(1000), 'http://h/')");
     while (shown->update()) {
     }
     const std::string page = std::to_string(state.range(0));
