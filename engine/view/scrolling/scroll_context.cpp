@@ -227,10 +227,15 @@ void update_scrollbars(view& v, element& e) {
     }
     if (l.scroll->updating) return;
     tool::auto_state guard(l.scroll->updating, true);
-    if (std::exchange(l.scroll->content_changed, false) && may_fit_without_bar(v, e)) {
-        l.scrollbar_room = {};
-        e.set_width(v, l.width);
-        e.set_height(v, l.height);
+    if (std::exchange(l.scroll->content_changed, false)) {
+        // The bar at the bottom goes first, or its room alone would ask for the one at the side.
+        const gool::insets before = l.scrollbar_room;
+        l.scrollbar_room.bottom = 0;
+        if (may_fit_without_bar(v, e)) l.scrollbar_room = {};
+        if (l.scrollbar_room != before) {
+            e.set_width(v, l.width);
+            e.set_height(v, l.height);
+        }
     }
     // The second look at an axis only adds a bar: content that fits just without one would have it come and go.
     bool looked_down = false, looked_across = false;
