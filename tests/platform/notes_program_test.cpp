@@ -5,6 +5,8 @@
 #include "tests/platform/x11_desktop.h"
 #include "tests/script/script_page.h"
 
+#include <X11/Xutil.h>
+
 #include <filesystem>
 #include <fstream>
 #include <optional>
@@ -67,6 +69,13 @@ protected:
         if (data) XFree(data);
         return text;
     }
+    bool is_dark() const {
+        XImage* corner = XGetImage(desktop.user(), focus(), 2, 2, 1, 1, AllPlanes, ZPixmap);
+        if (!corner) return false;
+        const unsigned long blue = XGetPixel(corner, 0, 0) & 0xFF;
+        XDestroyImage(corner);
+        return blue < 100;
+    }
     bool shows(const std::string& wanted) {
         return wait_for([&] { return title() == wanted; });
     }
@@ -74,7 +83,8 @@ protected:
     // What the file has, read by another program.
     std::string kept(const std::string& expression) const {
         tests::script_page page;
-        const std::string open = "import('@storage').then(m => { globalThis.file = m.open('" + folder + "/notes.db') })";
+        const std::string open =
+            "import('@storage').then(m => { globalThis.file = m.open('" + folder + "/notes.db') })";
         page.eval(open.c_str());
         page.settle();
         const std::string text = page.eval(("var { notes, settings } = file.root; " + expression).c_str());
@@ -103,9 +113,7 @@ TEST_F(NotesProgram, KeepsWhatPeopleWrite) {
 
     type_with_control("comma");
     ASSERT_TRUE(shows("Settings"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
-    type({"Down", "Down"});
-    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_TRUE(wait_for([&] { return type({"Down"}), is_dark(); }));  // the last of the themes
     type({"Escape"});
     ASSERT_TRUE(shows("Welcome – Notes"));
 
