@@ -7,6 +7,7 @@
 #include "script/document_context.h"
 #include "script/module_loading.h"
 #include "script/script_files.h"
+#include "script/script_runtime.h"
 
 namespace qjs {
 
@@ -23,6 +24,7 @@ bool start(tool::string back_end) {
 
 int run_loop(JSContext* c) {
     xcontext(c).request_pending_jobs();  // of the script that waits here
+    const runtime::program_loop waits;
     return last_exit_code = xwing::application::instance().run([c] { return expects_anything(c); });
 }
 
@@ -44,6 +46,7 @@ void declare_application(JSContext* c) {
 }
 
 int run_program(const tool::string& address) {
+    const runtime_use keep;
     const tool::handle<context> program = context::make_bootstrap();
     last_exit_code = 0;
     reported(*program, [&] { load_script(*program, address); });

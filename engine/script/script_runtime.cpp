@@ -123,6 +123,9 @@ void runtime::enter_scripts() { ++running_scripts; }
 
 bool runtime::runs_scripts() { return running_scripts > 0; }
 
+runtime::program_loop::program_loop() : waiting_(std::exchange(running_scripts, 0)) {}
+runtime::program_loop::~program_loop() { running_scripts = waiting_; }
+
 void runtime::leave_scripts() {
     if (running_scripts > 1 || !runtime_of_thread) {
         --running_scripts;

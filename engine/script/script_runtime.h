@@ -62,6 +62,16 @@ public:
     static void enter_scripts();
     static void leave_scripts();
     static bool runs_scripts();
+    // While a program waits in its loop, what closes goes as if no script ran: none of a page does.
+    class program_loop {
+    public:
+        program_loop();
+        ~program_loop();
+        program_loop(const program_loop&) = delete;
+
+    private:
+        const int waiting_;
+    };
 
     event_interest interest;
     asset_name_tables assets;

@@ -2,6 +2,7 @@
 #include "foundation/debug_output.h"
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
+#include "platform/wing/wing.h"
 #include "script/program.h"
 #include "source_folder.h"
 #include "tests/net/served_pages.h"
@@ -17,12 +18,15 @@ namespace {
 class program final : html::debug_output {
 public:
     explicit program(unsigned features) {
+        wing::terminate();
+        EXPECT_TRUE(wing::init(wing::platform_id::null));
         platform::options().script_features = features;
         html::set_process_debug_output(this);
     }
     ~program() override {
         html::set_process_debug_output(nullptr);
         platform::options().script_features = 0;
+        wing::terminate();
     }
     std::string run(const std::string& address) {
         qjs::run_program(address);
@@ -45,7 +49,8 @@ TEST_P(SystemModule, DoesWhatProgramsWant) {
     EXPECT_EQ(program(~0u).run("file://" + path + ".js"), expected.str());
 }
 
-INSTANTIATE_TEST_SUITE_P(, SystemModule, testing::Values("bytes", "files", "machine", "programs", "sockets"));
+INSTANTIATE_TEST_SUITE_P(, SystemModule,
+                         testing::Values("bytes", "files", "machine", "programs", "sockets", "windows"));
 
 TEST(SystemModuleFeatures, AreThereWhenTheHostAllowsThem) {
     const std::string names = "data:text/javascript,import * as s from '@sys'; console.log(Object.keys(s).join())";
