@@ -16,9 +16,9 @@ void bind_texture(webgl_context& w, int target, any<webgl_texture> t) {
     w.gl().BindTexture(GLenum(target), w.name_of(t.object));
 }
 int texture_parameter(webgl_context& w, int target, int name) {
-    GLint value = 0;
-    w.gl().GetTexParameteriv(GLenum(target), GLenum(name), &value);
-    return value;
+    GLint values[4] = {};  // the colour of a border has four
+    w.gl().GetTexParameteriv(GLenum(target), GLenum(name), values);
+    return values[0];
 }
 void copy_image(webgl_context& w, int target, int level, int format, int x, int y, int width, int height,
                 JSValueConst border) {
@@ -89,10 +89,12 @@ void tex_image_2d(webgl_context& w, call& c) {
     auto number = [&](int i) { return to_int(c.context, c.argument(i)); };
     if (c.count == 6) {
         if (!is_picture(c.argument(5))) throw om::type_error("texImage2D: Image source expected");
-        const converted_picture picture = convert(w, c.argument(5), number(3), number(4));
+        // Once each: an object may be another number the next time, and GL would read beyond the pixels.
+        const int target = number(0), level = number(1), inner = number(2), format = number(3), type = number(4);
+        const converted_picture picture = convert(w, c.argument(5), format, type);
         const plain_unpacking plain(w.gl());
-        w.gl().TexImage2D(GLenum(number(0)), number(1), number(2), picture.size.width, picture.size.height, 0,
-                          GLenum(number(3)), GLenum(number(4)), picture.pixels.data());
+        w.gl().TexImage2D(GLenum(target), level, inner, picture.size.width, picture.size.height, 0, GLenum(format),
+                          GLenum(type), picture.pixels.data());
         return;
     }
     if (c.count != 9) throw om::type_error("texImage2D: not a bitmap");

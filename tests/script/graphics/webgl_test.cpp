@@ -80,6 +80,7 @@ TEST(WebGL, RefusesWhatGoesWrong) {
          "TypeError: GL_INVALID_OPERATION"},
         {"gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, 4, 4, 0, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(63))",
          "TypeError: GL_INVALID_OPERATION"},
+        {"gl.getTexParameter(gl.TEXTURE_2D, 0x1004)", "0"},  // four numbers
         {"gl.deleteBuffer(null)", "TypeError: buffer is null"},
         {"gl.uniform1f(null, 1)", "TypeError: location is null"},
         {"gl.stencilMask(0xFFFFFFFF); gl.getParameter(gl.STENCIL_WRITEMASK) != 0", "true"},
@@ -105,6 +106,9 @@ TEST(WebGL, TakesPictures) {
          "};"
          "look().join()",
          "255,0,0,128"},
+        {"let asked = 0; const format = {valueOf: () => ++asked && gl.RGBA};"
+         "gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, format, gl.UNSIGNED_BYTE, picture); asked",
+         "1"},
         {"gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, 1); look().join()", "128,0,0,128"},
         {"gl.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, 1); look().join()", "0,0,255,255"},
     });
