@@ -22,6 +22,14 @@ bool write_all(int file, bytes content) {
     return true;
 }
 
+// Else a system that fails soon after could have the new name, but not the content.
+bool synchronize(const string& path) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool is_safe = file >= 0 && ::fsync(file) == 0;
+    if (file >= 0) ::close(file);
+    return is_safe;
+}
+
 }  // namespace
 
 bool write_file(const string& path, bytes content) {
@@ -43,7 +51,7 @@ bool replace_file(const string& path, const std::function<bool(const string&)>& 
     const int file = ::open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, is_new ? 0666 : 0600);
     if (file < 0) return false;
     ::close(file);
-    if (write(fresh) && (is_new || ::chmod(fresh.c_str(), known.st_mode) == 0) &&
+    if (write(fresh) && synchronize(fresh) && (is_new || ::chmod(fresh.c_str(), known.st_mode) == 0) &&
         ::rename(fresh.c_str(), old.c_str()) == 0)
         return true;
     ::unlink(fresh.c_str());
