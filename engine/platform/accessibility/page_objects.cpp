@@ -247,6 +247,7 @@ AtkObject* page_object::of(node& n) {
     page_object*& known = seen()[&n];
     if (known && known->now().node != &n) {  // another node stood there, which has gone
         functions().g_object_unref(std::exchange(known, nullptr)->self);
+        content_changed();  // its parent still lists it
     }
     if (!known) {
         auto* made = static_cast<instance*>(functions().g_object_new(type_for(n), nullptr));
