@@ -12,6 +12,7 @@
 #include "script/script_startup.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
+#include "view/page_rights.h"
 
 #include <stdexcept>
 
@@ -112,12 +113,7 @@ void context::post(std::function<void()> work) const {
         loop->post(std::move(work));
 }
 
-bool context::is_sandboxed() const {
-    // Also what a sandboxed page frames.
-    const html::document* page = document();
-    while (page && !page->sandboxed) page = page->host_element() ? page->host_element()->get_document() : nullptr;
-    return page;
-}
+bool context::is_sandboxed() const { return html::is_in_sandbox(document()); }
 
 void context::close() {
     if (std::exchange(is_closed_, true)) return;

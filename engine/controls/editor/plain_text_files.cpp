@@ -4,7 +4,7 @@
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
 #include "net/request.h"
-#include "platform/engine_options.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -26,8 +26,7 @@ bool plaintext_ctl::on_data_arrived(view& v, element& e, request& r) {
 }
 
 tool::value plaintext_ctl::save(view& v, element& e, const tool::string& url) {
-    if (!(platform::options().script_features & platform::engine_options::files))
-        return tool::value::make_error("file I/O is disabled");
+    if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string address = tool::url::combine(e.base_url(), url);
     if (!tool::url(address).is_local_file()) return false;
     const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(address));

@@ -6,8 +6,8 @@
 #include "foundation/encodings.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
-#include "platform/engine_options.h"
 #include "view/events/script_members.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -75,8 +75,7 @@ tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given)
 }
 
 tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
-    if (!(platform::options().script_features & platform::engine_options::files))
-        return tool::value::make_error("file I/O is disabled");
+    if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(argument(given, 0).to_string_utf8()));
     if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + tool::utf8::from_wchars(inner_markup(e))))) return false;
     history.set_saved(v);

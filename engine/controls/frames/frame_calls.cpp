@@ -6,8 +6,8 @@
 #include "foundation/encodings.h"
 #include "foundation/file_writing.h"
 #include "foundation/text_convert.h"
-#include "platform/engine_options.h"
 #include "view/events/script_members.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -49,8 +49,7 @@ tool::value frame_ctl::load_empty(view& v, element& e, tool::slice<tool::value>)
 }
 
 tool::value frame_ctl::save_file(view&, element& e, tool::slice<tool::value> arguments) {
-    if (!(platform::options().script_features & platform::engine_options::files))
-        return tool::value::make_error(no_files);
+    if (!may_write_files(e)) return tool::value::make_error(no_files);
     if (!arguments.size() || !arguments[0].is_string()) return tool::value::make_error("path is not a string");
     const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(arguments[0].to_string_utf8()));
     return tool::write_file(path, bytes_of(saved_markup(e))) ? tool::value(true) : tool::value::make_error(not_written);

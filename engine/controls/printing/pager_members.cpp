@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "foundation/text_format.h"
 #include "view/events/script_members.h"
+#include "view/page_rights.h"
 #include "view/pdf_export.h"
 #include "view/view.h"
 
@@ -40,7 +41,7 @@ tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
     return given.size() && load(v, e, given[0], address_in(e, argument(given, 1)));
 }
 
-tool::value pager_ctl::save_pdf(view&, element&, arguments given) {
+tool::value pager_ctl::save_pdf(view&, element& e, arguments given) {
     if (!sheets_) return false;
     const tool::array<int> pages = pages_in(argument(given, 1), sheets_->page_count());
     tool::value options = tool::value::make_map();
@@ -51,6 +52,8 @@ tool::value pager_ctl::save_pdf(view&, element&, arguments given) {
         const tool::value own = argument(given, 0).get_item(key);
         if (own.is_string()) options.set_item(key, own);
     }
+    if (options.get_item("filePath").is_string() && !may_write_files(e))
+        return tool::value::make_error("file I/O is disabled");
     return export_pdf(sheets_->size(), pages.size(), options,
                       [&](gool::graphics& g, int number) { sheets_->draw(g, pages[number - 1]); });
 }

@@ -38,6 +38,21 @@ TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
     EXPECT_TRUE(text.starts_with("\xEF\xBB\xBF")) << text;
     EXPECT_NE(text.find("<p>ü</p>"), text.npos) << text;
     std::filesystem::remove(path);
+
+    // Not in a sandbox, whatever holds the text.
+    p.eval(
+        ("document.$('iframe').setAttribute('sandbox', ''); f.frame.loadHtml(`<iframe></iframe><htmlarea></htmlarea>"
+         "<plaintext></plaintext><frame type=pager></frame><p></p>`)"));
+    p.settle();
+    p.eval(("const path = 'file://" + path +
+            "', find = name => f.frame.document.$(name);"
+            "const ways = [() => find('iframe').frame.saveFile(path), () => find('htmlarea').htmlarea.save(path),"
+            "  () => find('plaintext').plaintext.save(path), () => find('frame').pager.savePDF({filePath: path})];"
+            "refusals = ways.map(save => { try { return save() } catch (e) { return e.message } })")
+               .c_str());
+    const std::string no = "file I/O is disabled";
+    EXPECT_EQ(p.eval("refusals.join()"), no + "," + no + "," + no + "," + no);
+    EXPECT_FALSE(std::filesystem::exists(path));
     platform::options().script_features = 0;
 }
 
