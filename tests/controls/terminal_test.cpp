@@ -92,6 +92,11 @@ TEST(Terminal, ShowsLinesWithMarks) {
     EXPECT_EQ(shown(), "redxy/two/three//");
     page.eval("screen.write(E + '[2J' + E + '[Hnew')");
     EXPECT_EQ(shown(), "new//");
+    // Whatever scripts put in the place of its lines.
+    for (const char* change : {"t.textContent = ''", "t.innerHTML = 'a<b></b>c'", "t.firstChild.remove()"}) {
+        page.eval((std::string(change) + "; screen.write('!')").c_str());
+        EXPECT_TRUE(shown().starts_with("new!")) << change;
+    }
 }
 
 }  // namespace

@@ -118,8 +118,23 @@ void terminal_ctl::show_line(view& v, element& shown, const terminal_screen::lin
     v.request_full_relayout(shown);
 }
 
+// Scripts can change the elements, too.
+bool terminal_ctl::has_its_lines() const {
+    const auto is_line = [](const tool::handle<node>& n) {
+        const element* e = n->as_element();
+        return e && e->child_count() == 1 && e->children()[0]->is_text();
+    };
+    const auto lines = element_->children();
+    return lines.size() == shown_.size() && std::all_of(lines.begin(), lines.end(), is_line);
+}
+
 // Lines that have moved take their elements along; of the others, only those that have changed are written.
 void terminal_ctl::show(view& v) {
+    if (!has_its_lines()) {
+        element_->remove_children(0, element_->child_count(), &v);
+        shown_.clear();
+        for (int row = 0; row < screen_.rows(); ++row) screen_.at(row).has_changed = true;
+    }
     int count = screen_.rows();
     while (count > 1 && !used_length(screen_.at(count - 1))) --count;
     count = std::min(screen_.rows(), std::max(count, screen_.cursor.row) + 1);
@@ -152,7 +167,7 @@ void terminal_ctl::show(view& v) {
 
 gool::rect terminal_ctl::caret_box(view& v) const {
     const auto lines = element_->children();
-    if (size_t(screen_.cursor.row) >= lines.size()) return {};
+    if (size_t(screen_.cursor.row) >= lines.size() || !lines[size_t(screen_.cursor.row)]->is_element()) return {};
     element& line = *lines[size_t(screen_.cursor.row)]->as_element();
     const float width = v.get_font(line.used_style(v)).get_zero_width();
     const gool::point start = line.position_in_view(v) - element_->position_in_view(v);

@@ -42,6 +42,7 @@ private:
 
     bool has_screen() const { return screen_.rows(); }
     void show_soon(view&);
+    bool has_its_lines() const;
     void show(view&);
     void show_line(view&, element&, const terminal_screen::line&, int length);
     gool::rect caret_box(view&) const;
