@@ -1,6 +1,7 @@
 #include "tests/pages.h"
 
 #include "dom/markup.h"
+#include "script/script_view.h"
 #include "source_folder.h"
 #include "tests/layout/picture.h"
 
@@ -56,7 +57,7 @@ private:
     static constexpr gool::size size{400, 300};
 
     static canvas draw(const fs::path& page) {
-        const laid_out_page shown(read_file(page), size);
+        const laid_out_page shown(read_file(page), size, new qjs::xview);
         canvas picture(size);
         shown.view->render(*picture.graphics, {});
         return picture;

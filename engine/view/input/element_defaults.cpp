@@ -3,6 +3,7 @@
 #include "dom/document_events.h"
 #include "layout/layout_record.h"
 #include "style/computed_style.h"
+#include "style/length_resolution.h"
 #include "view/events/behavior.h"
 #include "view/events/delivery.h"
 #include "view/input/edit_commands.h"
@@ -25,15 +26,20 @@ void change_state(view& v, element& e, uint64_t bits, bool on) {
     }
 }
 
-bool is_on_icon(const element& e, gool::point at) {
-    return e.has_box() && e.layout().foreground_image_box.contains(at);
+// Small icons are as easy to hit as a letter.
+bool is_on_icon(view& v, const element& e, gool::point at) {
+    if (!e.has_box() || e.layout().foreground_image_box.is_empty()) return false;
+    const gool::rect& icon = e.layout().foreground_image_box;
+    const int side = pixels(v, e, size_v::of(1.2, length_unit::em)).get_px_x();
+    const gool::point corner{(icon.left + icon.right - side) / 2, (icon.top + icon.bottom - side) / 2};
+    return icon.unite(gool::rect::at(corner, {side, side})).contains(at);
 }
 
 void choose_cursor(view& v, element& e, event_mouse& m) {
     const style& s = e.used_style(v);
     m.cursor = s.cursor ? s.cursor : gool::cursor::stock(0);
     m.icon_element = nullptr;
-    if (s.interaction->foreground_image_cursor && is_on_icon(e, e.view_to_local(v, m.in_view))) {
+    if (s.interaction->foreground_image_cursor && is_on_icon(v, e, e.view_to_local(v, m.in_view))) {
         m.cursor = s.interaction->foreground_image_cursor;
         m.icon_element = &e;
     }

@@ -160,5 +160,22 @@ TEST(Mouse, ShowsTheCursorOfWhatItIsOver) {
     EXPECT_EQ(page.view->cursor()->kind, wait);
 }
 
+TEST(Mouse, HitsSmallIconsFromNearby) {
+    tests::input_page page(R"(<style> div {
+        height: 50px; font-size: 20px; foreground-image-cursor: pointer;
+        foreground: url("data:image/svg+xml,<svg width='4' height='4'/>") no-repeat 20px 20px;
+    } </style><div></div>)");
+    page.view->render_to_image(*tool::handle<gool::bitmap>(new gool::bitmap({100, 100}, false)));
+    constexpr int arrow = 0, hand = 13;
+    const struct {
+        gool::point at;
+        int cursor;
+    } rows[] = {{{22, 22}, hand}, {{12, 32}, hand}, {{8, 22}, arrow}, {{22, 36}, arrow}};
+    for (const auto& row : rows) {
+        page.mouse(mouse_code::move, row.at);
+        EXPECT_EQ(page.view->cursor()->kind, row.cursor) << row.at.x << "," << row.at.y;
+    }
+}
+
 }  // namespace
 }  // namespace html
