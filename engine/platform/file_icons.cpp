@@ -107,7 +107,7 @@ std::optional<icon_theme> read_theme(const std::string& name) {
     return {};
 }
 
-std::string chosen_theme = "Adwaita";
+tool::string chosen_theme = "Adwaita";
 std::map<std::string, std::optional<icon_theme>> themes;
 std::map<std::pair<std::string, int>, tool::handle<gool::image>> icons;  // by type and size
 
@@ -163,10 +163,11 @@ tool::handle<gool::image> find_in_theme(const std::string& name, const std::vect
 }  // namespace
 
 void set_icon_theme(const tool::string& name) {
-    chosen_theme = name.c_str();
+    chosen_theme = name;
     themes.clear();
     icons.clear();
 }
+const tool::string& get_icon_theme() { return chosen_theme; }
 
 tool::handle<gool::image> find_file_icon(const tool::ustring& path, bool by_name_alone, int size) {
     if (!dbus::glib().are_there) return nullptr;
@@ -175,7 +176,7 @@ tool::handle<gool::image> find_file_icon(const tool::ustring& path, bool by_name
     if (const auto known = icons.find(key); known != icons.end()) return known->second;
     const std::vector<std::string> names = icon_names_of(type);
     std::vector<std::string> visited;
-    tool::handle<gool::image> found = find_in_theme(chosen_theme, names, size, visited);
+    tool::handle<gool::image> found = find_in_theme(chosen_theme.c_str(), names, size, visited);
     if (!found) found = find_in_theme("hicolor", names, size, visited);
     return icons[key] = found;
 }

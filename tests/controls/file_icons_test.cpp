@@ -1,12 +1,14 @@
 // Files have the icons of the desktop's theme.
 #include "platform/file_icons.h"
-#include "foundation/dispatch.h"
+#include "foundation/stream_connection.h"
 #include "graphics/bitmap.h"
+#include "graphics/cursor.h"
 #include "tests/controls/control_page.h"
 
 #include <gtest/gtest.h>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 namespace {
 
@@ -81,34 +83,75 @@ TEST(FileIcons, ComeFromTheThemeOfTheDesktop) {
     EXPECT_TRUE(page.find(u"#c")->has_state(html::element_state::invalid));
 }
 
+// A list that scrolls, with a picture and a missing one.
+class thumbnail_page : public tests::control_page {
+public:
+    explicit thumbnail_page(const std::string& picture)
+        : control_page(("<style>div { height: 50px; overflow: auto } p { height: 30px; behavior: file-thumbnail } "
+                        "</style><div><p id=a filename='" +
+                        picture + "'><p id=b filename=/nowhere.png><pre style='height: 500px'></pre></div>")
+                           .c_str()) {}
+
+    tool::handle<gool::image> paint(html::element& e) {
+        const auto now = e.behaviors()->get_image(*view, e);
+        view->update();
+        return now;
+    }
+    tool::handle<gool::image> picture_of(html::element& e) {
+        tool::handle<gool::image> picture;
+        for (int i = 0; i < 500 && !(picture = paint(e)) && !e.has_state(html::element_state::invalid); ++i)
+            view->dispatch().wait(10);
+        return picture;
+    }
+    void wait_for(html::element& e) {
+        for (int i = 0; i < 500 && e.has_state(html::element_state::busy); ++i)
+            view->dispatch().wait(10), view->update();
+    }
+};
+
+std::string write_picture(const fs::path& path) {
+    gool::bitmap red({64, 32}, false, gool::argb(0xFFFF0000));
+    const auto bytes = red.get_bytes();
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), long(bytes.size()));
+    return path.string();
+}
+
 TEST(FileIcons, BecomeThumbnailsOfPictures) {
     const icon_themes folder;
-    const std::string picture = (folder.root() / "a.bmp").string();
-    html::element* e = nullptr;
-    {
-        gool::bitmap red({64, 32}, false, gool::argb(0xFFFF0000));
-        const auto bytes = red.get_bytes();
-        std::ofstream(picture, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), long(bytes.size()));
-    }
-    tests::control_page page(("<p id=a filename='" + picture +
-                              "' style='behavior: file-thumbnail'><p id=b "
-                              "filename=/nowhere.png style='behavior: file-thumbnail'>")
-                                 .c_str());
-    auto picture_of = [&](const char16_t* id) {
-        e = page.find(id);
-        e->behaviors()->get_image(*page.view, *e);
-        page.view->update();
-        EXPECT_TRUE(e->has_state(html::element_state::busy));
-        for (int i = 0; i < 500 && e->has_state(html::element_state::busy); ++i)
-            page.view->dispatch().wait(10), page.view->update();
-        return e->behaviors()->get_image(*page.view, *e);
-    };
-    const auto small = picture_of(u"#a");
+    thumbnail_page page(write_picture(folder.root() / "a.bmp"));
+    const auto small = page.picture_of(*page.find(u"#a"));
     ASSERT_TRUE(small);
     EXPECT_EQ(small->get_size().width, 16);
     EXPECT_EQ(small->get_size().height, 8);
-    EXPECT_FALSE(picture_of(u"#b"));
-    EXPECT_TRUE(e->has_state(html::element_state::invalid));
+    html::element& missing = *page.find(u"#b");
+    EXPECT_FALSE(page.picture_of(missing));
+    EXPECT_TRUE(missing.has_state(html::element_state::invalid));
+}
+
+TEST(FileIcons, LoadNoThumbnailOfWhatHasScrolledAway) {
+    const icon_themes folder;
+    thumbnail_page page(write_picture(folder.root() / "a.bmp"));
+    // All threads have work, so that the picture waits for its turn.
+    struct long_work final : tool::resource_x<long_work, tool::async::task> {
+        long_work(tool::async::dispatch* d, std::shared_future<void> end) : resource_x(d), end(std::move(end)) {}
+        void run() override { end.wait(); }
+        const std::shared_future<void> end;
+    };
+    std::promise<void> end;
+    const std::shared_future<void> ended = end.get_future().share();
+    constexpr int threads = 4;
+    for (int i = 0; i < threads; ++i) tool::handle<long_work>(new long_work(&page.view->dispatch(), ended))->start();
+
+    html::element &a = *page.find(u"#a"), &list = *page.find(u"div");
+    page.paint(a);
+    EXPECT_TRUE(a.has_state(html::element_state::busy));
+    page.view->scroll_to(list, {0, 200}, false);
+    page.wait_for(a);
+    EXPECT_FALSE(a.has_state(html::element_state::busy));
+    EXPECT_FALSE(a.has_state(html::element_state::invalid));
+    end.set_value();
+    page.view->scroll_to(list, {0, 0}, false);
+    EXPECT_TRUE(page.picture_of(a));
 }
 
 TEST(ColumnResizer, StopsAtTheSmallestWidths) {
@@ -139,6 +182,30 @@ TEST(ColumnResizer, StopsAtTheSmallestWidths) {
     page.mouse(html::mouse_code::up, {left - 29, 5}, 1);
     page.view->update();
     EXPECT_EQ(a.layout().width, 70);
+}
+
+TEST(ColumnResizer, MovesTheEdgeBetweenColumnsThatShareTheRest) {
+    tests::control_page page(
+        "<style>* { margin: 0; padding: 0; border: 0 } table { border-spacing: 0; width: 300px } th { width: *; "
+        "min-width: 60px }</style><table style='behavior: column-resizer'><thead><tr><th id=a>A<th id=b>B"
+        "</thead><tbody><tr><td>1<td>2</table>");
+    html::element &a = *page.find(u"#a"), &b = *page.find(u"#b");
+    const int edge = a.get_border_box(*page.view, html::origin::view).right;
+    constexpr int west_east = 7;
+    for (int from_edge : {-4, -3, 3, 4}) {
+        page.mouse(html::mouse_code::move, {edge + from_edge, 5});
+        EXPECT_EQ(page.view->cursor()->kind == west_east, std::abs(from_edge) <= 3) << from_edge;
+    }
+    auto drag = [&](int from, int to) {
+        page.mouse(html::mouse_code::down, {from, 5}, 1);
+        page.mouse(html::mouse_code::move, {to, 5}, 1);
+        page.mouse(html::mouse_code::up, {to, 5}, 1);
+        page.view->update();
+        return std::pair(a.layout().width, b.layout().width);
+    };
+    EXPECT_EQ(drag(edge, edge + 30), std::pair(180, 120));
+    EXPECT_EQ(drag(edge + 30, 299), std::pair(240, 60));
+    EXPECT_EQ(drag(edge + 90, 1), std::pair(60, 240));
 }
 
 }  // namespace

@@ -1,9 +1,13 @@
 // How pages follow what the user has chosen for the desktop.
 #include "dom/document.h"
 #include "platform/engine_options.h"
+#include "platform/file_icons.h"
 #include "platform/system_services.h"
 #include "tests/platform/page_windows.h"
 #include "tests/platform/services/fake_service.h"
+
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -31,6 +35,36 @@ TEST_F(Appearance, FollowsTheSettingsOfTheDesktop) {
     EXPECT_EQ(*page->media_vars().find(u"ui-ambience"), tool::value(u"dark"));
     page->host().close(true);
     platform::set_desktop_look({});
+}
+
+TEST_F(Appearance, TakesIconsFromTheThemeOfTheDesktop) {
+    const std::filesystem::path data = testing::TempDir() + "appearance_test";
+    for (const char* color : {"lime", "blue"}) {
+        const std::filesystem::path theme = data / "icons" / color;
+        std::filesystem::create_directories(theme / "16");
+        std::ofstream(theme / "index.theme") << "[Icon Theme]\n[16]\nSize=16\n";
+        std::ofstream(theme / "16/inode-directory.svg")
+            << "<svg xmlns='http://www.w3.org/2000/svg' width='16' height='16'><path d='M0 0h16v16H0z' fill='" << color
+            << "'/></svg>";
+    }
+    setenv("XDG_DATA_HOME", data.c_str(), true);
+    const tests::private_bus bus;
+    tests::fake_service portal("org.freedesktop.portal.Desktop", [](const std::string& method, GVariant*) {
+        return method == "ReadAll"
+                   ? g_variant_new_parsed("({'org.gnome.desktop.interface': {'icon-theme': <'lime'>}},)")
+                   : nullptr;
+    });
+    const tool::handle<page_view> page = open(
+        "<body style='margin: 0'><p filename=/ style='margin: 0; height: 200px; behavior: file-icon; "
+        "foreground-repeat: no-repeat'>");
+    EXPECT_TRUE(run_until([&] { return color_at(104, 104) == 0x00FF00; })) << std::hex << color_at(104, 104);
+    portal.emit("/org/freedesktop/portal/desktop", "org.freedesktop.portal.Settings", "SettingChanged",
+                g_variant_new("(ssv)", "org.gnome.desktop.interface", "icon-theme", g_variant_new_string("blue")));
+    EXPECT_TRUE(run_until([&] { return color_at(104, 104) == 0x0000FF; })) << std::hex << color_at(104, 104);
+    page->host().close(true);
+    unsetenv("XDG_DATA_HOME");
+    platform::set_icon_theme("Adwaita");
+    std::filesystem::remove_all(data);
 }
 
 TEST_F(Appearance, TellsPagesTheResolution) {

@@ -48,8 +48,9 @@ void mark(view& v, element& e, bool is_wrong) {
 tool::handle<gool::image> file_icon::get_image(view& v, element& e) {
     const tool::ustring path = name_of(e);
     const int size = size_of(v, e);
-    if (path == path_ && size == size_) return image_;
-    path_ = path, size_ = size;
+    const tool::string& theme = platform::get_icon_theme();
+    if (path == path_ && size == size_ && (comes_later() || theme == theme_)) return image_;
+    path_ = path, size_ = size, theme_ = theme;
     const bool is_left_out = path.is_empty() || path == u" ";
     image_ = is_left_out ? nullptr : load(v, e, path, size);
     if (!is_left_out && comes_later()) return image_;
@@ -63,6 +64,11 @@ tool::handle<gool::image> file_icon::get_image(view& v, element& e) {
 void file_icon::show(view& v, element& e, tool::handle<gool::image> image) {
     image_ = std::move(image);
     mark(v, e, !image_);
+    v.refresh_element(e);
+}
+
+void file_icon::forget(view& v, element& e) {
+    path_ = {};
     v.refresh_element(e);
 }
 

@@ -18,10 +18,12 @@ protected:
     virtual tool::handle<gool::image> load(view&, element&, const tool::ustring& path, int size);
     virtual bool comes_later() const { return false; }
     void show(view&, element&, tool::handle<gool::image>);  // null makes the element invalid
+    void forget(view&, element&);                           // what was to come is loaded when it is painted again
 
 private:
     tool::ustring path_;  // whose picture it is
     int size_ = 0;
+    tool::string theme_;
     tool::handle<gool::image> image_;
 };
 

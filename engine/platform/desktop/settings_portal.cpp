@@ -1,6 +1,8 @@
 #include "platform/desktop/settings_portal.h"
 
 #include "platform/dbus/glib.h"
+#include "platform/file_icons.h"
+#include "platform/system_services.h"
 
 #include <cmath>
 
@@ -8,7 +10,7 @@ namespace xwing {
 
 namespace {
 
-constexpr const char* appearance = "org.freedesktop.appearance";
+constexpr const char *appearance = "org.freedesktop.appearance", *icons = "org.gnome.desktop.interface";
 
 std::optional<gool::color> read_color(const dbus::message& value) {
     uint8_t channels[3];
@@ -20,11 +22,26 @@ std::optional<gool::color> read_color(const dbus::message& value) {
     return value.size() == 3 ? std::optional(gool::color(channels[0], channels[1], channels[2])) : std::nullopt;
 }
 
-void take(platform::desktop_look& look, const tool::string& key, const dbus::message& value) {
+struct choices {
+    platform::desktop_look look;
+    tool::string icon_theme = platform::get_icon_theme();
+};
+
+void take(choices& all, const tool::string& group, const tool::string& key, const dbus::message& value) {
     constexpr int prefers_dark = 1, high = 1;
-    if (key == "color-scheme") look.is_dark = value.to_int() == prefers_dark;
-    if (key == "contrast") look.has_high_contrast = value.to_int() == high;
-    if (key == "accent-color") look.accent = read_color(value);
+    if (group == icons && key == "icon-theme" && !value.to_string().is_empty()) all.icon_theme = value.to_string();
+    if (group != appearance) return;
+    if (key == "color-scheme") all.look.is_dark = value.to_int() == prefers_dark;
+    if (key == "contrast") all.look.has_high_contrast = value.to_int() == high;
+    if (key == "accent-color") all.look.accent = read_color(value);
+}
+
+// Whether anything is new.
+bool publish(const choices& all) {
+    if (all.look == platform::get_desktop_look() && all.icon_theme == platform::get_icon_theme()) return false;
+    platform::set_desktop_look(all.look);
+    platform::set_icon_theme(all.icon_theme);
+    return true;
 }
 
 }  // namespace
@@ -35,26 +52,24 @@ settings_portal::settings_portal(std::function<void()> changed)
     const dbus::address portal{"org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
                                "org.freedesktop.portal.Settings"};
     bus_->listen(portal, [this](const tool::string& signal, dbus::message changed) {
-        if (signal != "SettingChanged" || changed[0].to_string() != appearance) return;
-        platform::desktop_look look = platform::get_desktop_look();
-        take(look, changed[1].to_string(), changed[2]);
-        publish(look);
+        if (signal != "SettingChanged") return;
+        choices all{platform::get_desktop_look()};
+        take(all, changed[0].to_string(), changed[1].to_string(), changed[2]);
+        if (publish(all)) changed_();
     });
-    const char* const wanted[] = {appearance, nullptr};
+    const char* const wanted[] = {appearance, icons, nullptr};
     bus_->call(portal, "ReadAll", dbus::message(dbus::glib().g_variant_new("(^as)", wanted)),
                [this, alive = tool::weak_handle<dbus::bus>(bus_.get())](dbus::message answer) {
                    if (!alive.get()) return;
-                   platform::desktop_look look;
-                   const dbus::message settings = answer[0][0][1];  // of the only group
-                   for (size_t i = 0; i < settings.size(); ++i) take(look, settings[i][0].to_string(), settings[i][1]);
-                   publish(look);
+                   choices all;
+                   const dbus::message groups = answer[0];
+                   for (size_t i = 0; i < groups.size(); ++i) {
+                       const dbus::message settings = groups[i][1];
+                       for (size_t k = 0; k < settings.size(); ++k)
+                           take(all, groups[i][0].to_string(), settings[k][0].to_string(), settings[k][1]);
+                   }
+                   if (publish(all)) changed_();
                });
-}
-
-void settings_portal::publish(const platform::desktop_look& look) {
-    if (look == platform::get_desktop_look()) return;
-    platform::set_desktop_look(look);
-    changed_();
 }
 
 }  // namespace xwing

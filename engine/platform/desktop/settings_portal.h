@@ -2,20 +2,17 @@
 #pragma once
 
 #include "platform/dbus/bus.h"
-#include "platform/system_services.h"
 
 #include <functional>
 
 namespace xwing {
 
-// Keeps platform::desktop_look up to date. Without such a service, it stays as it is.
+// Keeps platform::desktop_look and the theme of the icons up to date. Without such a service, they stay as they are.
 class settings_portal {
 public:
     explicit settings_portal(std::function<void()> changed);
 
 private:
-    void publish(const platform::desktop_look&);
-
     const tool::handle<dbus::bus> bus_;
     const std::function<void()> changed_;
 };

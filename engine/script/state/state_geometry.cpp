@@ -12,6 +12,7 @@
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
 #include "view/events/behavior.h"
+#include "view/scrolling/scroll_commands.h"
 #include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
@@ -182,10 +183,7 @@ float dips_in(const xcontext& c, element& e, int pixels) {
 int occluded(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
     const rect whole = e.get_border_box(v, html::origin::view);
-    rect seen = whole;
-    for (element* above = e.containing_block(v); above; above = above->containing_block(v)) {
-        if (above->used_style(v).clips_overflow()) seen = seen.intersect(above->get_border_box(v, html::origin::view));
-    }
+    const rect seen = html::get_seen_box(v, e);
     if (seen == whole) return 0;
     if (seen.is_empty()) return 15;
     return (seen.left != whole.left) + 2 * (seen.top != whole.top) + 4 * (seen.right != whole.right) +

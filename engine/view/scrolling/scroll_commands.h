@@ -23,6 +23,9 @@ void show_in_container(view&, element& container, element&);
 // Everything around the element moves until it can be seen, or, to its top, as far as it goes.
 void bring_into_view(view&, element&, bool to_top, bool smooth);
 
+// What the containers leave of its border box, in the view's coordinates; empty when it has been scrolled away.
+gool::rect get_seen_box(view&, element&);
+
 // Tells of the axes that have moved since.
 void tell_scrolled(view&, element&, gool::point before);
 

@@ -95,6 +95,15 @@ void view::bring_into_view(element& e) {
 
 void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, false); }
 
+gool::rect get_seen_box(view& v, element& e) {
+    gool::rect seen = e.get_border_box(v, origin::view);
+    // Popups leave what they belong to.
+    for (element* at = &e; !at->is_shown_as_popup() && (at = at->containing_block(v));) {
+        if (at->used_style(v).clips_overflow()) seen = seen.intersect(at->get_border_box(v, origin::view));
+    }
+    return seen;
+}
+
 // The innermost container that scrolls begins with it.
 void view::go_to_anchor(element& e) {
     flush_updates();
