@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/zip_cabinet.h"
 #include "platform/engine_options.h"
+#include "script/document_context.h"
 #include "script/dom/iterators.h"
 #include "script/modules/system_modules.h"
 #include "view/view.h"
@@ -68,7 +69,11 @@ zip_item find_item(const xcontext& c, cabinet& a, JSValueConst name_or_index) {
 
 bool mount(const xcontext& c, cabinet& a, tool::string address, tool::string scope) {
     if (!c.view()) throw om::type_error("operation disabled");
-    scope == "global" ? c.view()->mount_archive(address, &a) : c.document()->mount_archive(address, &a);
+    const bool is_global = scope == "global";
+    // Archives come before the disk and the network: what a frame mounts there would be the scripts of those around it.
+    if (is_global && c.page().is_alone() && c.document() != c.view()->root())
+        throw om::type_error("operation disabled");
+    is_global ? c.view()->mount_archive(address, &a) : c.document()->mount_archive(address, &a);
     return true;
 }
 

@@ -106,4 +106,21 @@ TEST(ScriptTokenizer, WalksMarkupAndWhatIsInIt) {
               {"Tokenizer.elementType('nope') + ' ' + Tokenizer.elementType('p')", "0,0,0 2,1,0"}});
 }
 
+// Neither a sandboxed frame nor one from the network puts its files in the place of those of the page around it.
+TEST(Zip, IsMountedForAllByTrustedPagesAlone) {
+    const std::string mount =
+        "const data = Zip.toData(i => i ? null : ['a.txt', new Uint8Array(2)]);"
+        "globalThis.said = ['', 'global'].map(scope => {"
+        "  try { return Zip.open(data).mountTo('http://app/', scope) } catch (e) { return e.message } }).join();";
+    tests::script_page p("<iframe sandbox></iframe><iframe></iframe>");
+    p.settle();
+    p.eval(("[...document.$$('iframe')].forEach((f, i) => f.frame.loadHtml(`<p><script>" + mount +
+            "document.$('p').textContent = said</script>`, i ? 'http://localhost/' : 'own.html'))")
+               .c_str());
+    p.settle();
+    p.expect({{"[...document.$$('iframe')].map(f => f.frame.document.$('p').textContent).join(' ')",
+               "true,operation disabled true,operation disabled"},
+              {(mount + "said").c_str(), "true,true"}});
+}
+
 }  // namespace
