@@ -17,6 +17,7 @@ namespace {
 struct shown_picture final : tool::resource_x<shown_picture> {
     tool::string url;  // as the element names it
     gool::image_ref source;
+    tool::handle<element> words;  // what the page says in place of a missing one
 };
 
 shown_picture* picture_of(const element& e) { return tool::as<shown_picture>(e.layout().flow_state.get()); }
@@ -26,6 +27,21 @@ gool::image* image_of(const element& e) {
     return picture ? picture->source.image() : nullptr;
 }
 
+element* words_of(const element& e) {
+    const shown_picture* picture = picture_of(e);
+    return picture ? picture->words.get() : nullptr;
+}
+
+void find_words(element& e) {
+    shown_picture* picture = picture_of(e);
+    const tool::ustring words = e.get_attribute(attr::alt);
+    picture->words = nullptr;
+    if (picture->source.record().state != image_rec::progress::failed || words.is_empty()) return;
+    picture->words = element::create_synthetic(tag::text);
+    picture->words->set_owner(&e);
+    picture->words->append_child(new text(words));
+}
+
 // In device pixels. What isn't there yet has the proportions of a square.
 gool::size natural_size(const view& v, const element& e) {
     constexpr int css_ppi = 96;
@@ -33,6 +49,13 @@ gool::size natural_size(const view& v, const element& e) {
     const gool::size own = image ? image->get_natural_size() : gool::size{16, 16};
     const gool::size ppi = v.pixels_per_inch();
     return {own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
+}
+
+int own_width(view& v, const element& e) {
+    element* words = words_of(e);
+    if (!words) return natural_size(v, e).width;
+    words->ensure_layout(v);
+    return layout::get_max_content_width(v, *words);
 }
 
 // By as much as another length grows or shrinks.
@@ -66,6 +89,7 @@ void load_picture(view& v, element& e) {
     picture->source = page->get_image(url, &e);
     const image_rec& record = picture->source.record();
     const bool is_loading = record.state == image_rec::progress::requested;
+    find_words(e);
     set_states(v, e, is_loading, !record.image);
     if (!is_loading) report_end(v, e, bool(record.image));
 }
@@ -110,8 +134,12 @@ public:
     void items_built(view& v, element& e) const override { load_picture(v, e); }
 
     void attribute_changed(view& v, element& e, int id) const override {
-        if (id != attr::src && id != attr::type) return;
-        load_picture(v, e);
+        if (id == attr::alt && picture_of(e))
+            find_words(e);
+        else if (id == attr::src || id == attr::type)
+            load_picture(v, e);
+        else
+            return;
         show_other_picture(v, e);
     }
 
@@ -119,12 +147,19 @@ public:
         layout_record& l = e.layout();
         layout::compute_horizontal_insets(v, e, {});
         l.min_content_width = 0;
-        l.max_content_width = image_of(e) ? natural_size(v, e).width + l.inner_insets().horizontal() : 0;
+        l.max_content_width = image_of(e) || words_of(e) ? own_width(v, e) + l.inner_insets().horizontal() : 0;
     }
 
     bool get_natural_size(view& v, element& e, bool horizontal, int& size) const override {
         const gool::size own = natural_size(v, e);
         const gool::insets inner = e.layout().inner_insets();
+        if (element* words = words_of(e)) {
+            if (horizontal)
+                size = own_width(v, e) + inner.horizontal();
+            else
+                size = words->set_width(v, e.layout().width - inner.horizontal()) + inner.vertical();
+            return true;
+        }
         if (!horizontal) {
             const int width = e.layout().width - inner.horizontal();
             size = (width == own.width ? own.height : scaled(own.height, width, own.width)) + inner.vertical();
@@ -144,9 +179,21 @@ public:
 
     gool::image* get_picture(const element& e) const override { return image_of(e); }
 
+    // A box of a given size stands as its picture would.
+    bool get_baseline(view& v, element& e, text_line which, int& baseline) const override {
+        element* words = e.used_style().height.is_undefined_or_auto() ? words_of(e) : nullptr;
+        return words && words->flow().get_baseline(v, *words, which, baseline);
+    }
+
     void draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const override {
         gool::image* image = image_of(e);
         const gool::rect box = clip_area(e, clip::content_box).translated(origin);
+        if (element* words = words_of(e); words && !box.is_empty()) {
+            gool::state_guard state(g);
+            g.clip_rect(box.to_rectf());
+            words->set_height(v, words->set_width(v, box.width()));
+            return words->flow().draw_content(v, *words, g, box.origin());
+        }
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
         const gool::rectf room = box.to_rectf(), shown = fit_picture(v, e, natural_size(v, e), room);
@@ -164,6 +211,7 @@ public:
     bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {
         const shown_picture* picture = picture_of(e);
         if (!picture || &picture->source.record() != &arrived.record()) return false;
+        find_words(e);
         set_states(v, e, false, !arrived.image());
         show_other_picture(v, e);
         report_end(v, e, bool(arrived.image()));
