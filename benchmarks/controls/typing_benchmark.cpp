@@ -101,8 +101,10 @@ void OpenPlainText(benchmark::State& state) {
     }
 }
 
+// Into a line that isn't the longest one: that gives all others their width, so that they are laid out with it.
 void TypeInPlainText(benchmark::State& state) {
     plain_text_page page(state.range(0));
+    page.text.insert(0, std::u16string(20'000, u'-') + u'\n');
     page.editor->set_text(page.text, page.shown.get());
     page.shown->set_focus(page.editor.get());
     for (int i = 0; i < 20; ++i) page.shown->on_key(event_key::down, key::page_down, 0);
