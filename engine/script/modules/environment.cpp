@@ -83,9 +83,12 @@ hvalue drives(const xcontext& c) {
 
 // ---- Programs
 
+// Pages from the network are trusted only where the host says so.
+bool is_trusted(const xcontext& c) {
+    return !c.document() || !c.document()->is_remote() || c.has_feature(platform::engine_options::system_information);
+}
 void require_trust(const xcontext& c) {
-    if (c.document() && c.document()->is_remote() && !c.has_feature(platform::engine_options::system_information))
-        throw om::type_error("operation disabled");
+    if (!is_trusted(c)) throw om::type_error("operation disabled");
 }
 
 int exec(const xcontext& c, rest<tool::string> command) {
@@ -111,16 +114,18 @@ bool launch(const xcontext& c, tool::string file, tool::string parameters) {
     return start_program(c, std::move(command)) == 0;
 }
 
-// ---- Variables and arguments
+// ---- Variables and arguments: programs are given secrets in them
 
 tool::string variable(const xcontext& c, tool::string name, JSValueConst value) {
+    require_trust(c);
     if (is_undefined(value)) return tool::get_variable(name).value_or("");
     if (!JS_IsNull(value) && !JS_IsString(value)) throw om::type_error("string expected");
     JS_IsNull(value) ? tool::remove_variable(name) : void(tool::set_variable(name, to_string(c, value)));
     return {};
 }
 
-std::vector<tool::string> arguments() {
+std::vector<tool::string> arguments(const xcontext& c) {
+    if (!is_trusted(c)) return {};
     const std::vector<std::string>& all = platform::options().arguments;
     return {all.begin(), all.end()};
 }
@@ -137,7 +142,10 @@ constinit const auto environment_rows =
 
 tool::string title() { return program_invocation_name; }
 const char* browser() { return "fenlow"; }
-hvalue variables(const xcontext& c) { return with_variables(c, hvalue(JS_NewObject(c))); }
+hvalue variables(const xcontext& c) {
+    hvalue all(JS_NewObject(c));
+    return is_trusted(c) ? with_variables(c, std::move(all)) : all;
+}
 int process_id() { return getpid(); }
 
 constexpr uint8_t visible = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;

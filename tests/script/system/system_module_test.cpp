@@ -58,16 +58,17 @@ TEST(SystemModuleFeatures, AreThereWhenTheHostAllowsThem) {
     EXPECT_EQ(program(2).run(names), "Error,Pipe,TCP,TTY,UDP,dns\n");
 }
 
-TEST(SystemModuleFeatures, StartNoProgramsForPagesOfTheNetwork) {
+TEST(SystemModuleFeatures, KeepProgramsAndVariablesFromPagesOfTheNetwork) {
     tests::server s([](const std::string&) {
         return tests::answer(
-            "<body><script type=module>import * as env from '@env'; globalThis.said = [env.exec, env.launch].map("
+            "<body><script type=module>import * as env from '@env'; globalThis.said = [env.exec, env.launch, "
+            "env.variable].map("
             "f => { try { return f('true') } catch (e) { return e.message } }).join()</script>",
             "Content-Type: text/html\r\n");
     });
     tests::script_page remote("", s.address("/").c_str());
     tests::update_until(*remote.view, [&] { return remote.view->root() && remote.eval("typeof said") == "string"; });
-    EXPECT_EQ(remote.eval("said"), "operation disabled,operation disabled");
+    EXPECT_EQ(remote.eval("said"), "operation disabled,operation disabled,operation disabled");
 }
 
 // ---- What needs a page
