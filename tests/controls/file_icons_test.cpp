@@ -186,13 +186,13 @@ TEST(ColumnResizer, StopsAtTheSmallestWidths) {
 
 TEST(ColumnResizer, MovesTheEdgeBetweenColumnsThatShareTheRest) {
     tests::control_page page(
-        "<style>* { margin: 0; padding: 0; border: 0 } table { border-spacing: 0; width: 300px } th { width: *; "
+        "<style>* { margin: 0; padding: 0; border: 0 } table { border-spacing: 2px; width: 300px } th { width: *; "
         "min-width: 60px }</style><table style='behavior: column-resizer'><thead><tr><th id=a>A<th id=b>B"
         "</thead><tbody><tr><td>1<td>2</table>");
     html::element &a = *page.find(u"#a"), &b = *page.find(u"#b");
     const int edge = a.get_border_box(*page.view, html::origin::view).right;
     constexpr int west_east = 7;
-    for (int from_edge : {-4, -3, 3, 4}) {
+    for (int from_edge : {-4, -3, 1, 3, 4}) {
         page.mouse(html::mouse_code::move, {edge + from_edge, 5});
         EXPECT_EQ(page.view->cursor()->kind == west_east, std::abs(from_edge) <= 3) << from_edge;
     }
@@ -203,9 +203,9 @@ TEST(ColumnResizer, MovesTheEdgeBetweenColumnsThatShareTheRest) {
         page.view->update();
         return std::pair(a.layout().width, b.layout().width);
     };
-    EXPECT_EQ(drag(edge, edge + 30), std::pair(180, 120));
-    EXPECT_EQ(drag(edge + 30, 299), std::pair(240, 60));
-    EXPECT_EQ(drag(edge + 90, 1), std::pair(60, 240));
+    EXPECT_EQ(drag(edge, edge + 30), std::pair(177, 117));
+    EXPECT_EQ(drag(edge + 30, 299), std::pair(234, 60));
+    EXPECT_EQ(drag(edge + 87, 1), std::pair(60, 234));
 }
 
 }  // namespace

@@ -46,13 +46,12 @@ bool can_be_dragged(view& v, element& cell) {
     return l.least < l.most && (cell.next_element() || !shares_the_rest(v, cell));
 }
 
-// The mouse may stand on either side of the edge.
+// The mouse may stand on either side of the edge, also in the gap between two cells.
 element* find_dragged_cell(view& v, element& table, const event_mouse& m) {
-    element* cell = m.target ? m.target->closest(u"thead>tr>th,thead>tr>td", table.parent()) : nullptr;
-    if (!cell) return nullptr;
+    element* row = m.target ? m.target->closest(u"thead>tr", table.parent()) : nullptr;
     constexpr int reach = 3;
-    for (element* e : {cell, cell->prev_element()}) {
-        if (e && std::abs(edge_of(v, *e) - m.in_view.x) <= reach) return can_be_dragged(v, *e) ? e : nullptr;
+    for (element* e = row ? row->first_element() : nullptr; e; e = e->next_element()) {
+        if (e->has_box() && std::abs(edge_of(v, *e) - m.in_view.x) <= reach) return can_be_dragged(v, *e) ? e : nullptr;
     }
     return nullptr;
 }
