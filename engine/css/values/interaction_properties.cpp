@@ -23,9 +23,14 @@ constexpr struct {
 constexpr int automatic_cursor = 18, no_cursor = 19;
 
 bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
-    // The first counts; the others stand in for it where pictures can't be shown.
-    if (v.list_kind == value::comma_list)
-        return set_cursor(out, {v.context, v.first().items(), value::space_list, v.constants});
+    // The first counts; the others stand in for it where its picture can't be shown.
+    if (v.list_kind == value::comma_list) {
+        for (const value& one : v.items) {
+            if (!set_cursor(out, {v.context, one.items(), value::space_list, v.constants})) return false;
+            if (out) break;
+        }
+        return true;
+    }
     const value& first = v.first();
     document* page = v.context.document();
     if (first.is_inherit()) return out = gool::cursor::inherited(), true;

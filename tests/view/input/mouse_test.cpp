@@ -155,7 +155,7 @@ TEST(Mouse, ShowsTheCursorOfWhatItIsOver) {
     EXPECT_EQ(cursor_at(in_a), hand);
     EXPECT_EQ(cursor_at(in_b), arrow);
     // The page changes below a mouse that stands still.
-    page.find(u"#b")->set_attribute(attr::style, u"height:50px;cursor:wait", page.view.get());
+    page.find(u"#b")->set_attribute(attr::style, u"height:50px;cursor:url(none.cur),wait", page.view.get());
     page.view->update();
     EXPECT_EQ(page.view->cursor()->kind, wait);
 }
