@@ -119,6 +119,14 @@ TEST(Animation, FindsTheWayBetweenTwoValues) {
     }
 }
 
+TEST(Animation, AllMeansWhateverCanMove) {
+    moving_page page("#it { width: 0; height: 0; transition: all 1s linear } #it:hover { width: 100px; height: 10px }");
+    page.hover(true);
+    page.at(0, id::width);
+    EXPECT_EQ(page.at(500, id::width), "50px");
+    EXPECT_EQ(page.at(500, id::height), "5px");
+}
+
 TEST(Animation, InheritedValuesMoveOnce) {
     moving_page page("div, b, i { transition: color 1s linear } #it { color: #000 } #it:hover { color: #FFF }",
                      "<div id=it>text <b>bold <i>slanted</i></b></div>");
