@@ -1,6 +1,7 @@
 #include "platform/accessibility/atk_bridge.h"
 
 #include "dom/document.h"
+#include "foundation/thread_calls.h"
 #include "platform/accessibility/page_objects.h"
 #include "platform/dbus/glib.h"
 #include "platform/wing/key_watcher.h"
@@ -128,7 +129,8 @@ public:
     bridge() { current = this; }
 
     void on_notice(html::view& v, element& e, notice what) override {
-        if (!v.get_native_handle()) return;  // nobody sees it
+        // Nobody sees the page, or it lives on another thread than ATK's objects.
+        if (!v.get_native_handle() || tool::async::thread_calls::own_number() != thread_) return;
         switch (what) {
             case notice::window: return tell_window(e);
             case notice::focus: return tell_focus(v, e);
@@ -147,6 +149,8 @@ public:
     }
 
 private:
+    const uint16_t thread_ = tool::async::thread_calls::own_number();
+
     // What nobody has seen yet changes for nobody.
     static void with(element& e, void (page_object::*tell)()) {
         if (page_object* o = page_object::find(e)) (o->*tell)();

@@ -70,8 +70,9 @@ zip_item find_item(const xcontext& c, cabinet& a, JSValueConst name_or_index) {
 bool mount(const xcontext& c, cabinet& a, tool::string address, tool::string scope) {
     if (!c.view()) throw om::type_error("operation disabled");
     const bool is_global = scope == "global";
-    // Archives come before the disk and the network: what a frame mounts there would be the scripts of those around it.
-    if (is_global && c.page().is_alone() && c.document() != c.view()->root())
+    // Archives come before the disk and the network: what others mount there would be the scripts of the pages around
+    // them, and of those that come after.
+    if (is_global && c.page().is_alone())
         throw om::type_error("operation disabled");
     is_global ? c.view()->mount_archive(address, &a) : c.document()->mount_archive(address, &a);
     return true;
