@@ -49,7 +49,7 @@ void VisitChildrenByIndex(benchmark::State& state) {
 void ReverseRowsByKeys(benchmark::State& state) {
     run(state,
         "const keys = list.keys = list.keys || [...Array(n).keys()];"
-        "list.patch(<ul>{keys.reverse().map(k => <li key={k}>{k}</li>)}</ul>)");
+        "list.patch(<ul id='list'>{keys.reverse().map(k => <li key={k}>{k}</li>)}</ul>)");
 }
 
 BENCHMARK(RowsByElements)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
