@@ -135,6 +135,7 @@ public:
             case notice::window: return tell_window(e);
             case notice::focus: return tell_focus(v, e);
             case notice::content: return tell_content(v, e);
+            case notice::settled: return page_object::forget_gone();
             case notice::popup_opened:
             case notice::popup_closed:
                 page_object::content_changed();
@@ -187,7 +188,6 @@ private:
 
     void tell_content(html::view& v, element& e) {
         page_object::content_changed();
-        page_object::forget_gone();
         with(e, &page_object::tell_content);
         const element* region = &e;
         while (region && live_setting_of(*region) == live::off) region = region->parent();

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace atk {
 
@@ -331,12 +332,14 @@ void page_object::tell_content() {
     if (children_known_ < 0) return;  // nobody has asked for them
     const std::vector<AtkObject*> before = children_;
     const auto& fresh = children();
+    const std::unordered_set<AtkObject*> were_there(before.begin(), before.end()),
+        are_fresh(fresh.begin(), fresh.end());
     for (size_t i = before.size(); i-- > 0;) {
-        if (!std::ranges::count(fresh, before[i]))
+        if (!are_fresh.contains(before[i]))
             functions().g_signal_emit_by_name(self, "children-changed::remove", int(i), before[i]);
     }
     for (size_t i = 0; i < fresh.size(); ++i) {
-        if (!std::ranges::count(before, fresh[i]))
+        if (!were_there.contains(fresh[i]))
             functions().g_signal_emit_by_name(self, "children-changed::add", int(i), fresh[i]);
     }
 }

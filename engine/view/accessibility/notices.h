@@ -9,6 +9,7 @@ class event;
 
 namespace html::accessibility {
 
+// `content` comes for each element that has changed, `settled` once after them all.
 enum class notice {
     window,
     focus,
@@ -18,6 +19,7 @@ enum class notice {
     name,
     description,
     content,
+    settled,
     popup_opened,
     popup_closed
 };
