@@ -55,10 +55,10 @@ function Search() {
 function Editor() {
   const note = current.value;
   return <section id="editor">
-    <textarea id="text" key={note.id} value={note.text} oninput={function () { change({text: this.value}); }}/>
+    <textarea id="text" key={note.id} value={note.text} oninput={function () { change(note, {text: this.value}); }}/>
     <div>
       <input id="tags" key={note.id} value={note.tags} placeholder="Tags, with commas between them"
-             oninput={function () { change({tags: this.value}); }}/>
+             oninput={function () { change(note, {tags: this.value}); }}/>
       <output id="state">Saved</output>
     </div>
   </section>;
@@ -69,8 +69,9 @@ let waiting = 0;
 // The window takes the page's title once, when that has been read.
 function tellTitle() { $("title").textContent = Window.this.caption = titleOf(current.value) + " – Notes"; }
 
-function change(what) {
-  Object.assign(current.value, what, {changed: new Date()});
+// What was typed last may still be on its way when another note is opened.
+function change(note, what) {
+  Object.assign(note, what, {changed: new Date()});
   ++version.value;
   tellTitle();
   $("#state").value = "…";

@@ -2,7 +2,7 @@
 import { open } from "@storage";
 
 const file = open(notesFile);
-const root = file.root ??= {notes: [], settings: {theme: "desktop", size: 15}};
+const root = file.root ??= {notes: [], lastId: 0, settings: {theme: "desktop", size: 15}};
 
 export const notes = root.notes;
 export const settings = root.settings;
@@ -11,7 +11,7 @@ export const settings = root.settings;
 export function save() { file.commit(); }
 
 export function addNote(text = "") {
-  const note = {id: Date.now(), text, tags: "", changed: new Date()};
+  const note = {id: ++root.lastId, text, tags: "", changed: new Date()};
   notes.unshift(note);
   return note;
 }
