@@ -107,7 +107,10 @@ bool window_host::on_window_event(wing::window_event& e) {
         case wing::event_kind::content_scale:
             view_.on_resolution_changed(application::instance().pixels_per_inch(view_));
             return true;
-        case wing::event_kind::settings_changed: settings_changed(); return true;
+        case wing::event_kind::settings_changed:
+            settings_changed();
+            if (e.settings.is_other_desktop) view_.announce(u"spacechange");
+            return true;
         case wing::event_kind::state: view_.set_window_state(html::view::state(int(e.state.state))); return true;
         default: return html::on_window_event(view_, e);
     }

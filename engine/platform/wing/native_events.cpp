@@ -233,8 +233,8 @@ public:
         return {true};
     }
 
-    native_answer operator()(native::settings_changed&) {
-        send({.kind = event_kind::settings_changed});
+    native_answer operator()(native::settings_changed& e) {
+        send({.kind = event_kind::settings_changed, .settings = {e.is_other_desktop}});
         return {true};
     }
 

@@ -34,7 +34,9 @@ struct close_requested {
 struct scale_changed {
     float x, y;
 };
-struct settings_changed {};
+struct settings_changed {
+    bool is_other_desktop = false;  // the user has gone to another virtual desktop
+};
 struct session_changed {
     session_notice notice;
 };

@@ -182,6 +182,9 @@ struct window_event {
             int effect;           // answer: 0 none, 1 copy, 2 move, 3 either
         } exchange;
         struct {
+            bool is_other_desktop;
+        } settings;  // settings_changed
+        struct {
             session_notice notice;
         } system;
     };

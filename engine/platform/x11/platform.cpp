@@ -174,13 +174,14 @@ bool platform::manager_supports(Atom what) const {
 }
 
 void platform::desktop_changed() {
+    const bool is_other_desktop = std::exchange(is_other_desktop_, false);
     const gool::sizef before = wing::get_primary_monitor().content_scale;
     wing::refresh_monitors();
     const gool::sizef scale = wing::get_primary_monitor().content_scale;
     for (window* w : std::vector(windows)) {
         tool::handle<window> keep(w);
         if (scale != before) wing::handle_native_event(*w, wing::native::scale_changed{scale.width, scale.height});
-        wing::handle_native_event(*w, wing::native::settings_changed{});
+        wing::handle_native_event(*w, wing::native::settings_changed{is_other_desktop});
     }
 }
 
@@ -188,6 +189,7 @@ void platform::handle_root_property(Atom name) {
     const auto& a = server->atoms;
     if (name == a.NET_SUPPORTING_WM_CHECK || name == a.NET_SUPPORTED) look_for_manager();
     if (name == a.RESOURCE_MANAGER || name == a.NET_WORKAREA || name == a.NET_CURRENT_DESKTOP) desktop_is_old_ = true;
+    if (name == a.NET_CURRENT_DESKTOP) is_other_desktop_ = true;
 }
 
 // ---- Events

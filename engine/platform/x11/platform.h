@@ -73,6 +73,7 @@ private:
     monitor_list monitors_;
     bool watches_presses_ = false;
     bool desktop_is_old_ = false;  // what the layer knows of it
+    bool is_other_desktop_ = false;
     std::optional<x11::session> session_;
     std::optional<x11::selections> selections_;  // once somebody copies or pastes
     tool::handle<wing::cursor> blank_;

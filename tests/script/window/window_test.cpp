@@ -3,6 +3,7 @@
 #include "platform/desktop/engine_window.h"
 #include "platform/gamepad/joystick.h"
 #include "platform/wing/keys.h"
+#include "platform/wing/native_events.h"
 #include "platform/wing/wing.h"
 #include "script/host_calls.h"
 #include "script/script_view.h"
@@ -141,6 +142,11 @@ TEST_F(ScriptWindow, HearsAndSendsEvents) {
     });
     settle();
     EXPECT_NE(eval("log()").find("size"), std::string::npos);
+
+    expect({{"w.on('mediachange spacechange', e => say(e.type)); 1", "1"}});
+    wing::handle_native_event(*view->host().window(), wing::native::settings_changed{.is_other_desktop = true});
+    settle();
+    expect({{"log().split(', ').sort().join()", "mediachange,spacechange"}});
     expect({{"w.xcall('f')", "TypeError: unknown name 'f'"}, {"w.on('a', 5)", "TypeError: 5 is not a function"}});
 }
 
