@@ -11,26 +11,41 @@ namespace {
 
 host_video& self(fom_asset_t* a) { return *static_cast<host_video*>(a); }
 
-// Bytes for each pixel; 0 where colours lie apart from the brightness.
-int pixel_size(gool::video_format f) {
+// A part of a frame whose rows a host may have further apart than they are long.
+struct plane {
+    size_t row, stride, rows;
+};
+
+// The whole picture, or brightness and colours one after the other.
+std::vector<plane> planes_of(gool::video_format f, gool::size size, size_t stride) {
+    const size_t width = size_t(size.width), height = size_t(size.height);
+    const size_t half_width = (width + 1) / 2, half_height = (height + 1) / 2;
     switch (f) {
         case gool::video_format::yv12:
-        case gool::video_format::i420:
-        case gool::video_format::nv12: return 0;
-        case gool::video_format::rgb24: return 3;
-        case gool::video_format::yuy2:
+        case gool::video_format::i420: {
+            const plane colors{half_width, (stride + 1) / 2, half_height};
+            return {{width, stride, height}, colors, colors};
+        }
+        case gool::video_format::nv12: return {{width, stride, height}, {2 * half_width, stride, half_height}};
+        case gool::video_format::yuy2: return {{4 * half_width, stride, height}};
+        case gool::video_format::rgb24: return {{3 * width, stride, height}};
         case gool::video_format::rgb555:
-        case gool::video_format::rgb565: return 2;
-        default: return 4;
+        case gool::video_format::rgb565: return {{2 * width, stride, height}};
+        default: return {{4 * width, stride, height}};
     }
 }
 
-// Rows of a picture without what lies between them. Empty when there aren't so many.
-std::vector<tool::byte> packed(tool::bytes data, size_t row, size_t stride, size_t rows) {
+// The frame without what lies between its rows. Empty when there aren't so many.
+std::vector<tool::byte> packed(tool::bytes frame, const std::vector<plane>& planes) {
     std::vector<tool::byte> out;
-    if (row == 0 || stride < row || data.size() < stride * (rows - 1) + row) return out;
-    out.reserve(row * rows);
-    for (size_t y = 0; y < rows; ++y) out.insert(out.end(), data.data() + y * stride, data.data() + y * stride + row);
+    for (const plane& p : planes) {
+        if (p.stride < p.row || frame.size() < p.stride * (p.rows - 1) + p.row) return {};
+        for (size_t y = 0; y < p.rows; ++y) {
+            const tool::byte* row = frame.data() + y * p.stride;
+            out.insert(out.end(), row, row + p.row);
+        }
+        frame = frame.skip(std::min(frame.size(), p.stride * p.rows));
+    }
     return out;
 }
 
@@ -101,11 +116,14 @@ bool host_video::push_frame(tool::bytes data, int stride) {
     const std::lock_guard guard(lock_);
     if (!is_connected() || !frame_) return false;
     const gool::size size = frame_->get_size();
-    const size_t row = size_t(size.width) * size_t(pixel_size(format_));
-    const bool has_gaps = stride > 0 && size_t(stride) != row;
-    const std::vector<tool::byte> rows =
-        has_gaps ? packed(data, row, size_t(stride), size_t(size.height)) : std::vector<tool::byte>();
-    if (has_gaps) data = {rows.data(), rows.size()};
+    std::vector<tool::byte> rows;
+    if (stride > 0) {
+        const std::vector<plane> planes = planes_of(format_, size, size_t(stride));
+        if (planes[0].stride != planes[0].row) {
+            rows = packed(data, planes);
+            data = {rows.data(), rows.size()};
+        }
+    }
     if (gool::convert_video_frame(format_, data, *frame_)) show(gool::rect::at({}, size));
     return true;
 }

@@ -58,10 +58,13 @@ TEST(HostVideo, ShowsFramesOfTheHost) {
         EXPECT_EQ(released, 1);
         page.settle(50);
         html::element* e = page.view->root()->select_first(u"#a");
-        tool::handle<gool::image> frame;
-        html::any_behavior(e->behaviors(), [&](html::ctl& c) { return bool(frame = c.get_image(*page.view, *e)); });
-        ASSERT_TRUE(frame);
-        const auto shown = frame->get_bitmap(nullptr, {});
+        const auto shown_frame = [&] {
+            tool::handle<gool::image> frame;
+            html::any_behavior(e->behaviors(), [&](html::ctl& c) { return bool(frame = c.get_image(*page.view, *e)); });
+            return frame ? frame->get_bitmap(nullptr, {}) : nullptr;
+        };
+        const auto shown = shown_frame();
+        ASSERT_TRUE(shown);
         EXPECT_EQ(shown->get_pixel(600, 20).green(), 255);
         EXPECT_EQ(shown->get_pixel(580, 20).green(), 0);
         EXPECT_EQ(shown->get_pixel(600, 60).green(), 0);
@@ -80,6 +83,16 @@ TEST(HostVideo, ShowsFramesOfTheHost) {
         EXPECT_TRUE(calls().end_stream(film));
         page.settle(50);
         page.expect({{"said.join()", "videostart,videostop,ended"}});
+
+        // Brightness and colours apart from each other, their rows further apart than the film is wide.
+        std::vector<uint8_t> planes(8 * 2 + 4 + 4, 128);
+        std::fill_n(planes.begin(), 4, uint8_t(16)), std::fill_n(planes.begin() + 8, 4, uint8_t(235));
+        EXPECT_TRUE(calls().begin_stream(film, 4, 2, FENLOW_VIDEO_I420, nullptr));
+        EXPECT_TRUE(calls().push_frame_strided(film, planes.data(), uint32_t(planes.size()), 8));
+        page.settle(50);
+        const auto two_rows = shown_frame();
+        EXPECT_EQ(two_rows->get_pixel(3, 0).green(), 0);
+        EXPECT_EQ(two_rows->get_pixel(3, 1).green(), 255);
     }
     // It outlives its element.
     EXPECT_FALSE(calls().is_connected(decoder::destination));
