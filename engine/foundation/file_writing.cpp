@@ -30,6 +30,12 @@ bool synchronize(const string& path) {
     return is_safe;
 }
 
+// Only root can give files away; others' become the writer's.
+bool hand_over(const string& path, const struct stat& old) {
+    [[maybe_unused]] const int is_given = ::chown(path.c_str(), old.st_uid, old.st_gid);
+    return ::chmod(path.c_str(), old.st_mode) == 0;  // afterwards, since a change of hands takes some of them
+}
+
 }  // namespace
 
 bool write_file(const string& path, bytes content) {
@@ -51,7 +57,7 @@ bool replace_file(const string& path, const std::function<bool(const string&)>& 
     const int file = ::open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, is_new ? 0666 : 0600);
     if (file < 0) return false;
     ::close(file);
-    if (write(fresh) && synchronize(fresh) && (is_new || ::chmod(fresh.c_str(), known.st_mode) == 0) &&
+    if (write(fresh) && synchronize(fresh) && (is_new || hand_over(fresh, known)) &&
         ::rename(fresh.c_str(), old.c_str()) == 0)
         return true;
     ::unlink(fresh.c_str());

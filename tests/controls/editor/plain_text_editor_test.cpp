@@ -6,6 +6,7 @@
 #include "tests/script/script_page.h"
 
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 #include <filesystem>
@@ -110,8 +111,12 @@ TEST(PlainTextEditor, KeepsFilesAsTheyAre) {
          std::string("\xFF\xFEX\0a\0\n\0", 8)},
         {std::string(60'000, 'a'), "X" + std::string(60'000, 'a')},
     };
+    struct stat as_before{}, as_saved{};
     for (const auto& file : files) {
         std::ofstream(path, std::ios::binary) << file.content;
+        if (geteuid() == 0) EXPECT_EQ(chown(path.c_str(), 1234, 1234), 0);
+        EXPECT_EQ(chmod(path.c_str(), 0640), 0);
+        EXPECT_EQ(stat(path.c_str(), &as_before), 0);
         page.editor().load(*page.view, page.element(), url.c_str());
         page.view->update();
         page.editor().select(*page.view, page.editor().find_first_place(*page.view));
@@ -119,6 +124,9 @@ TEST(PlainTextEditor, KeepsFilesAsTheyAre) {
         EXPECT_TRUE(page.editor().history.is_modified());
         EXPECT_EQ(page.editor().save(*page.view, page.element(), url.c_str()), tool::value(true));
         EXPECT_EQ(read(path), file.changed);
+        EXPECT_EQ(stat(path.c_str(), &as_saved), 0);
+        EXPECT_EQ(as_saved.st_mode, as_before.st_mode);
+        EXPECT_EQ(as_saved.st_uid, as_before.st_uid);
         EXPECT_FALSE(page.editor().history.is_modified());
     }
 
