@@ -252,7 +252,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add(id::border_spacing_y, value::make_inherit());
         break;
     case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
-    case tag::img: case tag::picture: case tag::icon: case tag::video:
+    case tag::img: case tag::picture: case tag::icon: case tag::video: case tag::iframe:
         styles.add_length(id::width, attr::width);
         styles.add_length(id::height, attr::height);
         styles.add_float();

@@ -187,13 +187,16 @@ void video_ctl::tell(int code, int reason, tool::value data) {
 
 // ---- Its size
 
+// Until a film has come it is as large as on the web.
+constexpr gool::size empty_size{300, 150};
+
 bool video_ctl::intrinsic_width(view& v, element&, int& width) {
-    if (frame_) width = v.dips_to_pixels(float(size().width), 0).x;
-    return bool(frame_);
+    width = v.dips_to_pixels(float(frame_ ? size().width : empty_size.width), 0).x;
+    return true;
 }
 bool video_ctl::intrinsic_height(view& v, element&, int& height) {
-    if (frame_) height = v.dips_to_pixels(0, float(size().height)).y;
-    return bool(frame_);
+    height = v.dips_to_pixels(0, float(frame_ ? size().height : empty_size.height)).y;
+    return true;
 }
 
 // ---- For scripts
