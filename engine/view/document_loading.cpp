@@ -5,6 +5,7 @@
 #include "foundation/scope.h"
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
+#include "view/focus/focus.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
@@ -82,6 +83,7 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
     post_event(event_behavior(whom, whom, behavior_code::content_change, is_next ? next_document : first_document));
     page.load_state = document::progress::loaded;
     page.report_load_if_complete();
+    if (&page == root() && focus().is_active()) focus().on_activate(true);  // it has come into an active window
     if (element* anchor = find_anchor(page, page.url().anchor)) go_to_anchor(*anchor);
     invalidate();
     return true;

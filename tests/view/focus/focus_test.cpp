@@ -78,6 +78,13 @@ TEST(Focus, ComesBackWithTheWindow) {
     EXPECT_FALSE(v.root()->has_state(element_state::owns_focus));
     v.on_activate(true);
     EXPECT_EQ(page.heard(), "focus#a");
+
+    // The next page finds an active window.
+    const std::string_view next = "<p tabindex=0>a</p><p id=c tabindex=0 autofocus>c</p>";
+    v.load_markup({reinterpret_cast<const tool::byte*>(next.data()), next.size()}, "next.html");
+    v.update();
+    EXPECT_EQ(v.focus_element(), page.find(u"#c"));
+    EXPECT_TRUE(v.root()->has_state(element_state::owns_focus));
 }
 
 }  // namespace
