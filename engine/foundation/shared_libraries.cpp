@@ -26,6 +26,20 @@ void shared_libraries::set(const string& name, void* library) {
     libraries_.set(name, library);
 }
 
+library_functions::library_functions(std::initializer_list<const char*> files) {
+    for (const char* name : files) {
+        if (void* file = shared_libraries::instance().load(name)) files_.push_back(file);
+    }
+}
+
+library_functions::entry library_functions::find(const char* name) {
+    for (void* file : files_) {
+        if (void* address = dlsym(file, name)) return {address};
+    }
+    are_there_ = false;
+    return {nullptr};
+}
+
 void func_proxy_base::bind() {
     std::lock_guard guard(global_lock());
     if (tried_.load(std::memory_order_relaxed)) return;

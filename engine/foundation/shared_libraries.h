@@ -5,6 +5,8 @@
 #include "foundation/text.h"
 
 #include <atomic>
+#include <initializer_list>
+#include <vector>
 
 namespace tool {
 
@@ -21,6 +23,36 @@ public:
 private:
     dictionary<string, void*> libraries_;  // under the global lock
 };
+
+// Base of a table of functions that are bound together. Each member has the name of its function, or finds it itself:
+//     struct curl_functions : tool::library_functions {
+//         curl_functions() : library_functions({"libcurl.so.4"}) {}
+//         FENLOW_LIBRARY_FUNCTION(curl_easy_init)
+//         decltype(&::curl_easy_cleanup) clean_up = find("curl_easy_cleanup");
+//     };
+//     const curl_functions& curl() { static const curl_functions bound; return bound; }
+class library_functions {
+public:
+    bool are_there() const { return are_there_; }  // all of them
+
+protected:
+    explicit library_functions(std::initializer_list<const char*> files);
+
+    struct entry {
+        void* address;
+        template <class Function>
+        operator Function*() const {
+            return reinterpret_cast<Function*>(address);
+        }
+    };
+    entry find(const char* name);  // in the first of the files, or what came with them
+
+private:
+    std::vector<void*> files_;
+    bool are_there_ = true;
+};
+
+#define FENLOW_LIBRARY_FUNCTION(name) decltype(&::name) name = find(#name);
 
 class func_proxy_base {
 protected:

@@ -2,8 +2,6 @@
 
 #include "foundation/text_format.h"
 
-#include <openssl/ssl.h>
-
 #include <climits>
 
 namespace html {
@@ -23,7 +21,8 @@ enum error_number {
 
 // Where OpenSSL keeps the transfer that a certificate is checked for.
 int transfer_index() {
-    static const int index = SSL_CTX_get_ex_new_index(0, nullptr, nullptr, nullptr, nullptr);
+    static const int index =
+        curl().CRYPTO_get_ex_new_index(CRYPTO_EX_INDEX_SSL_CTX, 0, nullptr, nullptr, nullptr, nullptr);
     return index;
 }
 
@@ -45,19 +44,21 @@ bool is_about_authority(int error) {
 struct curl_callbacks {
     // An authority that nobody knows may be forgiven, and nothing else.
     static int on_certificate(int is_fine, X509_STORE_CTX* check) {
-        if (is_fine || !is_about_authority(X509_STORE_CTX_get_error(check))) return is_fine;
-        auto* ssl = static_cast<SSL*>(X509_STORE_CTX_get_ex_data(check, SSL_get_ex_data_X509_STORE_CTX_idx()));
-        auto* t = static_cast<curl_transfer*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(ssl), transfer_index()));
+        if (is_fine || !is_about_authority(curl().X509_STORE_CTX_get_error(check))) return is_fine;
+        auto* ssl =
+            static_cast<SSL*>(curl().X509_STORE_CTX_get_ex_data(check, curl().SSL_get_ex_data_X509_STORE_CTX_idx()));
+        auto* t =
+            static_cast<curl_transfer*>(curl().SSL_CTX_get_ex_data(curl().SSL_get_SSL_CTX(ssl), transfer_index()));
         t->has_met_unknown_authority_ = true;
         if (!t->is_permitted_) return 0;
-        X509_STORE_CTX_set_error(check, X509_V_OK);  // libcurl asks again in the end
+        curl().X509_STORE_CTX_set_error(check, X509_V_OK);  // libcurl asks again in the end
         return 1;
     }
 
     static CURLcode on_tls(CURL*, void* context, void* transfer) {
         auto* settings = static_cast<SSL_CTX*>(context);
-        SSL_CTX_set_ex_data(settings, transfer_index(), transfer);
-        SSL_CTX_set_verify(settings, SSL_VERIFY_PEER, on_certificate);
+        curl().SSL_CTX_set_ex_data(settings, transfer_index(), transfer);
+        curl().SSL_CTX_set_verify(settings, SSL_VERIFY_PEER, on_certificate);
         return CURLE_OK;
     }
 
@@ -78,7 +79,7 @@ struct curl_callbacks {
         if (body.size() + int64_t(length) > limit) return 0;  // which ends it
         body.push_range({reinterpret_cast<const tool::byte*>(data), length});
         curl_off_t expected = -1;
-        curl_easy_getinfo(t.easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
+        curl().curl_easy_getinfo(t.easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
         t.request_->report_progress(body.size(), expected);
         return length;
     }
@@ -88,34 +89,35 @@ curl_transfer::curl_transfer(tool::handle<request> r, http_question q)
     : request_(std::move(r)), question_(std::move(q)) {}
 
 curl_transfer::~curl_transfer() {
-    if (easy_) curl_easy_cleanup(easy_);
-    curl_slist_free_all(header_lines_);
+    if (easy_) curl().curl_easy_cleanup(easy_);
+    curl().curl_slist_free_all(header_lines_);
     // It ends on the thread of its view, where others know it weakly, and its callbacks have their objects.
     request& r = *request_;
     r.post_to_dispatch([held = std::move(request_)] {});
 }
 
 bool curl_transfer::set_up(CURLSH* cookies) {
-    if (easy_) curl_easy_cleanup(easy_);
-    easy_ = curl_easy_init();
+    if (easy_) curl().curl_easy_cleanup(easy_);
+    easy_ = curl().curl_easy_init();
     if (!easy_) return false;
     answer_ = {};
-    auto set = [this](CURLoption option, auto value) { curl_easy_setopt(easy_, option, value); };
+    auto set = [this](CURLoption option, auto value) { curl().curl_easy_setopt(easy_, option, value); };
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_URL, question_.address().c_str());
 
-    curl_slist_free_all(std::exchange(header_lines_, nullptr));
-    header_lines_ = curl_slist_append(nullptr, "Expect:");  // large bodies don't wait for a permission
+    curl().curl_slist_free_all(std::exchange(header_lines_, nullptr));
+    header_lines_ = curl().curl_slist_append(nullptr, "Expect:");  // large bodies don't wait for a permission
     for (const header_list::item& h : question_.headers) {
         // A semicolon stands for an empty value, which would take the header away.
         const tool::string line = h.value.is_empty() ? h.name + ";" : h.name + ": " + h.value;
         if (!h.name.to_slice().equals_ignore_case("Content-Length"))
-            header_lines_ = curl_slist_append(header_lines_, line.c_str());
+            header_lines_ = curl().curl_slist_append(header_lines_, line.c_str());
     }
     const bool has_body = !question_.body.is_empty() || question_.headers.find("Content-Length");
     if (has_body) {
-        if (!question_.headers.find("Content-Type")) header_lines_ = curl_slist_append(header_lines_, "Content-Type:");
+        if (!question_.headers.find("Content-Type"))
+            header_lines_ = curl().curl_slist_append(header_lines_, "Content-Type:");
         set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(question_.body.size()));
         set(CURLOPT_POSTFIELDS, question_.body.is_empty() ? "" : reinterpret_cast<const char*>(question_.body.data()));
     }
@@ -167,8 +169,8 @@ curl_transfer::outcome curl_transfer::finish(CURLcode result) {
     if (result == CURLE_OK) {
         long status = 0;
         curl_off_t expected = -1;
-        curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
-        curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
+        curl().curl_easy_getinfo(easy_, CURLINFO_RESPONSE_CODE, &status);
+        curl().curl_easy_getinfo(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
         answer_.status = int(status);
         answer_.expected_length = expected;
         if (question_.follow(answer_)) return outcome::goes_on;

@@ -1,12 +1,11 @@
 // One request as libcurl carries it out; a redirect begins it anew.
 #pragma once
 
+#include "net/curl_library.h"
 #include "net/http_question.h"
 #include "net/network_client.h"
 #include "net/network_options.h"
 #include "net/request.h"
-
-#include <curl/curl.h>
 
 namespace html {
 

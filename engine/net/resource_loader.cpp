@@ -5,6 +5,7 @@
 #include "foundation/mapped_file.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
+#include "net/curl_library.h"
 #include "net/http_client.h"
 #include "net/network_options.h"
 #include "net/system_client.h"
@@ -27,7 +28,7 @@ tool::handle<network_client>& chosen_client() {
 tool::handle<network_client> network() {
     if (chosen_client()) return chosen_client();
     static const tool::handle<network_client> own = new http_client;
-    if (get_network_options().uses_own_client) return own;
+    if (get_network_options().uses_own_client || !curl().are_there()) return own;
     static const tool::handle<network_client> system = new system_client;
     return system;
 }

@@ -8,22 +8,22 @@
 namespace html {
 
 struct system_client::libcurl {
-    CURLM* const multi = curl_multi_init();
-    CURLSH* const cookies = curl_share_init();
+    CURLM* const multi = curl().curl_multi_init();
+    CURLSH* const cookies = curl().curl_share_init();
 
     libcurl() {
         constexpr long as_browsers_do = 6;
-        curl_multi_setopt(multi, CURLMOPT_MAX_HOST_CONNECTIONS, as_browsers_do);
-        curl_share_setopt(cookies, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
+        curl().curl_multi_setopt(multi, CURLMOPT_MAX_HOST_CONNECTIONS, as_browsers_do);
+        curl().curl_share_setopt(cookies, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
     }
     ~libcurl() {
-        curl_multi_cleanup(multi);
-        curl_share_cleanup(cookies);
+        curl().curl_multi_cleanup(multi);
+        curl().curl_share_cleanup(cookies);
     }
 };
 
 system_client::system_client() {
-    curl_global_init(CURL_GLOBAL_DEFAULT);
+    curl().curl_global_init(CURL_GLOBAL_DEFAULT);
     curl_ = std::make_unique<libcurl>();
     thread_ = std::thread([this] { run(); });
 }
@@ -47,7 +47,7 @@ void system_client::abort(request& r) {
 void system_client::post(std::function<void()> call) {
     std::lock_guard guard(lock_);
     posted_.push_back(std::move(call));
-    curl_multi_wakeup(curl_->multi);
+    curl().curl_multi_wakeup(curl_->multi);
 }
 
 // ---- Its thread. Transfers hold their requests; everybody else here knows these only by their address.
@@ -67,11 +67,12 @@ void system_client::run() {
     pthread_sigmask(SIG_BLOCK, &all, nullptr);  // they are for the host's threads
     for (run_posted(); !has_to_end_; run_posted()) {
         int running = 0, left = 0;
-        curl_multi_perform(curl_->multi, &running);
-        while (const CURLMsg* message = curl_multi_info_read(curl_->multi, &left)) {
+        curl().curl_multi_perform(curl_->multi, &running);
+        while (const CURLMsg* message = curl().curl_multi_info_read(curl_->multi, &left)) {
             if (message->msg == CURLMSG_DONE) finish(message->easy_handle, message->data.result);
         }
-        curl_multi_poll(curl_->multi, nullptr, 0, INT_MAX, nullptr);  // or earlier, when libcurl has something to do
+        curl().curl_multi_poll(curl_->multi, nullptr, 0, INT_MAX,
+                               nullptr);  // or earlier, when libcurl has something to do
     }
     while (!transfers_.empty()) drop(&transfers_.back()->served());
 }
@@ -88,17 +89,18 @@ void system_client::start(std::shared_ptr<curl_transfer> transfer) {
     if (r.get_progress() != request::progress::pending) return drop(&r);
     if (permitted_.contains(transfer->question().target.compose_origin().c_str())) transfer->permit_authority();
     if (!find(&r)) transfers_.push_back(transfer);
-    if (transfer->set_up(curl_->cookies) && curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK) return;
+    if (transfer->set_up(curl_->cookies) && curl().curl_multi_add_handle(curl_->multi, transfer->easy()) == CURLM_OK)
+        return;
     r.failed(-1);
     drop(&r);
 }
 
 void system_client::finish(void* easy, int result) {
     char* stored = nullptr;
-    curl_easy_getinfo(easy, CURLINFO_PRIVATE, &stored);
+    curl().curl_easy_getinfo(easy, CURLINFO_PRIVATE, &stored);
     request& r = reinterpret_cast<curl_transfer*>(stored)->served();
     const std::shared_ptr<curl_transfer> transfer = find(&r);
-    curl_multi_remove_handle(curl_->multi, easy);
+    curl().curl_multi_remove_handle(curl_->multi, easy);
     switch (transfer->finish(CURLcode(result))) {
         case curl_transfer::outcome::done: return drop(&r);
         case curl_transfer::outcome::goes_on: return start(transfer);
@@ -111,8 +113,8 @@ void system_client::drop(const request* r) {
     const std::shared_ptr<curl_transfer> transfer = find(r);
     if (!transfer) return;
     if (transfer->easy()) {
-        curl_easy_setopt(transfer->easy(), CURLOPT_QUICK_EXIT, 1L);
-        curl_multi_remove_handle(curl_->multi, transfer->easy());
+        curl().curl_easy_setopt(transfer->easy(), CURLOPT_QUICK_EXIT, 1L);
+        curl().curl_multi_remove_handle(curl_->multi, transfer->easy());
     }
     std::erase(transfers_, transfer);
 }

@@ -170,7 +170,7 @@ void set_icon_theme(const tool::string& name) {
 const tool::string& get_icon_theme() { return chosen_theme; }
 
 tool::handle<gool::image> find_file_icon(const tool::ustring& path, bool by_name_alone, int size) {
-    if (!dbus::glib().are_there) return nullptr;
+    if (!dbus::glib().are_there()) return nullptr;
     const std::string type = type_of(tool::utf8::from_wchars(path).c_str(), by_name_alone);
     const auto key = std::pair(type, size);
     if (const auto known = icons.find(key); known != icons.end()) return known->second;

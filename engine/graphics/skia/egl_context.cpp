@@ -137,7 +137,7 @@ private:
 }  // namespace
 
 std::unique_ptr<window_context> create_egl_context(gool::size size, void* native_window, unsigned long visual) {
-    if (!egl().is_there()) return nullptr;
+    if (!egl().are_there()) return nullptr;
     auto context = std::make_unique<egl_context>(size, EGLNativeWindowType(native_window), visual);
     return context->is_working() ? std::move(context) : nullptr;
 }

@@ -1,28 +1,16 @@
 // The system's EGL, and the displays that the process has opened with it.
 #pragma once
 
+#include "foundation/shared_libraries.h"
+
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
-
-#include <dlfcn.h>
 
 namespace xskia {
 
 // Loaded for the first window that wants a GPU: programs that never open one start faster.
-class egl_library {
-    struct symbol {
-        void* address;
-        template <class Function>
-        operator Function*() const {
-            return reinterpret_cast<Function*>(address);
-        }
-    };
-    symbol find(const char* name) const { return {library_ ? dlsym(library_, name) : nullptr}; }
-
-    void* library_ = dlopen("libEGL.so.1", RTLD_NOW | RTLD_LOCAL);
-
-public:
-    bool is_there() const { return get_platform_display; }  // all are, from version 1.5 on
+struct egl_library : tool::library_functions {
+    egl_library() : library_functions({"libEGL.so.1"}) {}
 
     decltype(&eglGetProcAddress) get_address = find("eglGetProcAddress");
     decltype(&eglGetDisplay) get_display = find("eglGetDisplay");

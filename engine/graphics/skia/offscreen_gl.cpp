@@ -51,7 +51,7 @@ std::unique_ptr<offscreen_gl> offscreen_gl::create_on(void* display) {
 
 std::unique_ptr<offscreen_gl> offscreen_gl::create() {
     const backend_kind wished = default_backend();
-    if (wished == backend_kind::software || wished == backend_kind::raster || !egl().is_there()) return nullptr;
+    if (wished == backend_kind::software || wished == backend_kind::raster || !egl().are_there()) return nullptr;
     // Where a GPU draws the windows, it shows the pictures, too.
     std::unique_ptr<offscreen_gl> made = has_egl_hardware() ? create_on(shared_display(true)) : nullptr;
     return made ? std::move(made) : create_on(shared_display(false));
@@ -96,7 +96,7 @@ void offscreen_gl::leave() {
 }
 
 void* offscreen_gl::function(const char* name) {
-    return name && egl().is_there() ? reinterpret_cast<void*>(egl().get_address(name)) : nullptr;
+    return name && egl().are_there() ? reinterpret_cast<void*>(egl().get_address(name)) : nullptr;
 }
 
 }  // namespace xskia

@@ -200,7 +200,7 @@ private:
 
 void start() {
     static const bool is_started = [] {
-        if (!functions().is_there) return false;
+        if (!functions().are_there()) return false;
         auto& util = *static_cast<AtkUtilClass*>(functions().g_type_class_ref(functions().atk_util_get_type()));
         if ((program = functions().atk_get_root())) {
             auto& c = *reinterpret_cast<AtkObjectClass*>(program->parent.g_type_instance.g_class);

@@ -1,10 +1,8 @@
 #include "platform/dbus/bus.h"
 
-#include "foundation/shared_libraries.h"
 #include "foundation/wake_source.h"
 #include "platform/dbus/glib.h"
 
-#include <dlfcn.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -13,19 +11,8 @@
 namespace dbus {
 
 const glib_functions& glib() {
-    static const glib_functions loaded = [] {
-        glib_functions all{};
-        // The others come with it.
-        void* file = tool::shared_libraries::instance().load("libgio-2.0.so.0");
-        all.are_there = file;
-#define FENLOW_GLIB_BIND(name)                                                            \
-    all.name = reinterpret_cast<decltype(all.name)>(file ? dlsym(file, #name) : nullptr); \
-    all.are_there = all.are_there && all.name;
-        FENLOW_GLIB_FUNCTIONS(FENLOW_GLIB_BIND)
-#undef FENLOW_GLIB_BIND
-        return all;
-    }();
-    return loaded;
+    static const glib_functions bound;
+    return bound;
 }
 
 namespace {
@@ -131,7 +118,7 @@ tool::handle<bus> bus::open(kind k) {
     // GLib would start a bus for a user who has none, and leave it running.
     if (k == session) return open(session_address());
     tool::handle<bus> b = new bus;
-    if (!glib().are_there) return b->failed_ = true, b;
+    if (!glib().are_there()) return b->failed_ = true, b;
     glib_context::start();
     glib().g_bus_get(
         G_BUS_TYPE_SYSTEM, nullptr,
@@ -148,7 +135,7 @@ tool::handle<bus> bus::open(kind k) {
 
 tool::handle<bus> bus::open(const tool::string& address) {
     tool::handle<bus> b = new bus;
-    if (address.is_empty() || !glib().are_there) return b->failed_ = true, b;
+    if (address.is_empty() || !glib().are_there()) return b->failed_ = true, b;
     glib_context::start();
     glib().g_dbus_connection_new_for_address(
         address.c_str(),

@@ -72,7 +72,7 @@ bool tray_icon::show(gool::image* image, const tool::ustring& tip) {
 }
 
 bool tray_icon::introduce() {
-    GVariant* own = dbus::glib().are_there ? dbus::glib().g_variant_new("(s)", bus_->own_name().c_str()) : nullptr;
+    GVariant* own = dbus::glib().are_there() ? dbus::glib().g_variant_new("(s)", bus_->own_name().c_str()) : nullptr;
     return bool(bus_->call_now({watcher, watcher_path, watcher}, "RegisterStatusNotifierItem", dbus::message(own)));
 }
 

@@ -27,7 +27,7 @@ void on_lost(Display*, void* self) { static_cast<connection*>(self)->is_lost = t
 }  // namespace
 
 std::unique_ptr<connection> connection::open() {
-    if (!x().are_there) return nullptr;
+    if (!x().are_there()) return nullptr;
     Display* display = x().XOpenDisplay(nullptr);
     return std::unique_ptr<connection>(display ? new connection(display) : nullptr);
 }

@@ -109,7 +109,7 @@ private:
 
 std::unique_ptr<composer> connect_ibus(input_method& m) {
     const tool::string address = find_address();
-    if (address.is_empty() || !dbus::glib().are_there) return nullptr;
+    if (address.is_empty() || !dbus::glib().are_there()) return nullptr;
     return std::make_unique<ibus>(m, address);
 }
 

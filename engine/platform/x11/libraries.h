@@ -1,6 +1,8 @@
 // The libraries of X11. Programs that never open a window neither load nor need them.
 #pragma once
 
+#include "foundation/shared_libraries.h"
+
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xcursor/Xcursor.h>
@@ -25,41 +27,40 @@ namespace x11 {
 inline constexpr XID none = 0;
 
 // Called as `x().XFlush(display)`.
-struct libraries {
+struct libraries : tool::library_functions {
+    libraries()
+        : library_functions({"libX11.so.6", "libXi.so.6", "libXrandr.so.2", "libXfixes.so.3", "libXext.so.6",
+                             "libXcursor.so.1", "libxkbcommon.so.0"}) {}
     // clang-format off
-#define FENLOW_X11_FUNCTIONS(F) \
-    F(XAddToSaveSet) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent) \
-    F(XCloseDisplay) F(XConfigureWindow) F(XConvertSelection) \
-    F(XCreateBitmapFromData) F(XCreateColormap) F(XCreateGC) F(XCreateImage) F(XCreatePixmapCursor) \
-    F(XCreateRegion) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyRegion) F(XDestroyWindow) \
-    F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XFreeGC) \
-    F(XFreePixmap) F(XGetAtomName) F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner) \
-    F(XGetWindowAttributes) F(XGetWindowProperty) F(XGrabPointer) F(XMapWindow) F(XMatchVisualInfo) \
-    F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPolygonRegion) F(XPutBackEvent) F(XPutImage) \
-    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XRemoveFromSaveSet) F(XReparentWindow) F(XResizeWindow) \
-    F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler) \
-    F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync) \
-    F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer) \
-    F(XWithdrawWindow) F(XXorRegion) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension) \
-    F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XFixesCreateRegion) \
-    F(XFixesDestroyRegion) F(XFixesQueryExtension) F(XFixesSelectSelectionInput) F(XFixesSetWindowShapeRegion) \
-    F(XIFreeDeviceInfo) F(XIGetClientPointer) F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice) \
-    F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) F(XIconifyWindow) F(XInternAtom) F(XInternAtoms) \
-    F(XRRAllocGamma) F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo) \
-    F(XRRFreeScreenResources) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo) \
-    F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma) \
-    F(XShapeCombineMask) F(XShapeCombineRegion) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage) \
-    F(XShmQueryExtension) F(XcursorImageCreate) F(XcursorImageDestroy) F(XcursorImageLoadCursor) \
-    F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) F(xkb_compose_state_get_status) \
-    F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) F(xkb_compose_state_reset) \
-    F(xkb_compose_state_unref) F(xkb_compose_table_new_from_locale) F(xkb_compose_table_unref) F(xkb_context_new) \
+#define F FENLOW_LIBRARY_FUNCTION
+    F(XAddToSaveSet) F(XAllocClassHint) F(XChangeProperty) F(XChangeWindowAttributes) F(XCheckIfEvent) F(XCheckTypedWindowEvent)
+    F(XCloseDisplay) F(XConfigureWindow) F(XConvertSelection)
+    F(XCreateBitmapFromData) F(XCreateColormap) F(XCreateGC) F(XCreateImage) F(XCreatePixmapCursor)
+    F(XCreateRegion) F(XCreateWindow) F(XDefineCursor) F(XDeleteProperty) F(XDestroyRegion) F(XDestroyWindow)
+    F(XEventsQueued) F(XFlush) F(XFree) F(XFreeColormap) F(XFreeCursor) F(XFreeEventData) F(XFreeGC)
+    F(XFreePixmap) F(XGetAtomName) F(XGetErrorText) F(XGetEventData) F(XGetInputFocus) F(XGetSelectionOwner)
+    F(XGetWindowAttributes) F(XGetWindowProperty) F(XGrabPointer) F(XMapWindow) F(XMatchVisualInfo)
+    F(XNextEvent) F(XOpenDisplay) F(XPeekEvent) F(XPolygonRegion) F(XPutBackEvent) F(XPutImage)
+    F(XQueryExtension) F(XQueryKeymap) F(XQueryPointer) F(XQueryTree) F(XRaiseWindow) F(XRemoveFromSaveSet) F(XReparentWindow) F(XResizeWindow)
+    F(XSelectInput) F(XSendEvent) F(XSetClassHint) F(XSetErrorHandler) F(XSetIOErrorExitHandler)
+    F(XSetInputFocus) F(XSetSelectionOwner) F(XSetWMHints) F(XSetWMNormalHints) F(XStoreName) F(XSync)
+    F(XTranslateCoordinates) F(XUndefineCursor) F(XUngrabPointer) F(XUnmapWindow) F(XWarpPointer)
+    F(XWithdrawWindow) F(XXorRegion) F(XkbKeycodeToKeysym) F(XkbLookupKeySym) F(XkbQueryExtension)
+    F(XkbRefreshKeyboardMapping) F(XkbSelectEventDetails) F(XkbSetDetectableAutoRepeat) F(XFixesCreateRegion)
+    F(XFixesDestroyRegion) F(XFixesQueryExtension) F(XFixesSelectSelectionInput) F(XFixesSetWindowShapeRegion)
+    F(XIFreeDeviceInfo) F(XIGetClientPointer) F(XIGetProperty) F(XIGrabDevice) F(XIQueryDevice)
+    F(XIQueryVersion) F(XISelectEvents) F(XIUngrabDevice) F(XIconifyWindow) F(XInternAtom) F(XInternAtoms)
+    F(XRRAllocGamma) F(XRRFreeCrtcInfo) F(XRRFreeGamma) F(XRRFreeMonitors) F(XRRFreeOutputInfo)
+    F(XRRFreeScreenResources) F(XRRGetCrtcGamma) F(XRRGetCrtcInfo) F(XRRGetMonitors) F(XRRGetOutputInfo)
+    F(XRRGetScreenResourcesCurrent) F(XRRQueryExtension) F(XRRSelectInput) F(XRRSetCrtcGamma)
+    F(XShapeCombineMask) F(XShapeCombineRegion) F(XShmAttach) F(XShmCreateImage) F(XShmDetach) F(XShmPutImage)
+    F(XShmQueryExtension) F(XcursorImageCreate) F(XcursorImageDestroy) F(XcursorImageLoadCursor)
+    F(XcursorLibraryLoadCursor) F(xkb_compose_state_feed) F(xkb_compose_state_get_status)
+    F(xkb_compose_state_get_utf8) F(xkb_compose_state_new) F(xkb_compose_state_reset)
+    F(xkb_compose_state_unref) F(xkb_compose_table_new_from_locale) F(xkb_compose_table_unref) F(xkb_context_new)
     F(xkb_context_unref) F(xkb_keysym_to_upper) F(xkb_keysym_to_utf32)
-// clang-format on
-#define FENLOW_X11_MEMBER(name) decltype(&::name) name;
-    FENLOW_X11_FUNCTIONS(FENLOW_X11_MEMBER)
-#undef FENLOW_X11_MEMBER
-
-    bool are_there;  // all of them
+#undef F
+    // clang-format on
 };
 
 const libraries& x();
