@@ -30,6 +30,10 @@ constexpr keyword clip_box_pairs[] = {
     {5, u"hit-margin-box"}};
 constexpr keyword clip_pairs[] = {
     {0, u"border-box"}, {1, u"padding-box"}, {2, u"margin-box"}, {3, u"content-box"}, {4, u"hit-margin-box"}};
+constexpr keyword column_fill_pairs[] = {
+    {0, u"balance"}, {0, u"balance-all"}, {1, u"auto"}};
+constexpr keyword column_span_pairs[] = {
+    {0, u"none"}, {1, u"all"}};
 constexpr keyword content_isolate_pairs[] = {
     {0, u"not-isolate"}, {1, u"isolate"}};
 constexpr keyword direction_pairs[] = {
@@ -145,6 +149,8 @@ constexpr tool::keyword_table caption_side{u"caption-side", caption_side_pairs};
 constexpr tool::keyword_table clear{u"clear", clear_pairs};
 constexpr tool::keyword_table clip_box{u"clip-box", clip_box_pairs};
 constexpr tool::keyword_table clip{u"clip", clip_pairs};
+constexpr tool::keyword_table column_fill{u"column-fill", column_fill_pairs};
+constexpr tool::keyword_table column_span{u"column-span", column_span_pairs};
 constexpr tool::keyword_table content_isolate{u"content-isolate", content_isolate_pairs};
 constexpr tool::keyword_table direction{u"direction", direction_pairs};
 constexpr tool::keyword_table display{u"display", display_pairs};

@@ -117,7 +117,10 @@ constexpr property built_in[] = {
     {"empty-cells", restyle}, {"text-align-last", full_relayout}, {"quotes", full_relayout},
     {"inset-inline", relayout}, {"inset-inline-start", relayout}, {"inset-inline-end", relayout},
     {"border-inline", relayout}, {"border-inline-start", relayout}, {"border-inline-end", relayout},
-    {"border-block", relayout}};
+    {"border-block", relayout}, {"columns", full_relayout}, {"column-count", full_relayout},
+    {"column-width", full_relayout}, {"column-rule", restyle}, {"column-rule-width", restyle},
+    {"column-rule-style", restyle}, {"column-rule-color", restyle}, {"column-span", full_relayout},
+    {"column-fill", full_relayout}, {"orphans", full_relayout}, {"widows", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 

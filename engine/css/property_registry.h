@@ -61,7 +61,8 @@ enum class css_property_id : int {
     line_clamp, background_origin, text_anchor, object_position, clip_path, clip, translate, rotate, scale,
     counter_reset, counter_increment, counter_set, caption_side, empty_cells, text_align_last, quotes,
     inset_inline, inset_inline_start, inset_inline_end, border_inline, border_inline_start, border_inline_end,
-    border_block, last_added = border_block
+    border_block, columns, column_count, column_width, column_rule, column_rule_width, column_rule_style,
+    column_rule_color, column_span, column_fill, orphans, widows, last_added = widows
 };
 
 // Built-in names are found without a lock and without a copy.

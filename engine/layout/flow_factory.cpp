@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "layout/box_fitting.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
@@ -145,7 +146,8 @@ void layout_builder::cut_into_items(int flow) {
     if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, nodes);
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
-    if (flow == flow_code::table_body || flow == flow_code::table_row) {
+    if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
+    if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns) {
         become(flow);
         return append_elements(nodes);
     }
@@ -280,7 +282,7 @@ void layout_builder::release_items(layout_record& l) {
         there.item_index = -1;
         // Its margins may not count in another kind of container, as those of cells don't.
         there.outer_min_width = there.outer_max_width = gool::unset_int;
-        constexpr int wrappers[] = {tag::text, tag::tr, tag::tbody, tag::table};
+        constexpr int wrappers[] = {tag::text, tag::tr, tag::tbody, tag::table, tag::div};
         if (!item->is_synthetic() ||
             std::find(std::begin(wrappers), std::end(wrappers), item->tag) == std::end(wrappers))
             continue;

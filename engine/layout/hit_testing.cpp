@@ -163,9 +163,13 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
     for (int i = last - 1; i >= first; --i) {
         element& item = *items[i];
         if (!is_in_flow(v, item)) continue;
-        if (element* found = find_in_child(v, item, {item.layout().x, item.layout().y}, p, mode)) return found;
+        if (element* found = find_in_item(v, e, item, p, mode)) return found;
     }
     return hit_positioned(v, e, p, mode, true);
+}
+
+element* layout_flow::find_in_item(view& v, element&, element& item, gool::point p, int mode) const {
+    return find_in_child(v, item, {item.layout().x, item.layout().y}, p, mode);
 }
 
 // What overflows an element can be hit outside of it, unless it is cut off.

@@ -75,6 +75,10 @@ public:
 
     // What lies under a point in the element's coordinates: of the positioned elements, the floats, then the items.
     virtual element* find_element_at(view&, element&, gool::point, int mode) const;
+    // In one of the items, whose places are those of the container's content.
+    virtual element* find_in_item(view&, element& container, element& item, gool::point, int mode) const;
+    // What the item may touch.
+    virtual gool::rect get_item_paint_box(view&, element& container, element& item) const;
     // Of the first or the last line, measured from the top of the content box; false without text.
     virtual bool get_baseline(view&, element&, text_line, int& baseline) const;
     // Puts what fits of the content on the page, and answers how many items that were; layout/pagination.h.
@@ -103,6 +107,7 @@ const layout_flow& horizontal_flow_object();
 const layout_flow& horizontal_wrap_flow_object();
 const layout_flow& vertical_wrap_flow_object();
 const layout_flow& waterfall_flow_object();
+const layout_flow& columns_flow_object();
 const layout_flow& grid_flow_object();
 const layout_flow& css_grid_flow_object();
 const layout_flow& stack_flow_object();

@@ -5,6 +5,7 @@
 #include "foundation/scope.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/paint/box_shape.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
@@ -93,7 +94,10 @@ element* find_positioned_container(view& v, element& e) {
     if (e.is_shown_as_popup()) return v.root();
     if (e.used_style(v).position == position::fixed) return e.get_document();
     element* container = e.layout_parent();
-    while (container && !contains_positioned(v, *container)) container = container->layout_parent();
+    // What stays in its column is cut with it.
+    const bool stays = e.used_style().position == position::relative;
+    while (container && !contains_positioned(v, *container) && !(stays && layout::is_column_sheet(*container)))
+        container = container->layout_parent();
     // A line of text has no box of its own.
     while (container && container->has_layout() && !container->has_box() && container->layout_parent())
         container = container->layout_parent();

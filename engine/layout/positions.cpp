@@ -1,6 +1,7 @@
 // Where elements are: in each other, in their page, and in their view, which alone sees transforms.
 #include "dom/document.h"
 #include "layout/floats.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -48,6 +49,7 @@ gool::point sum_up(view& v, element& e, const element* top) {
     for (element* at = &e; at && at != top;) {
         place where = get_place(v, *at);
         sum = sum + where.at;
+        if (where.container && layout::is_column_sheet(*at)) sum = layout::place_in_columns(*where.container, *at, sum);
         at = where.container;
     }
     return sum;
@@ -85,7 +87,34 @@ gool::point map(const gool::affine_t& matrix, gool::point p) {
 
 }  // namespace
 
+namespace {
+
+element* find_column_sheet(element& e) {
+    element* at = &e;
+    while (at && !layout::is_column_sheet(*at)) at = at->layout_parent();
+    return at;
+}
+
+// Where it stands on its sheet, whatever column shows it.
+gool::point offset_on_sheet(view& v, element& e, const element& sheet) {
+    gool::point sum;
+    for (element* at = &e; at;) {
+        const place where = get_place(v, *at);
+        sum = sum + where.at;
+        if (at == &sheet) break;
+        at = where.container;
+    }
+    return sum;
+}
+
+}  // namespace
+
 gool::point element::view_to_local(html::view& v, gool::point p) {
+    if (element* sheet = find_column_sheet(*this)) {
+        element& container = *sheet->layout_parent();
+        return layout::place_on_sheet(container, *sheet, container.view_to_local(v, p)) -
+               offset_on_sheet(v, *this, *sheet);
+    }
     gool::affine_t back;
     // What is flattened to a line shows no point at all.
     return get_view_transform(v, *this).invert(back) ? map(back, p) : p - position_in_view(v);

@@ -112,6 +112,8 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             // The blocks that layout has made around loose text are written in this style, too.
             for (const tool::handle<element>& item : layout_->items) {
                 if (item->parent()) continue;
+                // Those that were given a style are made anew.
+                if (item->has_flag(style_fixed)) v.request_full_relayout(*this);
                 item->reset_style(&v);
                 has_loose_text = true;
             }

@@ -19,13 +19,21 @@ class transforms;
     FIELD(tool::handle<const transforms>, scale)                                                          \
     FIELD(tool::value, counter_reset)                                                                     \
     FIELD(tool::value, counter_increment)                                                                 \
-    FIELD(tool::value, counter_set)
+    FIELD(tool::value, counter_set)                                                                       \
+    FIELD(int_v, column_count)                                                                            \
+    FIELD(size_v, column_width)                                                                           \
+    FIELD(size_v, column_rule_width)                                                                      \
+    FIELD(enum_v<css_keywords::border_style>, column_rule_style)                                          \
+    FIELD(color_v, column_rule_color)                                                                     \
+    FIELD(enum_v<css_keywords::column_span>, column_span)                                                 \
+    FIELD(enum_v<css_keywords::column_fill>, column_fill)
 
 struct rare_box_style final : tool::resource {
     rare_box_style();
     rare_box_style(const rare_box_style&);
     ~rare_box_style() override;
     RARE_BOX_FIELDS(STYLE_MEMBER)
+    bool has_columns() const { return column_count.or_default() > 0 || column_width.is_definite_length(); }
 };
 
 // What an element is in its table: by its tag, or as its style says.
@@ -36,7 +44,9 @@ inline int table_part_of(const element& e, const rect_style& s) { return s.rare-
     FIELD(enum_v<css_keywords::caption_side>, caption_side)  \
     FIELD(enum_v<css_keywords::empty_cells>, empty_cells)    \
     FIELD(enum_v<css_keywords::text_align>, text_align_last) \
-    FIELD(tool::value, quotes)
+    FIELD(tool::value, quotes)                               \
+    FIELD(int_v, orphans)                                    \
+    FIELD(int_v, widows)
 
 struct rare_text_style final : tool::resource {
     RARE_TEXT_FIELDS(STYLE_MEMBER)

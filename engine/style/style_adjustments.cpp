@@ -120,6 +120,12 @@ void adjust_for_tag(const element& e, style& s) {
     }
 }
 
+bool can_have_columns(const style& s) {
+    const int d = s.display.or_default();
+    return !s.flow.or_default() && (d == display::block || d == display::inline_block || d == display::list_item ||
+                                    d == display::table_cell);
+}
+
 // "translate", "rotate" and "scale" act before the functions of "transform".
 void join_transforms(style& s) {
     const rare_box_style& rare = *s.rare;
@@ -149,6 +155,7 @@ void adjust_style(const element& e, style& s) {
     if (s.rare.is_set()) join_transforms(s);
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
+    if (s.rare->has_columns() && can_have_columns(s)) s.flow = flow_code::columns;
 }
 
 }  // namespace html

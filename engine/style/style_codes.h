@@ -92,6 +92,9 @@ inline constexpr int endless_iterations = -3;
 struct animation_play_state { enum : int { running = 0, paused = 1 }; };
 struct pointer_events { enum : int { auto_ = 0, none = 1 }; };
 struct grid_auto_flow { enum : int { row = 0, column = 1, dense = 16 }; };
+struct column_span { enum : int { none = 0, all = 1 }; };
+struct column_fill { enum : int { balance = 0, auto_ = 1 }; };
+struct break_rule { enum : int { at_column = -2, open = -1, always = 0, avoid = 100 }; };
 struct content_isolate { enum : int { not_isolate = 0, isolate = 1 }; };
 
 }  // namespace html

@@ -1,6 +1,7 @@
 // From a change to the area that has to be painted, and from the tree to pixels.
 #include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/paint_box.h"
@@ -62,6 +63,11 @@ void view::refresh_element(element& e, gool::rect area) {
     for (element* at = &e; at; at = above(*at)) {
         top = at;
         if (!at->has_style()) continue;
+        if (layout::is_column_sheet(*at)) {
+            // It may show in several columns.
+            element& columns = *at->layout_parent();
+            area = get_paint_box(*this, columns).translated(columns.position_in_view(*this));
+        }
         const style& s = at->used_style();
         is_all |= s.filter || s.backdrop_filter;
         if (!turned && at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));

@@ -76,6 +76,16 @@ TEST(BoxGeometry, FindsElementsInScrolledAndAlignedContent) {
     EXPECT_EQ(v.root()->element_at_point(v, {205, 155}), page.find(u"#fixed"));
 }
 
+TEST(BoxGeometry, FindsElementsInTheirColumn) {
+    laid_out_page page(R"(<div id=columns style="columns:2;column-gap:0;width:200px">
+        <div style="height:20px"></div><p id=next style="margin:0;height:20px"><b id=box
+        style="display:block;margin-left:10px;height:5px"></b></p></div>)");
+    html::view& v = *page.view;
+    EXPECT_EQ(page.boxes(u"#next, #box"), "100,0 100x20 / 110,0 90x5");
+    EXPECT_EQ(v.root()->element_at_point(v, {115, 3}), page.find(u"#box"));
+    EXPECT_EQ(page.find(u"#box")->view_to_local(v, {115, 3}), (gool::point{5, 3}));
+}
+
 TEST(BoxGeometry, FindsTheElementUnderAPoint) {
     const std::string box = "width:100px;height:50px;";
     const struct {

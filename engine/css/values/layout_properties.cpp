@@ -290,7 +290,7 @@ bool apply_grid_template(style& s, const declared_value& v) {
     return true;
 }
 
-// How much a break is to be avoided, from 0 to 100; −1 leaves it open.
+// How much a break is to be avoided, from 0 to 100; −1 leaves it open, and −2 asks for one between columns only.
 template <auto Field>
 property_rule page_break_rule() {
     return {[](style& s, const declared_value& v) {
@@ -299,11 +299,20 @@ property_rule page_break_rule() {
                     return s.*Field = std::clamp(avoid.length_thousandths() / 1000, 0, 100), true;
                 if (avoid.is_null(value::automatic)) return s.*Field = -1, true;
                 if (avoid.is_number())
-                    return s.*Field = std::clamp(avoid.get_int(), -1, 100), true;  // read back before
-                bool always = avoid.is_string() && avoid.get_chars() == u"always";
-                if (!always && !(avoid.is_string() && avoid.get_chars() == u"avoid")) return false;
-                s.*Field = always ? 0 : 100;
-                return true;
+                    return s.*Field = std::clamp<int>(avoid.get_int(), break_rule::at_column, break_rule::avoid),
+                           true;  // read back before
+                constexpr struct {
+                    std::u16string_view word;
+                    int code;
+                } words[] = {{u"always", break_rule::always},      {u"avoid", break_rule::avoid},
+                             {u"column", break_rule::at_column},   {u"page", break_rule::always},
+                             {u"left", break_rule::always},        {u"right", break_rule::always},
+                             {u"recto", break_rule::always},       {u"verso", break_rule::always},
+                             {u"avoid-column", break_rule::avoid}, {u"avoid-page", break_rule::open}};
+                for (auto [word, code] : words) {
+                    if (avoid.is_string() && avoid.get_chars().view() == word) return s.*Field = code, true;
+                }
+                return false;
             },
             [](const style& s) { return (s.*Field).to_value(); }, reset_field<field<Field>>};
 }

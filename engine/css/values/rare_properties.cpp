@@ -52,6 +52,44 @@ bool apply_clip(style& s, const declared_value& v) {
     return true;
 }
 
+// ---- Columns of text
+
+bool apply_column_count(style& s, const declared_value& v) {
+    if (v.first().is_null(value::automatic)) return s.rare.edit().column_count = {}, true;
+    if (!v.first().is_number() || v.first().get_int() < 1) return false;
+    return s.rare.edit().column_count = v.first().get_int(), true;
+}
+
+bool apply_column_width(style& s, const declared_value& v) {
+    size_v width;
+    const bool is_open = v.first().is_null(value::automatic);
+    if (!is_open && (!width.set_from_value(v.first(), bare_number::dips) || width.value() < 0)) return false;
+    return s.rare.edit().column_width = width, true;
+}
+
+// Their number, the width of each, or both.
+bool apply_columns(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    rare_box_style& rare = s.rare.edit();
+    rare.column_count = {}, rare.column_width = {};
+    auto apply_one = [&](const value& item) {
+        const declared_value one{v.context, {&item, 1}, v.list_kind, v.constants};
+        return item.is_number() ? apply_column_count(s, one) : apply_column_width(s, one);
+    };
+    return std::ranges::all_of(v.items,
+                               [&](const value& item) { return item.is_null(value::automatic) || apply_one(item); });
+}
+
+bool apply_column_rule(style& s, const declared_value& v) {
+    rare_box_style& rare = s.rare.edit();
+    rare.column_rule_width = {}, rare.column_rule_style = {}, rare.column_rule_color = {};
+    return std::ranges::all_of(v.items, [&](const value& item) {
+        return set_keyword(rare.column_rule_style, item) ||
+               rare.column_rule_width.set_from_value(item, bare_number::dips) ||
+               set_color(rare.column_rule_color, item);
+    });
+}
+
 // "10px 20px", "45deg" or "2": what the function of that name would be called with.
 template <auto Field>
 property_rule single_transform_rule(std::u16string_view function) {
@@ -86,6 +124,18 @@ void add_rare_rules(property_rules& rules) {
     add(id::counter_reset, value_rule<box_field<&rare_box_style::counter_reset>>());
     add(id::counter_increment, value_rule<box_field<&rare_box_style::counter_increment>>());
     add(id::counter_set, value_rule<box_field<&rare_box_style::counter_set>>());
+
+    add(id::columns, {apply_columns});
+    add(id::column_count, {apply_column_count, nullptr, reset_field<box_field<&rare_box_style::column_count>>});
+    add(id::column_width, {apply_column_width, nullptr, reset_field<box_field<&rare_box_style::column_width>>});
+    add(id::column_rule, {apply_column_rule});
+    add(id::column_rule_width, length_rule<box_field<&rare_box_style::column_rule_width>>());
+    add(id::column_rule_style, keyword_rule<box_field<&rare_box_style::column_rule_style>>());
+    add(id::column_rule_color, color_rule<box_field<&rare_box_style::column_rule_color>>());
+    add(id::column_span, keyword_rule<box_field<&rare_box_style::column_span>>());
+    add(id::column_fill, keyword_rule<box_field<&rare_box_style::column_fill>>());
+    add(id::orphans, integer_rule<text_field<&rare_text_style::orphans>>());
+    add(id::widows, integer_rule<text_field<&rare_text_style::widows>>());
 
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
     add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());

@@ -57,6 +57,8 @@ const shorthand shorthands[] = {
     {id::border_inline_start, {id::border_left}},
     {id::border_inline_end, {id::border_right}},
     {id::border_block, {id::border_top, id::border_bottom}},
+    {id::columns, {id::column_count, id::column_width}},
+    {id::column_rule, {id::column_rule_width, id::column_rule_style, id::column_rule_color}},
     {id::padding, {id::padding_left, id::padding_top, id::padding_right, id::padding_bottom}},
     {id::padding_inline, {id::padding_left, id::padding_right}},
     {id::list_style, {id::list_style_image, id::list_style_position, id::list_style_type}},

@@ -74,7 +74,8 @@ gool::rect find_box(view& v, element& e) {
         // A style that is resolved here may take the items apart.
         for (int i = 0; i < l.items.size(); ++i) {
             const tool::handle<element> item = l.items[i];
-            if (!item->is_positioned(v) && !item->float_side(v)) add(*item, {});
+            if (!item->is_positioned(v) && !item->float_side(v) && item->has_box())
+                box = box.unite(e.flow().get_item_paint_box(v, e, *item).translated(gool::point() - l.content_offset));
         }
         if (l.floats) {
             const std::vector<floats_ctx::placed_float> floats = l.floats->floats();
@@ -124,6 +125,10 @@ gool::rect get_placed_paint_box(view& v, element& e) {
     gool::affine_t matrix;
     if (!get_transform(v, e, at, matrix)) return box.translated(at);
     return gool::enclosing_rect(matrix.map_box(box.translated(at).to_rectf()));
+}
+
+gool::rect layout_flow::get_item_paint_box(view& v, element&, element& item) const {
+    return get_placed_paint_box(v, item);
 }
 
 void forget_paint_boxes(element& e) {

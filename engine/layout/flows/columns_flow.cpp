@@ -1,0 +1,267 @@
+// "columns": a long text in columns of the same height, side by side.
+#include "graphics/drawing_interface.h"
+#include "layout/box_fitting.h"
+#include "layout/flows/arranged_flow.h"
+#include "layout/flows/column_sheets.h"
+#include "layout/hit_testing.h"
+#include "layout/margin_collapsing.h"
+#include "layout/paint/line_stripes.h"
+#include "layout/paint/paint_box.h"
+#include "style/length_resolution.h"
+#include "style/rare_style.h"
+#include "style/style_codes.h"
+#include "view/view.h"
+
+#include <climits>
+
+namespace html {
+
+using namespace layout;
+
+namespace {
+
+class columns_flow final : public arranged_flow {
+public:
+    int code() const override { return flow_code::columns; }
+    std::string_view class_name() const override { return "html.block_columns"; }
+
+    void compute_intrinsic_widths(view&, element&) const override;
+    int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
+    void draw_items(view&, element&, gool::graphics&, gool::point at) const override;
+    element* find_in_item(view&, element& container, element& item, gool::point, int mode) const override;
+    gool::rect get_item_paint_box(view&, element& container, element& item) const override;
+    int paginate_content(view&, element&, page_break&) const override { return 1; }
+};
+
+int gap_of(view& v, const element& e, int room) {
+    const size_v& gap = e.used_style().border_spacing_x;
+    return gap.is_defined() ? to_pixels(v, e, gap, axis::horizontal, room)
+                            : pixels(v, e, e.used_style().font_size).get_px_x();
+}
+
+column_style choose_columns(view& v, const element& e, int room) {
+    const rare_box_style& s = *e.used_style().rare;
+    const int declared = to_pixels(v, e, s.column_width, axis::horizontal, 0), count = s.column_count.or_default();
+    column_style c;
+    c.gap = gap_of(v, e, room);
+    if (s.column_width.is_definite_length()) {
+        constexpr int most = 1000;
+        c.count = std::clamp((room + c.gap) / std::max(1, declared + c.gap), 1, most);
+        if (count) c.count = std::min(c.count, count);
+    } else {
+        c.count = std::max(1, count);
+    }
+    c.width = std::max(0, (room - (c.count - 1) * c.gap) / c.count);
+    return c;
+}
+
+void columns_flow::compute_intrinsic_widths(view& v, element& e) const {
+    layout_record& l = e.layout();
+    if (l.has_intrinsic_widths()) return;
+    arranged_flow::compute_intrinsic_widths(v, e);
+    const rare_box_style& s = *e.used_style().rare;
+    const int inner = l.inner_insets().horizontal();
+    const int count = std::max(1, s.column_count.or_default()), gaps = (count - 1) * gap_of(v, e, 0);
+    int least = l.min_content_width - inner, most = l.max_content_width - inner;
+    if (s.column_width.is_definite_length()) {
+        const int width = to_pixels(v, e, s.column_width, axis::horizontal, 0);
+        least = std::min(least, width), most = std::max(most, width);
+    } else {
+        least = least * count + gaps;
+    }
+    l.min_content_width = inner + least;
+    l.max_content_width = inner + std::max(least, most * count + gaps);
+}
+
+// One pass down the container: sheets, and what spans the columns between them.
+class column_pass {
+public:
+    column_pass(view& v, element& e, int room, int room_height)
+        : view_(v), element_(e), l_(e.layout()), room_(room), room_height_(room_height), top_(l_.inner_insets().top) {
+        sheets_ = new column_sheets;
+        sheets_->columns = choose_columns(v, e, room);
+        sheets_->room_height = room_height;
+        sheets_->sheets.resize(size_t(l_.items.size()));
+    }
+
+    // Answers the height of everything.
+    int run() {
+        int y = top_;
+        element* above = nullptr;
+        for (int i = 0; i < l_.items.size(); ++i) {
+            tool::handle<element> item = l_.items[i];
+            if (!item->has_box()) continue;
+            if (!item->is_synthetic()) {
+                y = add_spanning(*item, above, y);
+                above = item.get();
+                continue;
+            }
+            if (above) y += std::max(0, above->layout().margins.bottom);
+            above = nullptr;
+            y += add_sheet(*item, sheets_->sheets[size_t(i)], y);
+        }
+        if (above) y += std::max(0, above->layout().margins.bottom);
+        l_.flow_state = sheets_;
+        l_.content_extent = {l_.inner_insets().left, top_, across_, y};
+        return y - top_;
+    }
+
+private:
+    int add_spanning(element& item, const element* above, int y) {
+        layout_record& c = item.layout();
+        compute_vertical_insets(view_, item, {room_, 0});
+        y += above ? collapse_margins(above->layout().margins.bottom, c.margins.top) : c.margins.top;
+        fit_child_horizontally(view_, item, {l_.inner_insets().left, room_}, text_align::left);
+        c.y = y + c.outer_insets().top;
+        item.set_height(view_, get_used_height(view_, item, {room_, 0}));
+        across_ = std::max(across_, c.margin_box().right);
+        return c.border_box().bottom;
+    }
+
+    int add_sheet(element& item, column_sheets::sheet& sheet, int y) {
+        const column_style& c = sheets_->columns;
+        item.set_width(view_, c.width);
+        item.set_height(view_, get_used_height(view_, item, {c.width, 0}));
+        item.set_layout_position(l_.inner_insets().left, y);
+        const int height = item.layout().height, left = room_height_ ? std::max(1, room_height_ - (y - top_)) : INT_MAX;
+        if (height <= 0) return 0;
+        const column_cuts cuts(view_, item, height);
+        const bool fills = element_.used_style().rare->column_fill == column_fill::auto_ && room_height_;
+        const column_run run = fills ? cuts.fill(left) : cuts.balance(c.count, left);
+        const bool from_right = element_.used_style().direction == direction::rtl;
+        for (const stretch& part : run.columns) {
+            const int before = int(sheet.pieces.size()) * (c.width + c.gap);
+            const int x = l_.inner_insets().left + (from_right ? room_ - c.width - before : before);
+            sheet.pieces.push_back({part, {x, y}});
+            across_ = std::max(across_, x + c.width);
+        }
+        return sheet.height = run.height;
+    }
+
+    view& view_;
+    element& element_;
+    layout_record& l_;
+    const int room_, room_height_;  // 0 where the content decides
+    const int top_;
+    int across_ = 0;
+    tool::handle<column_sheets> sheets_;
+};
+
+// Of the content, as far as the style tells; 0 where it doesn't.
+int get_room_height(view& v, element& e) {
+    const style& s = e.used_style();
+    int height = get_fixed_height(v, e);
+    if (s.max_height.is_definite_length()) {
+        const int most = to_pixels(v, e, s.max_height, axis::vertical, 0) - e.layout().inner_insets().vertical();
+        height = height ? std::min(height, most) : most;
+    }
+    return std::max(0, height);
+}
+
+int columns_flow::layout_width(view& v, element& e, int) const {
+    layout_record& l = e.layout();
+    compute_intrinsic_widths(v, e);
+    compute_horizontal_insets(v, e, get_container_size(v, e));
+    const int room = get_client_box(v, e).width() - l.inner_insets().horizontal();
+    compute_vertical_insets(v, e, {room, 0});
+    const int height = column_pass(v, e, room, get_room_height(v, e)).run();
+    return l.min_content_height = l.max_content_height = l.inner_insets().vertical() + height;
+}
+
+int columns_flow::layout_height(view& v, element& e, int height) const {
+    layout_record& l = e.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, e).height();
+    if (client_height == l.laid_out_height) return l.width;
+    l.laid_out_height = client_height;
+    // A share of the container's height is known only now.
+    const style& s = e.used_style();
+    const int room = client_height - l.inner_insets().vertical();
+    const column_sheets* sheets = column_sheets::of(e);
+    const bool is_given = s.height.is_percent() || s.height.is_flex() || height < gool::or_zero(l.min_content_height);
+    if (sheets && is_given && room != sheets->room_height)
+        column_pass(v, e, get_client_box(v, e).width() - l.inner_insets().horizontal(), room).run();
+    return l.width;
+}
+
+// ---- What is seen of it
+
+void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, const column_sheets& all) {
+    const rare_box_style& s = *e.used_style().rare;
+    if (s.column_rule_style.or_default() == border_style::none) return;
+    const size_v& declared = s.column_rule_width;
+    const int width = pixels(v, e, declared.is_defined() ? declared : size_v(length_keyword::medium)).get_px_x();
+    const bool has_color = s.column_rule_color.is_defined() && !s.column_rule_color.is_current();
+    const gool::argb color = (has_color ? s.column_rule_color : e.used_style().color).to_color().to_argb();
+    for (const column_sheets::sheet& sheet : all.sheets) {
+        for (size_t i = 1; i < sheet.pieces.size(); ++i) {
+            const int left = std::min(sheet.pieces[i - 1].at.x, sheet.pieces[i].at.x) + all.columns.width;
+            const int x = at.x + left + (all.columns.gap - width) / 2, y = at.y + sheet.pieces[i].at.y;
+            paint_stripe(g, color, {x, y, x + width, y + sheet.height}, true, s.column_rule_style);
+        }
+    }
+}
+
+// What reaches above the first column, or below the last one, is seen.
+gool::rect visible_part(const column_sheets::sheet& sheet, const sheet_piece& piece) {
+    constexpr int far = 1 << 20;
+    const bool is_first = &piece == &sheet.pieces.front(), is_last = &piece == &sheet.pieces.back();
+    return {-far, is_first ? -far : piece.part.top, far, is_last ? far : piece.part.bottom};
+}
+
+template <class Visit>
+void for_each_piece(const element& container, const element& item, Visit&& visit) {
+    const column_sheets* all = column_sheets::of(container);
+    const size_t index = size_t(item.layout().item_index);
+    if (!all || index >= all->sheets.size()) return;
+    const column_sheets::sheet& sheet = all->sheets[index];
+    for (const sheet_piece& piece : sheet.pieces)
+        visit(visible_part(sheet, piece), piece.at - gool::point{0, piece.part.top});
+}
+
+void columns_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point at) const {
+    const tool::handle<column_sheets> all(column_sheets::of(e));
+    if (!all) return;
+    paint_rules(v, e, g, at, *all);
+    for (const tool::handle<element>& item : tool::array<tool::handle<element>>(e.layout().items)) {
+        if (!is_column_sheet(*item)) {
+            item->draw(v, g, at + gool::point{item->layout().x, item->layout().y});
+            continue;
+        }
+        for_each_piece(e, *item, [&](const gool::rect& part, gool::point place) {
+            const gool::rect visible = part.translated(at + place).intersect(g.clip_box);
+            if (visible.is_empty()) return;
+            gool::clip_guard clip(g, visible);
+            item->draw(v, g, at + place);
+        });
+    }
+}
+
+element* columns_flow::find_in_item(view& v, element& e, element& item, gool::point p, int mode) const {
+    if (!is_column_sheet(item)) return arranged_flow::find_in_item(v, e, item, p, mode);
+    element* found = nullptr;
+    for_each_piece(e, item, [&](const gool::rect& part, gool::point place) {
+        if (!found && part.contains(p - place)) found = find_in_child(v, item, place, p, mode);
+    });
+    return found;
+}
+
+gool::rect columns_flow::get_item_paint_box(view& v, element& e, element& item) const {
+    if (!is_column_sheet(item)) return arranged_flow::get_item_paint_box(v, e, item);
+    gool::rect all;
+    const gool::rect whole = get_paint_box(v, item);
+    for_each_piece(e, item, [&](const gool::rect& part, gool::point place) {
+        all = all.unite(whole.intersect(part).translated(place));
+    });
+    return all;
+}
+
+}  // namespace
+
+const layout_flow& columns_flow_object() {
+    static constinit columns_flow flow;
+    return flow;
+}
+
+}  // namespace html
