@@ -112,7 +112,7 @@ constexpr keyword stroke_linecap_pairs[] = {
 constexpr keyword text_align_pairs[] = {
     {0, u"auto"}, {6, u"left"}, {7, u"right"}, {2, u"center"}, {5, u"justify"}, {1, u"start"}, {3, u"end"},
     {4, u"stretch"}, {0, u"normal"}, {1, u"flex-start"}, {3, u"flex-end"}, {5, u"space-between"}, {8, u"space-around"},
-    {9, u"space-evenly"}};
+    {9, u"space-evenly"}, {1, u"self-start"}, {3, u"self-end"}};
 constexpr keyword text_anchor_pairs[] = {
     {0, u"start"}, {1, u"middle"}, {2, u"end"}};
 constexpr keyword text_decoration_style_pairs[] = {
@@ -127,7 +127,7 @@ constexpr keyword vertical_align_pairs[] = {
     {0, u"auto"}, {1, u"top"}, {2, u"middle"}, {3, u"bottom"}, {4, u"sub"}, {5, u"super"}, {6, u"baseline"},
     {7, u"text-top"}, {8, u"text-bottom"}, {9, u"text-middle"}, {4, u"stretch"}, {5, u"justify"}, {1, u"start"},
     {2, u"center"}, {3, u"end"}, {4, u"normal"}, {1, u"flex-start"}, {3, u"flex-end"}, {5, u"space-between"},
-    {10, u"space-around"}, {11, u"space-evenly"}};
+    {10, u"space-around"}, {11, u"space-evenly"}, {1, u"self-start"}, {3, u"self-end"}};
 constexpr keyword visibility_pairs[] = {
     {0, u"visible"}, {1, u"hidden"}, {2, u"collapse"}, {3, u"none"}};
 constexpr keyword white_space_pairs[] = {

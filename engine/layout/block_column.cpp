@@ -130,7 +130,7 @@ void block_column::place_across(element& item) {
     const slot whole = {l_.inner_insets().left, room_.width};
     auto fit = [&](slot across) {
         if (is_in_flex_mode(box_))
-            fit_into_column(view_, item, across, cross_alignment(item));
+            fit_into_column(view_, item, across, get_alignment_in_column(box_, item));
         else
             fit_child_horizontally(view_, item, across, side_of(item));
     };
@@ -163,17 +163,6 @@ int block_column::side_of(const element& item) const {
     if (code == text_align::start) return from_right ? text_align::right : text_align::left;
     if (code == text_align::end) return from_right ? text_align::left : text_align::right;
     return s.get_halign();
-}
-
-int block_column::cross_alignment(const element& item) const {
-    const style &s = item.used_style(), &container = box_.used_style();
-    int code = container.align_items.is_set() ? container.align_items.or_default()
-                                              : container.justify_items.or_default(text_align::stretch);
-    if (int own = s.align_self.or_default()) code = own;
-    bool from_right = s.direction == direction::rtl;
-    if (code == text_align::start) return from_right ? text_align::right : text_align::left;
-    if (code == text_align::end) return from_right ? text_align::left : text_align::right;
-    return code;
 }
 
 int block_column::tallest(element& item) const {

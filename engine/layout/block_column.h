@@ -24,7 +24,6 @@ private:
     bool is_unchanged(const element&) const;
     void place_across(element&);
     int side_of(const element&) const;
-    int cross_alignment(const element&) const;
     int tallest(element&) const;
     void keep_heights();  // where flexible boxes and percentages get no other ones
 
@@ -37,7 +36,7 @@ private:
     const bool has_shared_height_;  // whose springs took the place of the items' margins and paddings then
     int y_;
     int flex_;
-    int extra_ = 0;  // how much higher the items could be
+    int extra_ = 0;                 // how much higher the items could be
     joined_margins empty_margins_;  // of empty boxes behind the last one
     bool has_percentages_ = false;
     extent across_, down_;        // of the items' margin boxes

@@ -1,7 +1,8 @@
 #include "layout/floats.h"
 
 #include "dom/vocabulary.h"
-#include "layout/used_sizes.h"
+#include "layout/box_fitting.h"
+#include "layout/layout_flow.h"
 #include "style/rare_style.h"
 #include "view/view.h"
 
@@ -89,7 +90,7 @@ bool is_formatting_root(view& v, element& e) {
         s.display == display::table_cell || s.rare->holds_floats.is_set() || e.is_shown_as_popup() || e.is_document())
         return true;
     const element* container = e.layout_parent();
-    if (!container) return true;
+    if (!container || is_in_flex_mode(e) || s.flow == flow_code::w3grid || s.flow == flow_code::columns) return true;
     // A box in a line of text gets its size before its place.
     if (!container->has_box() || container->is_text_block()) return e.has_box();
     int container_flow = container->used_style().flow.or_default();

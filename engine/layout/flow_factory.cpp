@@ -119,7 +119,10 @@ int layout_builder::decide_flow(int kind) {
     return flow_code::block;
 }
 
-void layout_builder::become(int flow) { element_.flow_ = &layout_flow::of(flow); }
+void layout_builder::become(int flow) {
+    const bool is_flexible = flow == flow_code::vertical_wrap && layout::is_in_flex_mode(element_);
+    element_.flow_ = is_flexible ? &flexible_columns_flow_object() : &layout_flow::of(flow);
+}
 
 // ---- Items
 

@@ -104,18 +104,11 @@ private:
     }
 
     std::vector<flex_item> share_flexible_heights() {
-        int room = client_.height - l_.inner_insets().vertical();
-        std::vector<flex_box> boxes;
-        element* before = nullptr;
-        for (const tool::handle<element>& item : items_) {
-            boxes.push_back(get_flexible_height(view_, *item, room_));
-            room -= collapse_vertical_margins(view_, box_, before, item.get()).pixels +
-                    item->layout().outer_insets().vertical();
-            before = item.get();
-        }
-        share_line(boxes, room - collapse_vertical_margins(view_, box_, before, nullptr).pixels);
+        tool::array<element*> boxes;
+        for (const tool::handle<element>& item : items_) boxes.push(item.get());
+        const int room = client_.height - l_.inner_insets().vertical();
         std::vector<flex_item> heights;
-        for (const flex_box& b : boxes) heights.push_back({b.size});
+        for (const flex_box& b : share_column(view_, box_, boxes, room_, room)) heights.push_back({b.size});
         return heights;
     }
 

@@ -106,6 +106,7 @@ const layout_flow& vertical_flow_object();
 const layout_flow& horizontal_flow_object();
 const layout_flow& horizontal_wrap_flow_object();
 const layout_flow& vertical_wrap_flow_object();
+const layout_flow& flexible_columns_flow_object();
 const layout_flow& waterfall_flow_object();
 const layout_flow& columns_flow_object();
 const layout_flow& grid_flow_object();

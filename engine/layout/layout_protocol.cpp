@@ -92,7 +92,7 @@ void align_across(element& e) {
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_y() || (layout::is_in_flex_mode(e) && !s.flex_wrap.or_default()) || aligns_tracks(e)) return;
+    if (s.is_scrollable_y() || layout::is_in_flex_mode(e) || aligns_tracks(e)) return;
     gool::insets inner = l.inner_insets();
     l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
                                        s.get_content_valign());

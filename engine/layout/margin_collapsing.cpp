@@ -5,6 +5,7 @@
 #include "layout/floats.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html::layout {
@@ -25,7 +26,7 @@ bool is_open(const element& e, int side) {
     const style& s = e.used_style();
     return s.overflow_y.or_default() <= overflow::visible && !s.get_float() &&
            s.border_style[side].or_default() == border_style::none && s.padding[side].is_zero() &&
-           s.position.or_default() < position::absolute;
+           s.position.or_default() < position::absolute && !s.rare->holds_floats.is_set();
 }
 
 // Its last margin lies within it then.

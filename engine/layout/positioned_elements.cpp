@@ -6,6 +6,9 @@
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
 #include "layout/flows/column_sheets.h"
+#include "layout/flows/css_grid_lines.h"
+#include "layout/flows/flex_line.h"
+#include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
@@ -291,23 +294,21 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
     return {static_position, size};
 }
 
-// In a flexible row or column, a box that isn't told where to be stands as if it were the only one. Answers its offset
-// from the start of the room; the size is that of its content.
+// In a grid, and in a flexible row or column, a box that isn't told where to be stands as if it were the only one.
+// Answers its offset from the start of the room; the size is that of its content.
 int align_alone(const element& e, axis a, int size) {
     const element* around = e.layout_parent();
-    if (!around || !is_in_flex_mode(*around)) return 0;
-    const style &s = around->used_style(), &own = e.used_style();
-    const bool is_column = s.flex_direction.or_default() >= flex_direction::column;
+    if (!around) return 0;
+    const bool is_flexible = is_in_flex_mode(*around), is_across = a == axis::horizontal;
+    if (!is_flexible && around->flow().code() != flow_code::w3grid) return 0;
     const layout_record& l = e.layout();
-    const int first = start_side(a), last = end_side(a);
-    const int insets = l.margins[first] + l.margins[last] + l.border_widths[first] + l.border_widths[last] +
-                       l.padding[first] + l.padding[last];
+    const gool::insets outside = l.outer_insets() + l.margins;
+    const int insets = is_across ? outside.horizontal() : outside.vertical();
     const int free = along(get_client_size(*around), a) - size - insets;
-    int code = s.content_horizontal_align.or_default();
-    if (is_column == (a == axis::horizontal)) code = own.align_self.or_default(s.align_items.or_default());
-    const bool is_centered =
-        code == text_align::center || code == text_align::space_around || code == text_align::space_evenly;
-    return is_centered ? free / 2 : code == text_align::end ? free : 0;
+    if (is_flexible && is_flexible_column(*around) != is_across) return justify_line(*around, free, 1).offset(0);
+    return is_across
+               ? align_in_column(*around, get_alignment_in_column(*around, e), free)
+               : align_in_row(*around, e.used_style().align_self.or_default(around->used_style().align_items), free);
 }
 
 gool::point lay_out_one(view& v, element& container, element& e) {
@@ -321,6 +322,8 @@ gool::point lay_out_one(view& v, element& container, element& e) {
         room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
     // Content that is aligned has moved; this has a place of its own.
     if (!container.layout().scroll) room = room.translated(container.layout().content_offset);
+    if (e.layout_parent() == &container && container.flow().code() == flow_code::w3grid)
+        room = get_room_between_lines(container, e, room);
     gool::size size = {room.width(), room.height()};
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);

@@ -17,11 +17,17 @@ flex_factors flex_factors::of(const value& flex) {
     f.basis = size_v(length_unit::px, 0);
     for (const value& item : flex.items()) {
         if (!item.is_number() || numbers == 2)
-            f.basis.set_from_value(item, bare_number::pixels);
+            f.set_basis(item);
         else
             (numbers++ ? f.shrink : f.grow) = std::max(0.0, item.get_double());
     }
     return f;
+}
+
+bool flex_factors::set_basis(const value& v) {
+    if (!v.is_string() || v.get_chars() != u"content") return basis.set_from_value(v, bare_number::pixels);
+    basis = length_keyword::max_content;
+    return true;
 }
 
 value flex_factors::to_value() const {

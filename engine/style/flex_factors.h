@@ -11,6 +11,7 @@ struct flex_factors {
 
     // What "flex" holds: "2", "1 0 100px", "none"; without a value, boxes shrink but don't grow.
     static flex_factors of(const tool::value& flex);
+    bool set_basis(const tool::value&);
     tool::value to_value() const;  // undefined for the usual ones
 };
 

@@ -94,7 +94,7 @@ TEST(FlexibleColumn, SharesItsHeight) {
         {"in columns that are full before the next begins",
          "flex-wrap:wrap;width:100px",
          {"width:20px;height:40px", "width:20px;height:40px", "width:20px;height:40px"},
-         "0,0 20x40 / 0,40 20x40 / 20,0 20x40"},
+         "0,0 20x40 / 0,40 20x40 / 50,0 20x40"},
     };
     expect_boxes(cases, "flex-direction:column;width:40px;height:100px;", "");
 }

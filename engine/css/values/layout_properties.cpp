@@ -87,7 +87,7 @@ property_rule flex_part_rule() {
     return {[](style& s, const declared_value& v) {
                 flex_factors f = flex_factors::of(s.flex);
                 if constexpr (std::is_same_v<decltype(f.*Part), size_v&>) {
-                    if (!(f.*Part).set_from_value(v.first(), bare_number::pixels)) return false;
+                    if (!f.set_basis(v.first())) return false;
                 } else {
                     if (!v.first().is_number()) return false;
                     f.*Part = std::max(0.0, v.first().get_double());
@@ -181,11 +181,15 @@ bool apply_flow(style& s, const declared_value& v) {
 
 value flow_to_value(const style& s) { return s.flow_object.is_defined() ? s.flow_object : s.flow.to_value(); }
 
-// A number, a name, or "span 2", which is a number with the units 1.
+// A number, a name, or both, perhaps with "span". "span 2" is a number with the units 1.
 value grid_line(tool::slice<value> items) {
-    if (items.size() == 1 && (items[0].is_number() || items[0].is_string())) return items[0];
-    if (items.size() != 2 || !items[0].is_string() || items[0].get_chars() != u"span") return {};
-    return items[1].is_number() ? value(items[1].get_int(), 1) : items[1];
+    if (items.size() == 1 && items[0].is_null(value::automatic)) return value(0);
+    if (items.is_empty() || items.size() > 3 ||
+        !std::ranges::all_of(items, [](const value& item) { return item.is_number() || item.is_string(); }))
+        return {};
+    if (items.size() == 1) return items[0];
+    const bool is_span = items.size() == 2 && items[0].is_string() && items[0].get_chars() == u"span";
+    return is_span && items[1].is_number() ? value(items[1].get_int(), 1) : value::make_array(items);
 }
 
 template <auto Start, auto End>
@@ -264,10 +268,11 @@ bool apply_grid_template(style& s, const declared_value& v) {
 
     tool::array<value> areas, sizes[2];
     bool grows[2] = {false, false};
+    bool is_dense = false;
     bool waits = false;  // a row for its height
     auto add = [&](const value& item, int way) {
-        const bool is_word = item.is_symbol() && (item.get_chars() == u"auto-flow" || item.get_chars() == u"dense");
-        if (is_word) return void(grows[way] = true);
+        if (item.is_symbol() && item.get_chars() == u"dense") return void(is_dense = true);
+        if (item.is_symbol() && item.get_chars() == u"auto-flow") return void(grows[way] = true);
         if (is_text(item)) {
             if (std::exchange(waits, true)) sizes[way].push(value::make_null(value::automatic));
             return void(areas.push(item));
@@ -283,10 +288,12 @@ bool apply_grid_template(style& s, const declared_value& v) {
     auto tracks = [&](int way) { return sizes[way].is_empty() ? value() : value::make_array(sizes[way]); };
     grid.flow_rows = grows[0] ? value() : tracks(0);
     grid.flow_columns = grows[1] ? value() : tracks(1);
-    grid.grid_auto_rows = grows[0] ? sizes[0].at(0) : value();
-    grid.grid_auto_columns = grows[1] ? sizes[1].at(0) : value();
+    grid.grid_auto_rows = grows[0] ? tracks(0) : value();
+    grid.grid_auto_columns = grows[1] ? tracks(1) : value();
     grid.grid_template_areas = areas.is_empty() ? value() : value::make_array(areas);
-    if (grows[0] || grows[1]) grid.grid_auto_flow = grows[1] ? grid_auto_flow::column : grid_auto_flow::row;
+    if (grows[0] || grows[1])
+        grid.grid_auto_flow = (grows[1] ? grid_auto_flow::column : grid_auto_flow::row) |
+                              (is_dense ? grid_auto_flow::dense : grid_auto_flow::row);
     return true;
 }
 
@@ -336,8 +343,27 @@ bool apply_vertical_align(style& s, const declared_value& v) {
     return true;
 }
 
+// "safe center", "first baseline": the word that counts. Boxes that share their last baseline stand at the end.
+const value& alignment_word(const declared_value& v) {
+    static const value end = value::make_symbol("end");
+    for (const value& item : v.items) {
+        constexpr std::u16string_view minor[] = {u"safe", u"unsafe", u"first", u"legacy"};
+        const std::u16string_view word = item.is_string() ? item.get_chars().view() : std::u16string_view();
+        if (word == u"last") return end;
+        if (std::ranges::find(minor, word) == std::end(minor)) return item;
+    }
+    return v.first();
+}
+
+template <class At>
+constexpr property_rule alignment_rule() {
+    property_rule rule = keyword_rule<At>();
+    rule.apply = [](style& s, const declared_value& v) { return At::edit(s).set_from_value(alignment_word(v)); };
+    return rule;
+}
+
 bool apply_align_self(style& s, const declared_value& v) {
-    const bool is_known = s.align_self.set_from_value(v.first());
+    const bool is_known = s.align_self.set_from_value(alignment_word(v));
     if (is_known) s.vertical_align = s.align_self;
     return is_known;
 }
@@ -395,17 +421,17 @@ void add_layout_rules(property_rules& rules) {
     add(id::align_self, {apply_align_self, [](const style& s) { return s.align_self.to_value(); },
                          [](style& s) { s.align_self = s.vertical_align = {}; }});
     add(id::order, integer_rule<field<&style::order>>());
-    property_rule content_vertical = keyword_rule<field<&style::content_vertical_align>>();
+    property_rule content_vertical = alignment_rule<field<&style::content_vertical_align>>();
     add(id::content_vertical_align, content_vertical);
     add(id::align_content, write_only(content_vertical));
-    property_rule horizontal = keyword_rule<field<&style::horizontal_align>>();
+    property_rule horizontal = alignment_rule<field<&style::horizontal_align>>();
     add(id::horizontal_align, horizontal);
     add(id::justify_self, horizontal);
-    property_rule content_horizontal = keyword_rule<field<&style::content_horizontal_align>>();
+    property_rule content_horizontal = alignment_rule<field<&style::content_horizontal_align>>();
     add(id::content_horizontal_align, content_horizontal);
     add(id::justify_content, write_only(content_horizontal));
-    add(id::align_items, keyword_rule<field<&style::align_items>>());
-    add(id::justify_items, keyword_rule<field<&style::justify_items>>());
+    add(id::align_items, alignment_rule<field<&style::align_items>>());
+    add(id::justify_items, alignment_rule<field<&style::justify_items>>());
     add(id::place_items, {apply_keyword_pair<&style::align_items, &style::justify_items>});
     add(id::place_self, {[](style& s, const declared_value& v) {
             const bool is_known = apply_keyword_pair<&style::align_self, &style::horizontal_align>(s, v);

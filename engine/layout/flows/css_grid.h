@@ -29,7 +29,7 @@ struct css_grid_track {
 struct css_grid_tracks {
     std::vector<css_grid_track> tracks;  // those of the template, then as many more as the items need
     int template_count = 0;
-    css_grid_track implicit;                // what those others are like
+    std::vector<css_grid_track> implicit;   // what those others are like, in turn
     std::vector<tool::ustring> line_names;  // separated by spaces
     int least = 0, most = 0;                // of all tracks with their gaps, after the last sizing
 
@@ -55,6 +55,10 @@ constexpr int most_grid_lines = 10000;
 css_grid_tracks read_track_template(const tool::value& list, const tool::value& implicit, int repeats);
 // How often the track of repeat(auto-fill, …) or repeat(auto-fit, …) has room; 1 without one.
 int count_track_repeats(view&, const element& grid, axis, int available);
+
+// "subgrid": the tracks of the grid around it, which the grid stands on; none where it has its own. Made smaller by its
+// insets once they have been sized.
+std::vector<css_grid_track> get_shared_tracks(const element& grid, axis);
 
 // css_grid_placement.cpp. Reads the templates with the repeats of the grid, and gives every item its area.
 void place_grid_items(view&, const element& grid, css_grid&, bool by_columns);

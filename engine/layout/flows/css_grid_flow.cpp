@@ -39,16 +39,6 @@ void css_grid_flow::compute_intrinsic_widths(view& v, element& e) const {
     l.max_content_width = l.inner_insets().horizontal() + std::max(grid->columns.least, grid->columns.most);
 }
 
-int halign_in_grid(const element& grid, const element& item) {
-    const style &s = item.used_style(), &container = grid.used_style();
-    if (s.horizontal_align.or_default()) return s.get_halign();
-    const int code = container.justify_items.or_default(is_picture(item) ? text_align::start : text_align::stretch);
-    const bool from_right = s.direction == direction::rtl;
-    if (code == text_align::start) return from_right ? text_align::right : text_align::left;
-    if (code == text_align::end) return from_right ? text_align::left : text_align::right;
-    return code;
-}
-
 int valign_in_grid(const element& grid, const element& item) {
     const style& s = item.used_style();
     const int own = s.align_self.or_default();
@@ -67,10 +57,11 @@ void lay_out_across(view& v, element& e, css_grid& grid, int room) {
             meet_positioned(v, *item, {l.inner_insets().left, l.inner_insets().top});
         const track_range columns = size_t(i) < grid.areas.size() ? grid.areas[size_t(i)].columns : track_range();
         if (columns.size() <= 0 || !item->has_box()) continue;
-        const slot room_of_item = {l.inner_insets().left + grid.columns.start_of(columns),
-                                   grid.columns.size_of(columns)};
-        compute_vertical_insets(v, *item, {room, 0});
-        fit_into_column(v, *item, room_of_item, halign_in_grid(e, *item));
+        const int start = grid.columns.start_of(columns), size = grid.columns.size_of(columns);
+        const bool from_right = e.used_style().direction == direction::rtl;
+        const slot room_of_item = {l.inner_insets().left + (from_right ? room - start - size : start), size};
+        compute_vertical_insets(v, *item, {size, 0});
+        fit_into_column(v, *item, room_of_item, get_alignment_in_column(e, *item));
         const gool::rect box = item->layout().margin_box();
         across.include(box.left, box.right);
     }
@@ -103,6 +94,7 @@ std::vector<int> find_baselines(view& v, element& e, const css_grid& grid) {
         element& item = *l.items[i];
         const track_range rows = grid.areas[size_t(i)].rows;
         if (rows.size() != 1 || !item.has_box() || valign_in_grid(e, item) != vertical_align::baseline) continue;
+        item.set_height(v, get_used_height(v, item, {}));
         int& baseline = baselines[size_t(rows.first)];
         baseline = std::max(baseline, get_line_box(v, item).ascent);
     }

@@ -1,80 +1,11 @@
 // Gives every item of a grid its area: by name or by lines, and to the others the next that is free.
-#include "foundation/dictionary.h"
-#include "layout/flows/css_grid.h"
+#include "layout/flows/css_grid_lines.h"
 #include "layout/flows/row_height.h"
 #include "view/view.h"
 
 namespace html::layout {
 
-using tool::value;
-
 namespace {
-
-bool has_word(tool::wchars words, tool::wchars wanted) {
-    while (!(words = words.trim_left()).is_empty()) {
-        if (words.chop(' ') == wanted) return true;
-    }
-    return false;
-}
-
-// ---- The areas that "grid-template-areas" draws
-
-using named_areas = tool::dictionary<tool::ustring, css_grid_area>;
-
-named_areas read_areas(const value& picture) {
-    named_areas areas;
-    int row = 0;
-    for (const value& line : picture.is_array() ? picture.items() : tool::slice<value>()) {
-        if (!line.is_string()) return {};
-        int column = 0;
-        for (tool::wchars rest = line.get_chars(); !(rest = rest.trim_left()).is_empty(); ++column) {
-            const tool::ustring name(rest.chop(' '));
-            if (name == u".") continue;
-            css_grid_area* known = areas.find(name);
-            if (!known) known = &(areas[name] = {{column, 0}, {row, 0}});
-            known->columns.end = std::max(known->columns.end, column + 1), known->rows.end = row + 1;
-        }
-        ++row;
-    }
-    return areas;
-}
-
-// ---- What an item's style says about one axis
-
-struct wanted_tracks {
-    int first = -1;  // where the item may begin anywhere
-    int span = 1;
-    bool is_fixed() const { return first >= 0; }
-    track_range at(int start) const { return {start, start + span}; }
-    track_range range() const { return at(first); }
-};
-
-constexpr int no_line = -1;
-
-// Lines are counted from 1, or from −1 at the template's end backwards.
-int find_line(const value& line, const css_grid_tracks& along) {
-    if (line.is_string()) {
-        for (size_t i = 0; i < along.line_names.size(); ++i) {
-            if (has_word(along.line_names[i].to_slice(), line.get_chars())) return int(i);
-        }
-        return no_line;
-    }
-    if (!line.is_number() || line.units()) return no_line;
-    const int n = std::clamp(line.get_int(), -most_grid_lines, most_grid_lines);
-    return std::max(0, n < 0 ? along.template_count + 1 + n : n - 1);
-}
-
-int get_span(const value& line) {
-    return line.is_number() && line.units() ? std::clamp(line.get_int(), 1, most_grid_lines) : 1;
-}
-
-wanted_tracks read_lines(const value& start, const value& end, const css_grid_tracks& along) {
-    int first = find_line(start, along), last = find_line(end, along);
-    if (last == no_line) return {first, std::max(get_span(start), get_span(end))};
-    if (first == no_line) return {std::max(0, last - get_span(start)), get_span(start)};
-    if (last < first) std::swap(first, last);
-    return {first, std::max(1, last - first)};
-}
 
 // ---- What is taken
 
@@ -206,7 +137,10 @@ private:
 };
 
 void add_implicit_tracks(css_grid_tracks& along, int end) {
-    if (size_t(end) > along.tracks.size()) along.tracks.resize(size_t(end), along.implicit);
+    while (along.tracks.size() < size_t(end)) {
+        const size_t n = along.tracks.size() - size_t(along.template_count);
+        along.tracks.push_back(along.implicit.empty() ? css_grid_track() : along.implicit[n % along.implicit.size()]);
+    }
 }
 
 }  // namespace
@@ -215,7 +149,16 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
     const grid_style& style = *e.used_style().grid;
     grid.columns = read_track_template(style.flow_columns, style.grid_auto_columns, grid.column_repeats);
     grid.rows = read_track_template(style.flow_rows, style.grid_auto_rows, grid.row_repeats);
+    for (axis a : {axis::horizontal, axis::vertical}) {
+        std::vector<css_grid_track> shared = get_shared_tracks(e, a);
+        if (shared.empty()) continue;
+        css_grid_tracks& along = a == axis::horizontal ? grid.columns : grid.rows;
+        along.template_count = int(shared.size());
+        along.tracks.assign(shared.size(), {});  // they aren't sized yet
+        along.line_names.assign(shared.size() + 1, {});
+    }
     const named_areas named = read_areas(style.grid_template_areas);
+    name_lines(named, grid);
 
     const tool::array<tool::handle<element>>& items = e.layout().items;
     grid.areas.assign(size_t(items.size()), {});

@@ -17,6 +17,7 @@ namespace {
 
 struct track_content {
     int least = 0, most = 0;
+    int narrowest = 0;  // that the content can be
 };
 
 // A track, or the gap before it.
@@ -43,6 +44,7 @@ public:
     }
 
     void run() {
+        if (available_ > 0 && stand_on_outer_tracks()) return;
         measure_items(false);
         read_sizes();
         // Only when there is too little for everyone, boxes that can scroll give up some of theirs.
@@ -60,6 +62,13 @@ public:
     }
 
 private:
+    bool stand_on_outer_tracks() {
+        const std::vector<css_grid_track> shared = get_shared_tracks(element_, axis_);
+        for (size_t i = 0; i < along_.tracks.size() && i < shared.size(); ++i)
+            along_.tracks[i].start = shared[i].start, along_.tracks[i].end = shared[i].end;
+        return !shared.empty();
+    }
+
     bool is_across() const { return axis_ == axis::horizontal; }
 
     // ---- What stands in the tracks
@@ -70,16 +79,22 @@ private:
         const tool::array<tool::handle<element>> items = element_.layout().items;
         for (int i = 0; i < items.size() && size_t(i) < grid_.areas.size(); ++i) {
             const css_grid_area& area = grid_.areas[size_t(i)];
-            const track_range range = is_across() ? area.columns : area.rows;
+            const track_range range = range_of(area);
             if (range.size() <= 0 || !items[i]->has_box()) continue;
-            track_content need = measure(*items[i]);
-            if (let_shrink && items[i]->used_style().overflow_y.or_default() > overflow::visible) need.least = 0;
-            if (range.size() > 1) {
-                wide.emplace_back(range, need);
+            // Those in a grid on the same tracks need them in its place.
+            const bool is_shared = !get_shared_tracks(*items[i], axis_).empty();
+            const css_grid* inner = is_shared ? css_grid::of(*items[i]) : nullptr;
+            if (!inner) {
+                add(range, measure(*items[i], grid_.columns.size_of(area.columns), let_shrink), wide);
                 continue;
             }
-            track_content& track = content_[size_t(range.first)];
-            track.least = std::max(track.least, need.least), track.most = std::max(track.most, need.most);
+            const tool::array<tool::handle<element>> others = items[i]->layout().items;
+            for (int k = 0; k < others.size() && size_t(k) < inner->areas.size(); ++k) {
+                track_range r = range_of(inner->areas[size_t(k)]);
+                if (r.size() <= 0 || !others[k]->has_box()) continue;
+                r = {std::min(range.first + r.first, range.end - 1), std::min(range.first + r.end, range.end)};
+                add(r, measure(*others[k], inner->columns.size_of(inner->areas[size_t(k)].columns), let_shrink), wide);
+            }
         }
         for (const auto& [range, need] : wide) {
             widen(range, need.least, &track_content::least);
@@ -87,17 +102,33 @@ private:
         }
     }
 
-    track_content measure(element& item) {
+    track_range range_of(const css_grid_area& area) const { return is_across() ? area.columns : area.rows; }
+
+    void add(track_range range, const track_content& need, std::vector<std::pair<track_range, track_content>>& wide) {
+        if (range.size() > 1) return void(wide.emplace_back(range, need));
+        track_content& track = content_[size_t(range.first)];
+        track.least = std::max(track.least, need.least), track.most = std::max(track.most, need.most);
+        track.narrowest = std::max(track.narrowest, need.narrowest);
+    }
+
+    track_content measure(element& item, int width, bool let_shrink) {
+        const style& s = item.used_style();
         if (is_across()) {
             const width_range range = get_width_range(view_, item);
-            return {range.least, range.most};
+            track_content need = {range.least, range.most, range.least};
+            // Who names a least width may be narrower than its content.
+            if (s.min_width.is_definite_length() && s.width.is_undefined_or_auto())
+                need.least = std::min(need.least, to_pixels(view_, item, s.min_width, axis_, 0) +
+                                                      get_horizontal_outer_extras(view_, item));
+            return need;
         }
-        compute_vertical_insets(view_, item, {grid_.columns.least, available_});
+        compute_vertical_insets(view_, item, {width, available_});
         const layout_record& l = item.layout();
         const int extras = l.outer_insets().vertical() + l.margins.vertical();
         const int preferred = get_preferred_height(view_, item, 0);
-        return {get_used_height(view_, item, {}) + extras,
-                (is_set(preferred) ? or_zero(preferred) : get_max_content_height(view_, item)) + extras};
+        const int least =
+            let_shrink && s.overflow_y.or_default() > overflow::visible ? 0 : get_used_height(view_, item, {}) + extras;
+        return {least, (is_set(preferred) ? or_zero(preferred) : get_max_content_height(view_, item)) + extras};
     }
 
     // An item over several tracks widens those that depend on their content, all by the same; where there are some that
@@ -129,7 +160,8 @@ private:
     int in_pixels(const size_v& size, const track_content& content, int automatic) const {
         if (size.is_undefined_or_auto()) return automatic;
         if (size.is_intrinsic_keyword()) {
-            const int wanted = size.is(length_keyword::min_content) ? content.least : content.most;
+            const int wanted =
+                size.is(length_keyword::min_content) ? std::max(content.least, content.narrowest) : content.most;
             return size.has_bounds() ? std::min(wanted, to_pixels(view_, element_, size.max_bound(), axis_, available_))
                                      : wanted;
         }

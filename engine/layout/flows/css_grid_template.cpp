@@ -1,6 +1,7 @@
 // Reads "grid-template-columns" and its like.
 #include "layout/flows/css_grid.h"
 #include "layout/flows/row_height.h"
+#include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
 
@@ -50,7 +51,7 @@ public:
 
 private:
     bool read_item(const value& item) {
-        if (item.is_string()) return names.back() = item.get_string(), true;
+        if (item.is_string()) return names.back() += u" " + item.get_string(), true;
         if (const tool::function_value* repeat = item.get_function_call(u"repeat")) return read_repeat(*repeat);
         css_grid_track track;
         if (!read_track(item, track)) return false;
@@ -88,6 +89,12 @@ const value& template_of(const element& grid, axis a) {
     return a == axis::horizontal ? g.flow_columns : g.flow_rows;
 }
 
+bool is_subgrid(const element& grid, axis a) {
+    const value& list = template_of(grid, a);
+    return list.is_array() && list.size() > 0 && list.get_element(0).is_symbol() &&
+           list.get_element(0).get_chars() == u"subgrid";
+}
+
 int count_items(view& v, const element& grid) {
     int count = 0;
     for (const tool::handle<element>& item : grid.layout().items) count += is_in_row(v, *item);
@@ -105,8 +112,32 @@ css_grid_tracks read_track_template(const value& list, const value& implicit, in
     all.template_count = int(reader.tracks.size());
     all.tracks = std::move(reader.tracks);
     all.line_names = std::move(reader.names);
-    if (!implicit.is_defined() || !read_track(implicit, all.implicit)) all.implicit = {};
+    for (const value& item : implicit.is_defined() ? implicit.items() : tool::slice<value>()) {
+        if (css_grid_track track; read_track(item, track)) all.implicit.push_back(track);
+    }
     return all;
+}
+
+std::vector<css_grid_track> get_shared_tracks(const element& grid, axis a) {
+    if (!is_subgrid(grid, a) || !grid.layout_parent()) return {};
+    const element& around = *grid.layout_parent();
+    const css_grid* outer = around.flow().code() == flow_code::w3grid ? css_grid::of(around) : nullptr;
+    const size_t index = size_t(grid.layout().item_index);
+    if (!outer || index >= outer->areas.size()) return {};
+    const bool is_across = a == axis::horizontal;
+    const track_range range = is_across ? outer->areas[index].columns : outer->areas[index].rows;
+    const std::vector<css_grid_track>& tracks = (is_across ? outer->columns : outer->rows).tracks;
+    if (range.size() <= 0 || size_t(range.end) > tracks.size()) return {};
+    std::vector<css_grid_track> shared(tracks.begin() + range.first, tracks.begin() + range.end);
+    const layout_record& l = grid.layout();
+    const gool::insets outside = l.outer_insets() + l.inner_insets() + l.margins;
+    const int before = shared.front().start + outside[start_side(a)];
+    const int end = shared.back().end - outside[end_side(a)];
+    for (css_grid_track& track : shared) {
+        track.start = std::max(0, track.start - before);
+        track.end = std::max(track.start, std::min(track.end, end) - before);
+    }
+    return shared;
 }
 
 int count_track_repeats(view& v, const element& grid, axis a, int available) {

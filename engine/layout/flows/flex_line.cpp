@@ -169,6 +169,44 @@ std::vector<flex_box> share_row(view& v, element& container, const tool::array<e
     return widths;
 }
 
+std::vector<flex_box> share_column(view& v, element& container, const tool::array<element*>& boxes, gool::size base,
+                                   int room) {
+    std::vector<flex_box> heights;
+    element* before = nullptr;
+    for (element* box : boxes) {
+        heights.push_back(get_flexible_height(v, *box, base));
+        room -= collapse_vertical_margins(v, container, before, box).pixels + box->layout().outer_insets().vertical();
+        before = box;
+    }
+    share_line(heights, room - collapse_vertical_margins(v, container, before, nullptr).pixels);
+    return heights;
+}
+
+namespace {
+
+// Whether the lines of a container that wraps follow each other from its end.
+bool is_reversed_across(const element& container) {
+    return is_in_flex_mode(container) && container.used_style().flex_wrap == flex_wrap::wrap_reverse;
+}
+
+// Whether boxes that nobody aligns stand at the right of their column, or cell.
+bool begins_at_right(const element& container) {
+    return (container.used_style().direction == direction::rtl) !=
+           (is_flexible_column(container) && is_reversed_across(container));
+}
+
+}  // namespace
+
+int align_in_row(const element& row, int alignment, int free) {
+    if (alignment == vertical_align::middle) return free / 2;
+    return (alignment == vertical_align::bottom) != is_reversed_across(row) ? free : 0;
+}
+
+int align_in_column(const element& column, int alignment, int free) {
+    if (alignment == text_align::center) return free / 2;
+    return alignment == text_align::right || (alignment != text_align::left && begins_at_right(column)) ? free : 0;
+}
+
 void fit_into_row(view& v, element& box, slot room, int alignment, int row_baseline) {
     const style& s = box.used_style(v);
     layout_record& l = box.layout();
@@ -192,12 +230,10 @@ void fit_into_row(view& v, element& box, slot room, int alignment, int row_basel
     l.y = room.start + l.margins.top + l.outer_insets().top;
     if (above || below)
         l.y += !above ? 0 : std::max(0, below ? left / 2 : left);
-    else if (alignment == vertical_align::middle)
-        l.y += left / 2;
-    else if (alignment == vertical_align::bottom)
-        l.y += left;
     else if (alignment == vertical_align::baseline && is_set(row_baseline))
         l.y += row_baseline - get_line_box(v, box).ascent;
+    else if (row)
+        l.y += align_in_row(*row, alignment, left);
 }
 
 void fit_into_column(view& v, element& box, slot room, int alignment) {
@@ -210,22 +246,39 @@ void fit_into_column(view& v, element& box, slot room, int alignment) {
     const int free = room.size - l.outer_insets().horizontal() - l.margins.horizontal();
 
     int width = free;
+    const int own = s.aspect_ratio.is_set() ? get_behavior_size(v, box, axis::horizontal) : gool::unset_int;
     if (!s.width.is_undefined_or_auto())
         width = s.width.is_intrinsic_keyword() ? get_declared_width(v, box)
                                                : to_pixels(v, box, s.width, axis::horizontal, room.size);
     else if (before || after || (or_zero(alignment) && alignment != text_align::stretch))
-        width = std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
+        width =
+            is_set(own) ? own : std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
     width = clamp_to_limits(v, box, axis::horizontal, width, room.size);
 
     const int left = free - width;
     l.x = room.start + l.margins.left + l.outer_insets().left;
     if (before || after)
         l.x += !before ? 0 : std::max(0, after ? left / 2 : left);
-    else if (alignment == text_align::center)
-        l.x += left / 2;
-    else if (alignment == text_align::right)
-        l.x += left;
+    else if (const element* column = box.layout_parent())
+        l.x += align_in_column(*column, alignment, left);
     box.set_width(v, width);
+}
+
+int get_alignment_in_column(const element& container, const element& box) {
+    const style &s = box.used_style(), &around = container.used_style();
+    int code;
+    if (container.flow().code() == flow_code::w3grid)
+        code = s.horizontal_align.or_default() ? s.horizontal_align.or_default()
+               : is_picture(box)               ? around.justify_items.or_default(text_align::start)
+                                               : around.justify_items.or_default(text_align::stretch);
+    else
+        code = s.align_self.or_default()     ? s.align_self.or_default()
+               : around.align_items.is_set() ? around.align_items.or_default()
+                                             : around.justify_items.or_default(text_align::stretch);
+    const bool from_right = begins_at_right(container);
+    if (code == text_align::start) return from_right ? text_align::right : text_align::left;
+    if (code == text_align::end) return from_right ? text_align::left : text_align::right;
+    return code;
 }
 
 bool is_flexible_column(const element& container) {
@@ -258,6 +311,28 @@ line_gaps spread_lines(const element& container, axis a, double left_over, int c
         case vertical_align::space_around: return spread(text_align::space_around, left_over, count);
         case vertical_align::space_evenly: return spread(text_align::space_evenly, left_over, count);
         default: return {};
+    }
+}
+
+void place_lines(const element& container, axis across, int room, int gap, std::vector<slot>& lines) {
+    const int count = int(lines.size()), align = container.used_style().content_vertical_align.or_default();
+    int free = room - gap * (count - 1);
+    for (const slot& line : lines) free -= line.size;
+    const bool fills = !align || align == vertical_align::stretch;
+    const line_gaps gaps = fills                             ? line_gaps()
+                           : align == vertical_align::middle ? line_gaps{free / 2.0, 0}
+                           : align == vertical_align::bottom ? line_gaps{double(free), 0}
+                                                             : spread_lines(container, axis::vertical, free, count);
+    const bool from_right = across == axis::horizontal && container.used_style().direction == direction::rtl;
+    const bool is_reversed = is_reversed_across(container) != from_right;
+    int at = 0;
+    for (int i = 0; i < count; ++i) {
+        slot& line = lines[size_t(i)];
+        const int share = fills ? std::max(0, free) / (count - i) : 0;
+        line.size += share, free -= share;
+        line.start = at + gaps.offset(i);
+        at += line.size + gap;
+        if (is_reversed) line.start = room - line.start - line.size;
     }
 }
 

@@ -36,11 +36,19 @@ void share_line(std::span<flex_box>, int room);
 
 // The same for all boxes of a row, whose insets are known; what stands between them takes its part of the room.
 std::vector<flex_box> share_row(view&, element& container, const tool::array<element*>& boxes, int room);
+// And of a column. Percentages refer to the size that its container has for its content, with a height of 0 while that
+// depends on the boxes.
+std::vector<flex_box> share_column(view&, element& container, const tool::array<element*>& boxes, gool::size base,
+                                   int room);
 
 // Places a box in the height of its row: it fills it, unless its style says more. Grids do the same with their cells.
 void fit_into_row(view&, element& box, slot room, int alignment, int row_baseline = gool::unset_int);
 // The same across; "justify-self" of a cell is "align-self" of a box in a column.
 void fit_into_column(view&, element& box, slot room, int alignment);
+int get_alignment_in_column(const element& container, const element& box);
+// How far from the start of its row, column or cell a box stands that is smaller than it.
+int align_in_row(const element& container, int alignment, int free);
+int align_in_column(const element& container, int alignment, int free);
 
 // By the direction of the text, unless a flexible row is reversed.
 bool is_from_right(const element& row);
@@ -55,5 +63,8 @@ struct line_gaps {
 line_gaps justify_line(const element& container, int left_over, int box_count);
 // The same for rows or columns, where "justify-content" or "align-content" has it stand between or around them.
 line_gaps spread_lines(const element& container, axis, double left_over, int line_count);
+// Rows or columns of flexible boxes, which come with their sizes, across their container: by "align-content", and from
+// its other side where they are reversed. What is left is theirs, unless the style says more.
+void place_lines(const element& container, axis across, int room, int gap, std::vector<slot>& lines);
 
 }  // namespace html::layout

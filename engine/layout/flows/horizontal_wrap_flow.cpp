@@ -212,42 +212,52 @@ int horizontal_wrap_flow::layout_width(view& v, element& wrap, int) const {
     return l.min_content_height = l.max_content_height = l.inner_insets().vertical() + height;
 }
 
-int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) const {
-    layout_record& l = wrap.layout();
-    l.height = height;
-    const int client_height = get_client_box(v, wrap).height();
+// Rows of flexible boxes take the same of what is left, or stand as "align-content" says.
+void place_flexible_rows(view& v, element& wrap, int room, extent& down) {
     std::vector<wrap_line>& lines = wrap_lines::of(wrap).lines;
-    if (lines.empty() || client_height == l.laid_out_height) return l.width;
-    l.laid_out_height = client_height;
-    const int room = distribute_inner_height(v, wrap, client_height);
+    std::vector<slot> rows;
+    for (const wrap_line& line : lines) rows.push_back({0, line.min_height});
+    place_lines(wrap, axis::vertical, room,
+                to_pixels(v, wrap, wrap.used_style().border_spacing_y, axis::vertical, room), rows);
+    for (size_t i = 0; i < rows.size(); ++i) {
+        wrap_line& line = lines[i];
+        line.y = wrap.layout().inner_insets().top + rows[i].start, line.height = rows[i].size;
+        fit_items_into_row(v, wrap, line.first, line.last, {line.y, line.height}, line.baseline, down);
+    }
+}
 
+void place_rows_by_springs(view& v, element& wrap, int room, extent& down) {
+    std::vector<wrap_line>& lines = wrap_lines::of(wrap).lines;
     const size_v& gap = wrap.used_style().border_spacing_y;
     flex_distributor springs;
     springs.reserve(2 * int(lines.size()));
     for (const wrap_line& line : lines) {
         const bool is_first = &line == &lines.front();
-        springs.add(is_first ? 0 : to_pixels(v, wrap, gap, axis::vertical, height), unset_int,
+        springs.add(is_first ? 0 : to_pixels(v, wrap, gap, axis::vertical, room), unset_int,
                     is_first ? 0 : gap.flex_weight());
         springs.add(line.min_height, unset_int, line.weight);
     }
     springs.distribute(room, true);
-    // Rows of flexible boxes take the same of what is left.
-    const int align = wrap.used_style().content_vertical_align.or_default();
-    const bool fills = is_in_flex_mode(wrap) && (!align || align == vertical_align::stretch);
-    int free = fills ? std::max(0, springs.free()) : 0, rows_left = int(lines.size());
-    const line_gaps gaps = spread_lines(wrap, axis::vertical, springs.free(), rows_left);
-
-    int y = l.inner_insets().top, at = 0;
-    extent down;
+    const line_gaps gaps = spread_lines(wrap, axis::vertical, springs.free(), int(lines.size()));
+    int y = wrap.layout().inner_insets().top, at = 0;
     for (wrap_line& line : lines) {
         y += springs.result(at++);
         line.y = y + gaps.offset(at / 2);
-        const int share = free / rows_left--;
-        free -= share;
-        line.height = springs.result(at++) + share;
+        line.height = springs.result(at++);
         y += line.height;
         fit_items_into_row(v, wrap, line.first, line.last, {line.y, line.height}, line.baseline, down);
     }
+}
+
+int horizontal_wrap_flow::layout_height(view& v, element& wrap, int height) const {
+    layout_record& l = wrap.layout();
+    l.height = height;
+    const int client_height = get_client_box(v, wrap).height();
+    if (wrap_lines::of(wrap).lines.empty() || client_height == l.laid_out_height) return l.width;
+    l.laid_out_height = client_height;
+    const int room = distribute_inner_height(v, wrap, client_height);
+    extent down;
+    (is_in_flex_mode(wrap) ? place_flexible_rows : place_rows_by_springs)(v, wrap, room, down);
     l.content_extent.top = down.from, l.content_extent.bottom = down.to;
     return l.width;
 }

@@ -51,9 +51,8 @@ public:
           gap_(to_pixels(v, wrap, wrap.used_style().border_spacing_x, axis::horizontal, room.width)) {
         lines_.lines.clear();
         const style& s = wrap.used_style();
-        // Where the height is given, the columns share the items evenly; otherwise, and in flexible ones, each is
-        // filled.
-        const bool shares_items = !s.height.is_undefined_or_auto() && !is_in_flex_mode(wrap);
+        // Where the height is given, the columns share the items evenly; otherwise each is filled.
+        const bool shares_items = !s.height.is_undefined_or_auto();
         if (shares_items && !s.is_scrollable_x() && !s.is_scrollable_y()) quota_ = find_quota();
     }
 
