@@ -69,8 +69,13 @@ constexpr keyword font_variant_ligatures_pairs[] = {
     {0, u"normal"}, {255, u"none"}, {0, u"common-ligatures"}, {1, u"no-common-ligatures"},
     {0, u"discretionary-ligatures"}, {2, u"no-discretionary-ligatures"}, {0, u"historical-ligatures"},
     {4, u"no-historical-ligatures"}, {0, u"contextual"}, {8, u"no-contextual"}};
+constexpr keyword font_variant_numeric_pairs[] = {
+    {0, u"normal"}, {1, u"lining-nums"}, {2, u"oldstyle-nums"}, {4, u"proportional-nums"}, {8, u"tabular-nums"},
+    {16, u"diagonal-fractions"}, {32, u"stacked-fractions"}, {64, u"ordinal"}, {128, u"slashed-zero"}};
 constexpr keyword grid_auto_flow_pairs[] = {
     {0, u"row"}, {1, u"column"}, {16, u"dense"}};
+constexpr keyword hyphens_pairs[] = {
+    {0, u"manual"}, {0, u"auto"}, {1, u"none"}};
 constexpr keyword image_attachment_pairs[] = {
     {0, u"scroll"}, {1, u"fixed"}, {2, u"local"}};
 constexpr keyword image_rendering_mode_pairs[] = {
@@ -78,6 +83,8 @@ constexpr keyword image_rendering_mode_pairs[] = {
     {2, u"smooth"}, {2, u"auto"}};
 constexpr keyword layer_pairs[] = {
     {0, u"auto"}, {1, u"force"}, {2, u"disable"}};
+constexpr keyword line_break_pairs[] = {
+    {0, u"auto"}, {0, u"loose"}, {0, u"normal"}, {0, u"strict"}, {1, u"anywhere"}};
 constexpr keyword list_style_position_pairs[] = {
     {0, u"outside"}, {1, u"inside"}};
 constexpr keyword list_style_type_pairs[] = {
@@ -122,7 +129,10 @@ constexpr keyword text_decoration_pairs[] = {
 constexpr keyword text_overflow_pairs[] = {
     {0, u"clip"}, {1, u"ellipsis"}, {2, u"path-ellipsis"}};
 constexpr keyword text_transform_pairs[] = {
-    {0, u"none"}, {1, u"capitalize"}, {2, u"uppercase"}, {3, u"lowercase"}};
+    {0, u"none"}, {1, u"capitalize"}, {2, u"uppercase"}, {3, u"lowercase"}, {4, u"full-width"}};
+constexpr keyword unicode_bidi_pairs[] = {
+    {0, u"normal"}, {1, u"embed"}, {2, u"isolate"}, {3, u"bidi-override"}, {4, u"isolate-override"},
+    {5, u"plaintext"}};
 constexpr keyword vertical_align_pairs[] = {
     {0, u"auto"}, {1, u"top"}, {2, u"middle"}, {3, u"bottom"}, {4, u"sub"}, {5, u"super"}, {6, u"baseline"},
     {7, u"text-top"}, {8, u"text-bottom"}, {9, u"text-middle"}, {4, u"stretch"}, {5, u"justify"}, {1, u"start"},
@@ -132,9 +142,9 @@ constexpr keyword visibility_pairs[] = {
     {0, u"visible"}, {1, u"hidden"}, {2, u"collapse"}, {3, u"none"}};
 constexpr keyword white_space_pairs[] = {
     {0, u"normal"}, {1, u"nowrap"}, {2, u"pre"}, {3, u"prewrap"}, {1, u"no-wrap"}, {3, u"pre-wrap"},
-    {3, u"break-spaces"}, {4, u"pre-line"}};
+    {5, u"break-spaces"}, {4, u"pre-line"}};
 constexpr keyword word_break_pairs[] = {
-    {0, u"normal"}, {1, u"keep-all"}, {2, u"break-all"}};
+    {0, u"normal"}, {1, u"keep-all"}, {2, u"break-all"}, {3, u"break-word"}};
 
 }  // namespace
 
@@ -164,10 +174,13 @@ constexpr tool::keyword_table font_rendering_mode{u"font-rendering-mode", font_r
 constexpr tool::keyword_table font_style{u"font-style", font_style_pairs};
 constexpr tool::keyword_table font_variant_caps{u"font-variant-caps", font_variant_caps_pairs};
 constexpr tool::keyword_table font_variant_ligatures{u"font-variant-ligatures", font_variant_ligatures_pairs};
+constexpr tool::keyword_table font_variant_numeric{u"font-variant-numeric", font_variant_numeric_pairs};
 constexpr tool::keyword_table grid_auto_flow{u"grid-auto-flow", grid_auto_flow_pairs};
+constexpr tool::keyword_table hyphens{u"hyphens", hyphens_pairs};
 constexpr tool::keyword_table image_attachment{u"image-attachment", image_attachment_pairs};
 constexpr tool::keyword_table image_rendering_mode{u"image-rendering-mode", image_rendering_mode_pairs};
 constexpr tool::keyword_table layer{u"layer", layer_pairs};
+constexpr tool::keyword_table line_break{u"line-break", line_break_pairs};
 constexpr tool::keyword_table list_style_position{u"list-style-position", list_style_position_pairs};
 constexpr tool::keyword_table list_style_type{u"list-style-type", list_style_type_pairs};
 constexpr tool::keyword_table object_fit{u"object-fit", object_fit_pairs};
@@ -186,6 +199,7 @@ constexpr tool::keyword_table text_decoration_style{u"text-decoration-style", te
 constexpr tool::keyword_table text_decoration{u"text-decoration", text_decoration_pairs};
 constexpr tool::keyword_table text_overflow{u"text-overflow", text_overflow_pairs};
 constexpr tool::keyword_table text_transform{u"text-transform", text_transform_pairs};
+constexpr tool::keyword_table unicode_bidi{u"unicode-bidi", unicode_bidi_pairs};
 constexpr tool::keyword_table vertical_align{u"vertical-align", vertical_align_pairs};
 constexpr tool::keyword_table visibility{u"visibility", visibility_pairs};
 constexpr tool::keyword_table white_space{u"white-space", white_space_pairs};

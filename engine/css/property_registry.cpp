@@ -120,7 +120,11 @@ constexpr property built_in[] = {
     {"border-block", relayout}, {"columns", full_relayout}, {"column-count", full_relayout},
     {"column-width", full_relayout}, {"column-rule", restyle}, {"column-rule-width", restyle},
     {"column-rule-style", restyle}, {"column-rule-color", restyle}, {"column-span", full_relayout},
-    {"column-fill", full_relayout}, {"orphans", full_relayout}, {"widows", full_relayout}};
+    {"column-fill", full_relayout}, {"orphans", full_relayout}, {"widows", full_relayout},
+    {"unicode-bidi", full_relayout}, {"white-space-collapse", full_relayout},
+    {"text-underline-offset", restyle}, {"hyphens", full_relayout}, {"hyphenate-character", full_relayout},
+    {"line-break", full_relayout}, {"font-feature-settings", full_relayout}, {"font-kerning", full_relayout},
+    {"font-variant-numeric", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -134,6 +138,7 @@ constexpr struct {
     std::string_view name;
     css_property_id id;
 } second_names[] = {{"overflow-wrap", css_property_id::word_wrap},
+                    {"text-wrap-mode", css_property_id::text_wrap},
                     {"caret-color", css_property_id::text_selection_caret_color},
                     {"break-before", css_property_id::page_break_before},
                     {"break-after", css_property_id::page_break_after},

@@ -62,7 +62,9 @@ enum class css_property_id : int {
     counter_reset, counter_increment, counter_set, caption_side, empty_cells, text_align_last, quotes,
     inset_inline, inset_inline_start, inset_inline_end, border_inline, border_inline_start, border_inline_end,
     border_block, columns, column_count, column_width, column_rule, column_rule_width, column_rule_style,
-    column_rule_color, column_span, column_fill, orphans, widows, last_added = widows
+    column_rule_color, column_span, column_fill, orphans, widows,
+    unicode_bidi, white_space_collapse, text_underline_offset, hyphens, hyphenate_character, line_break,
+    font_feature_settings, font_kerning, font_variant_numeric, last_added = font_variant_numeric
 };
 
 // Built-in names are found without a lock and without a copy.

@@ -180,7 +180,7 @@ private:
         auto is = [name](std::string_view known) { return name.view() == known; };
         auto set = [](bool& test) { return test = true; };
 
-        if (is("before") || is("after") || is("first-letter")) return read_pseudo_element(compound);
+        if (is("before") || is("after") || is("first-letter") || is("first-line")) return read_pseudo_element(compound);
         if (is("link")) return compound.attribute_tests.push({attr::href, {}, 0}), true;
         if (is("root")) return require_state(compound, state::root), true;
         if (uint64_t bits = state::named(name)) return require_state(compound, bits), true;
@@ -227,6 +227,7 @@ private:
         tool::wchars name = lexer_.token_text();
         if (name == u"mark" || name == u"highlight") return read_marks(compound.marks);
         if (name == u"first-letter") return compound.marks.add(mark_registry::first_letter());
+        if (name == u"first-line") return compound.marks.add(mark_registry::first_line());
         unsigned kind = name == u"before"   ? pseudo_element::before
                         : name == u"after"  ? pseudo_element::after
                         : name == u"marker" ? pseudo_element::marker

@@ -1,6 +1,7 @@
 #include "layout/baselines.h"
 
 #include "layout/layout_flow.h"
+#include "layout/text/text_styles.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
 
@@ -23,6 +24,10 @@ float get_baseline_shift(view& v, const element& container, const element& e) {
         const size_v& own = above->used_style().baseline_shift;
         const element* parent = above->style_parent();
         if (!own.is_defined() || !parent) continue;
+        if (own.unit() == length_unit::height_percent) {
+            shift -= float(get_own_line_height(v, const_cast<element&>(*above)) * own.number() / 100);
+            continue;
+        }
         // Percentages are those of the font around it.
         const int size = int(pixels(v, *parent, parent->used_style().font_size).y() + 0.5f);
         shift -= pixels(v, *parent, own, size, size).y();

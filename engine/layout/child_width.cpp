@@ -40,7 +40,11 @@ flex_item automatic_width(const width_question& q) {
     if (q.child.is_out_of_flow(q.view) || q.child.float_side(q.view)) return w;
     switch (display_code) {
         case display::inline_:
-        case display::inline_block: w.min = most, w.max = std::max(q.available(), most); break;
+        case display::inline_block:
+            // Its lines are broken where its container has no room for them.
+            w.min = q.room.width > 0 ? std::max(least, std::min(most, q.available())) : most;
+            w.max = std::max(q.available(), w.min);
+            break;
         case display::block:
         case display::list_item: w.flex = 1000; break;
         case display::table:

@@ -6,6 +6,7 @@
 #include "layout/layout_record.h"
 #include "platform/application.h"
 #include "style/evaluation_context.h"
+#include "style/first_text.h"
 #include "style/length_resolution.h"
 #include "style/matched_rules.h"
 #include "style/presentational_attributes.h"
@@ -195,20 +196,25 @@ void element::restyle_now(html::view& v) {
 tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
     html::document* page = get_document();
     if (!page) return used_style_;
-    // The first letter is the block's, whatever stands around it there.
-    element* owner = this;
-    while (marks.index_of(mark_registry::first_letter()) && owner->layout_parent() &&
-           (owner->is_synthetic() || owner->is_inline(v)))
-        owner = owner->layout_parent();
-    matched_rules rules;
-    page->styles().master().collect_matching_rules(*page, *owner, rules);
-    page->styles().collect_matching_rules(*page, *owner, rules);
     tool::handle<style> marked = new style(used_style(v));
-    element_context context(&v, page, *this, marked.get());
-    if (!rules.apply_marked(context, *marked, marks)) return used_style_;
-    if (!(marked->font_size == used_style_->font_size))
-        marked->font_size = resolve_font_size(marked->font_size, v, *this, used_style_->font_size);
-    return page->styles().intern_style(*marked);
+    bool is_changed = apply_first_text_rules(v, *this, marks, *marked);
+    marks.remove(mark_registry::first_letter());
+    marks.remove(mark_registry::first_line());
+    if (marks.remove(mark_registry::small_capital())) {
+        constexpr double share = 0.7;  // of the font's size, as browsers have it
+        marked->font_size = size_v::of(marked->font_size.number() * share, marked->font_size.unit());
+        is_changed = true;
+    }
+    if (!marks.is_empty()) {
+        matched_rules rules;
+        page->styles().master().collect_matching_rules(*page, *this, rules);
+        page->styles().collect_matching_rules(*page, *this, rules);
+        element_context context(&v, page, *this, marked.get());
+        const size_v around = marked->font_size;
+        is_changed |= rules.apply_marked(context, *marked, marks);
+        if (!(marked->font_size == around)) marked->font_size = resolve_font_size(marked->font_size, v, *this, around);
+    }
+    return is_changed ? page->styles().intern_style(*marked) : used_style_;
 }
 
 }  // namespace html

@@ -14,7 +14,9 @@ namespace {
 
 // Whether a field holds the mark that the "inherit" keyword leaves.
 template <const tool::keyword_table& Table>
-bool is_marked(enum_v<Table> f) { return f.is_inherit(); }
+bool is_marked(enum_v<Table> f) {
+    return f.is_inherit();
+}
 bool is_marked(int_v f) { return int(f) == inherit_code; }
 bool is_marked(opacity_v f) { return f.is_inherit(); }
 bool is_marked(float_v f) { return f.raw() == -gool::unset_float; }
@@ -26,7 +28,9 @@ bool is_marked(const tool::ustring& f) { return f == u"inherit"; }
 bool is_marked(const tool::handle<const shadow_def>& f) { return f && f->is_inherit(); }
 bool is_marked(const tool::handle<gool::cursor>& f) { return f == gool::cursor::inherited(); }
 template <class T>
-bool is_marked(const T&) { return false; }
+bool is_marked(const T&) {
+    return false;
+}
 
 // Whether the field took the parent's value.
 template <class T>
@@ -44,15 +48,15 @@ bool take_marked(std::array<T, N>& field, const std::array<T, N>& parents) {
 #define IS_ANY_MARKED(type, name) any |= is_marked(group->name);
 #define TAKE_FROM_GROUP(type, name) take_marked(own.name, parents->name);
 // Most elements have no such group, and most groups inherit nothing.
-#define TAKE_MARKED_IN(group_type, FIELDS)                                                          \
-    bool take_marked(shared_group<group_type>& group, const shared_group<group_type>& parents) {    \
-        if (!group.is_set()) return false;                                                          \
-        bool any = false;                                                                           \
-        FIELDS(IS_ANY_MARKED)                                                                       \
-        if (!any) return false;                                                                     \
-        group_type& own = group.edit();                                                             \
-        FIELDS(TAKE_FROM_GROUP)                                                                     \
-        return true;                                                                                \
+#define TAKE_MARKED_IN(group_type, FIELDS)                                                       \
+    bool take_marked(shared_group<group_type>& group, const shared_group<group_type>& parents) { \
+        if (!group.is_set()) return false;                                                       \
+        bool any = false;                                                                        \
+        FIELDS(IS_ANY_MARKED)                                                                    \
+        if (!any) return false;                                                                  \
+        group_type& own = group.edit();                                                          \
+        FIELDS(TAKE_FROM_GROUP)                                                                  \
+        return true;                                                                             \
     }
 TAKE_MARKED_IN(interaction_style, INTERACTION_STYLE_FIELDS)
 TAKE_MARKED_IN(rare_box_style, RARE_BOX_FIELDS)
@@ -73,7 +77,8 @@ void take(shared_group<svg_paint_style>& group, const shared_group<svg_paint_sty
     auto has_own = [](const color_v& color, const tool::string& url, const auto& gradient) {
         return !color.is_inherit() && (color.is_defined() || !url.is_empty() || gradient);
     };
-    if (has_own(own.fill, own.fill_url, own.fill_gradient)) above.fill = {}, above.fill_url = {}, above.fill_gradient = nullptr;
+    if (has_own(own.fill, own.fill_url, own.fill_gradient))
+        above.fill = {}, above.fill_url = {}, above.fill_gradient = nullptr;
     if (has_own(own.stroke, own.stroke_url, own.stroke_gradient))
         above.stroke = {}, above.stroke_url = {}, above.stroke_gradient = nullptr;
     // Stops have their own.
@@ -106,6 +111,24 @@ void resolve_against_font(size_v& length, view& v, const element& e, const size_
     if (relative) length = resolve_font_size(length, v, e, font_size);
 }
 
+// Lines at the text of an element go through all that is written in it, in its own colour, but not through boxes that
+// stand in the text or beside it. The cascade has begun with the parent's fields: what differs is the element's own.
+void inherit_decoration(style& s, const style& parent) {
+    const int around = parent.text_decoration_line.or_default();
+    if (!around || !s.text_decoration_line.or_default()) return;
+    const bool is_apart = s.is_inline_block() || s.get_float() || s.position.or_default() >= position::absolute;
+    const bool is_own = s.text_decoration_line.code() != parent.text_decoration_line.code() ||
+                        !(s.text_decoration_color == parent.text_decoration_color);
+    if (is_own) {
+        if (s.text_decoration_color == parent.text_decoration_color) s.text_decoration_color = color_v::current();
+        if (!is_apart) s.text_decoration_line = s.text_decoration_line | around;
+    } else if (is_apart) {
+        s.text_decoration_line = text_decoration::none;
+    } else if (!s.text_decoration_color.is_defined() || s.text_decoration_color.is_current()) {
+        s.text_decoration_color = parent.color;
+    }
+}
+
 }  // namespace
 
 bool style::inherit_from(view& v, const element& e, const style& parent) {
@@ -116,6 +139,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     resolve_against_font(letter_spacing, v, e, font_size);
     resolve_against_font(word_spacing, v, e, font_size);
     if (color.is_current()) color = parent.color;
+    inherit_decoration(*this, parent);
 #define TAKE(type, name) take(name, parent.name);
     CHAR_STYLE_FIELDS(TAKE)
 
@@ -137,7 +161,8 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     if (display == display::inline_ && parent.display == display::inline_) {
         took_box = true;
         take(background_color, parent.background_color);
-        if (!vertical_align.is_set()) vertical_align = parent.vertical_align.or_default() ? parent.vertical_align : vertical_align::baseline;
+        if (!vertical_align.is_set())
+            vertical_align = parent.vertical_align.or_default() ? parent.vertical_align : vertical_align::baseline;
     }
 #define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name);
     RECT_STYLE_FIELDS(TAKE_MARKED)

@@ -6,6 +6,7 @@
 #include "style/color_value.h"
 #include "style/length.h"
 #include "style/style_codes.h"
+#include "style/text_direction.h"
 
 namespace html {
 
@@ -242,6 +243,12 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add_color(id::background_color, attr::bgcolor);
         styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
         break;
+    case tag::br: {
+        static const int sides = attr::id_of_name("clear");
+        if (e.get_attribute(sides) == u"all") styles.add_code(id::clear, clear::both, css_keywords::clear);
+        styles.add_keyword(id::clear, sides, css_keywords::clear);
+        break;
+    }
     case tag::hr: styles.add_length(id::width, attr::width); break;
     case tag::col:
     case tag::colgroup: styles.add_table_size(id::width, attr::width); break;
@@ -262,6 +269,19 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
     }
 }
 
+void add_direction(attribute_styles& styles, const element& e) {
+    const tool::ustring& dir = e.get_attribute(attr::dir);
+    const int code = dir == u"ltr"    ? direction::ltr
+                     : dir == u"rtl"  ? direction::rtl
+                     : dir == u"auto" ? std::max(find_text_direction(e), int(direction::ltr))
+                                      : -1;
+    if (code < 0) return;
+    styles.add_code(id::direction, code, css_keywords::direction);
+    static const int bdo = tag::id_of_name("bdo");
+    styles.add_code(id::unicode_bidi, e.tag == bdo ? unicode_bidi::isolate_override : unicode_bidi::isolate,
+                    css_keywords::unicode_bidi);
+}
+
 void open_or_close_option(element& e) {
     constexpr uint64_t toggled = element_state::expanded | element_state::collapsed;
     if (e.stored_state().has(toggled)) return;
@@ -280,9 +300,7 @@ tool::handle<style_prop_list> presentational_style(element& e, document& page) {
 
     element_state state = e.stored_state();
     if (state.has(element_state::popup)) styles.add(id::cursor, value::make_symbol("default"));
-    const tool::ustring& dir = e.get_attribute(attr::dir);
-    if (dir == u"ltr") styles.add_code(id::direction, direction::ltr, css_keywords::direction);
-    if (dir == u"rtl") styles.add_code(id::direction, direction::rtl, css_keywords::direction);
+    if (e.has_attribute(attr::dir)) add_direction(styles, e);
     if (state.has(element_state::ltr | element_state::rtl))
         styles.add_code(id::horizontal_align, text_align::start, css_keywords::text_align);
     return styles.list;

@@ -12,7 +12,7 @@ class transforms;
     FIELD(side_lengths, object_position)                                                                  \
     FIELD(tool::value, clip_path)                    /* the call that makes the shape */                  \
     FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */ \
-    FIELD(int_v, table_part) /* the tag that such a part usually has */            \
+    FIELD(int_v, table_part)                         /* the tag that such a part usually has */           \
     FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */   \
     FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */         \
     FIELD(tool::handle<const transforms>, rotate)                                                         \
@@ -26,7 +26,8 @@ class transforms;
     FIELD(enum_v<css_keywords::border_style>, column_rule_style)                                          \
     FIELD(color_v, column_rule_color)                                                                     \
     FIELD(enum_v<css_keywords::column_span>, column_span)                                                 \
-    FIELD(enum_v<css_keywords::column_fill>, column_fill)
+    FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                 \
+    FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)
 
 struct rare_box_style final : tool::resource {
     rare_box_style();
@@ -39,13 +40,27 @@ struct rare_box_style final : tool::resource {
 // What an element is in its table: by its tag, or as its style says.
 inline int table_part_of(const element& e, const rect_style& s) { return s.rare->table_part.or_default(e.tag); }
 
+// Which lines "text-indent" is about: the first one, where nothing else is said.
+struct indented_lines {
+    enum : int { first = 0, each = 1, all_others = 2 };
+};
+
 // Inherited.
-#define RARE_TEXT_FIELDS(FIELD)                              \
-    FIELD(enum_v<css_keywords::caption_side>, caption_side)  \
-    FIELD(enum_v<css_keywords::empty_cells>, empty_cells)    \
-    FIELD(enum_v<css_keywords::text_align>, text_align_last) \
-    FIELD(tool::value, quotes)                               \
-    FIELD(int_v, orphans)                                    \
+#define RARE_TEXT_FIELDS(FIELD)                                             \
+    FIELD(enum_v<css_keywords::caption_side>, caption_side)                 \
+    FIELD(enum_v<css_keywords::empty_cells>, empty_cells)                   \
+    FIELD(enum_v<css_keywords::text_align>, text_align_last)                \
+    FIELD(tool::value, quotes)                                              \
+    FIELD(size_v, underline_offset)                                         \
+    FIELD(size_v, tab_length)    /* in place of a number of spaces */       \
+    FIELD(int_v, indented_lines) /* bits of indented_lines */               \
+    FIELD(enum_v<css_keywords::hyphens>, hyphens)                           \
+    FIELD(tool::ustring, hyphenate_character)                               \
+    FIELD(enum_v<css_keywords::line_break>, line_break)                     \
+    FIELD(tool::ustring, font_features) /* "liga=0,smcp=1", or "normal" */  \
+    FIELD(int_v, font_kerning)          /* 0 switches it off */             \
+    FIELD(enum_v<css_keywords::font_variant_numeric>, font_variant_numeric) \
+    FIELD(int_v, orphans)                                                   \
     FIELD(int_v, widows)
 
 struct rare_text_style final : tool::resource {

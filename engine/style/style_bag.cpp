@@ -53,6 +53,7 @@ void style_bag::add_rule(const tool::string& origin, tool::handle<style_def> cha
     chain->level = level_;
     chain->declarations = std::move(list);
     has_first_letters_ |= chain->marks.index_of(mark_registry::first_letter()) != 0;
+    has_first_lines_ |= chain->marks.index_of(mark_registry::first_line()) != 0;
     rules_.push(std::move(chain));
 }
 
@@ -244,6 +245,16 @@ uint8_t to_mark(int index) { return index >= 0 && index < 254 ? uint8_t(index + 
 
 uint8_t first_letter() {
     static const uint8_t id = id_of("first-letter");
+    return id;
+}
+
+uint8_t first_line() {
+    static const uint8_t id = id_of("first-line");
+    return id;
+}
+
+uint8_t small_capital() {
+    static const uint8_t id = id_of("small-capital");
     return id;
 }
 

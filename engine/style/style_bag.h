@@ -85,7 +85,9 @@ public:
     int level() const { return level_; }
     // The number of a layer of rules; those that are named first come first.
     int number_of_layer(const tool::ustring& name);
-    bool has_first_letters() const { return has_first_letters_; }  // whether a rule is about them
+    // Whether a rule is about them.
+    bool has_first_letters() const { return has_first_letters_; }
+    bool has_first_lines() const { return has_first_lines_; }
 
 protected:
     using rule_list = tool::array<tool::handle<style_def>>;
@@ -127,7 +129,7 @@ private:
     int forgotten_ = 0;  // rules, since the index was made
     int level_ = 0;
     tool::array<tool::ustring> layers_;
-    bool has_first_letters_ = false;
+    bool has_first_letters_ = false, has_first_lines_ = false;
     tool::weak_handle<style_bag> parent_;
     conditional_table<style_bag> style_sets_;
     tool::dictionary<tool::string, tool::handle<const_def>> constants_;
@@ -170,6 +172,8 @@ private:
 // Names of text marks; "selection" is 1. A name beyond the 254th gets 0, which no set accepts.
 namespace mark_registry {
 uint8_t first_letter();
+uint8_t first_line();
+uint8_t small_capital();  // a capital in place of a small letter
 uint8_t id_of(tool::chars name);
 tool::array<tool::string> names_of(mark_set);
 bool set_has_name(mark_set, tool::chars name);

@@ -34,8 +34,13 @@ struct overflow {
 };
 struct direction { enum : int { ltr = 0, rtl = 1, ttb = 2 }; };
 struct white_space {
-    enum : int { normal = 0, nowrap = 1, no_wrap = 1, pre = 2, prewrap = 3, pre_wrap = 3, pre_line = 4 };
+    enum : int { normal = 0, nowrap = 1, no_wrap = 1, pre = 2, prewrap = 3, pre_wrap = 3, pre_line = 4, break_spaces = 5 };
 };
+struct unicode_bidi {
+    enum : int { normal = 0, embed = 1, isolate = 2, override_ = 3, isolate_override = 4, plaintext = 5 };
+};
+struct hyphens { enum : int { manual = 0, none = 1 }; };
+struct line_break { enum : int { auto_ = 0, anywhere = 1 }; };
 struct object_fit { enum : int { fill = 0, contain = 1, cover = 2, none = 3, scale_down = 4 }; };
 struct text_anchor { enum : int { start = 0, middle = 1, end = 2 }; };
 struct box_sizing { enum : int { content_box = 0, padding_box = 1, border_box = 2 }; };
@@ -64,7 +69,7 @@ struct vertical_align {
         space_around = 10, space_evenly = 11
     };
 };
-struct text_transform { enum : int { none = 0, capitalize = 1, uppercase = 2, lowercase = 3 }; };
+struct text_transform { enum : int { none = 0, capitalize = 1, uppercase = 2, lowercase = 3, full_width = 4 }; };
 struct text_overflow { enum : int { clip = 0, ellipsis = 1, path_ellipsis = 2 }; };
 struct overflow_wrap { enum : int { normal = 0, break_word = 1, anywhere = 2 }; };
 struct word_break { enum : int { normal = 0, keep_all = 1, break_all = 2 }; };
@@ -76,6 +81,7 @@ struct layer { enum : int { auto_ = 0, force = 1, disable = 2 }; };
 struct list_style_position { enum : int { outside = 0, inside = 1 }; };
 struct text_decoration { enum : int { none = 0, underline = 1, overline = 2, line_through = 4 }; };
 struct text_decoration_style { enum : int { solid = 0, double_ = 1, dotted = 2, dashed = 3, wavy = 4 }; };
+struct font_variant_caps { enum : int { normal = 0, small = 1 }; };
 struct font_style { enum : int { normal = 0, italic = 1, oblique = 2 }; };
 struct clip { enum : int { border_box = 0, padding_box = 1, margin_box = 2, content_box = 3, hit_margin_box = 4 }; };
 struct clip_box {

@@ -331,6 +331,8 @@ bool apply_vertical_align(style& s, const declared_value& v) {
     if (!first.is_string() && !first.is_number() && !first.is(value::kind::null) &&
         shift.set_from_value(first, bare_number::dips)) {
         s.vertical_align = vertical_align::baseline;
+        // Here, percentages are those of the line's height.
+        if (shift.is_percent()) shift = {length_unit::height_percent, shift.value()};
         s.baseline_shift = shift;
         return true;
     }

@@ -108,6 +108,45 @@ property_rule single_transform_rule(std::u16string_view function) {
             nullptr, reset_field<box_field<Field>>};
 }
 
+// "smcp", "liga" off, … as "smcp=1,liga=0".
+bool apply_font_features(style& s, const declared_value& v) {
+    tool::ustring all;
+    auto add = [&](tool::slice<value> items) {
+        if (items.is_empty() || !items[0].is_string()) return false;
+        const bool is_off = items.size() > 1 && (items[1].is_string() ? items[1].get_chars() == u"off"
+                                                                      : items[1].is_number() && !items[1].get_int());
+        const int index = items.size() > 1 && items[1].is_number() ? items[1].get_int() : !is_off;
+        if (!all.is_empty()) all.append(u",");
+        all.append(items[0].get_chars());
+        all.append(u"=");
+        all.append(value(index).to_string());
+        return true;
+    };
+    if (v.first().is_string() && v.first().get_chars() == u"normal")
+        all = u"normal";
+    else if (v.list_kind != value::comma_list) {
+        if (!add(v.items)) return false;
+    } else {
+        for (const value& item : v.items) {
+            if (!add(item.is(value::kind::array) ? item.items() : tool::slice<value>(&item, 1))) return false;
+        }
+    }
+    s.rare_text.edit().font_features = all;
+    return true;
+}
+
+bool apply_font_kerning(style& s, const declared_value& v) {
+    s.rare_text.edit().font_kerning = !v.first().is_null(value::none);
+    return true;
+}
+
+bool apply_hyphenate_character(style& s, const declared_value& v) {
+    const bool is_auto = v.first().is_null(value::automatic);
+    if (!is_auto && !v.first().is_string()) return false;
+    s.rare_text.edit().hyphenate_character = is_auto ? tool::ustring(u"auto") : tool::ustring(v.first().get_chars());
+    return true;
+}
+
 }  // namespace
 
 void add_rare_rules(property_rules& rules) {
@@ -137,6 +176,17 @@ void add_rare_rules(property_rules& rules) {
     add(id::orphans, integer_rule<text_field<&rare_text_style::orphans>>());
     add(id::widows, integer_rule<text_field<&rare_text_style::widows>>());
 
+    add(id::unicode_bidi, keyword_rule<box_field<&rare_box_style::unicode_bidi>>());
+
+    add(id::text_underline_offset, length_rule<text_field<&rare_text_style::underline_offset>>());
+    add(id::hyphens, keyword_rule<text_field<&rare_text_style::hyphens>>());
+    add(id::hyphenate_character,
+        {apply_hyphenate_character, nullptr, reset_field<text_field<&rare_text_style::hyphenate_character>>});
+    add(id::line_break, keyword_rule<text_field<&rare_text_style::line_break>>());
+    add(id::font_feature_settings,
+        {apply_font_features, nullptr, reset_field<text_field<&rare_text_style::font_features>>});
+    add(id::font_kerning, {apply_font_kerning, nullptr, reset_field<text_field<&rare_text_style::font_kerning>>});
+    add(id::font_variant_numeric, flags_rule<text_field<&rare_text_style::font_variant_numeric>>());
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
     add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
     add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());

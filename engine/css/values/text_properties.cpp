@@ -3,6 +3,7 @@
 #include "css/values/property_rule.h"
 #include "css/values/shadow_syntax.h"
 #include "platform/system_services.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -27,10 +28,23 @@ bool set_font_weight(int_v& out, const value& v) {
     return true;
 }
 
+bool set_font_size(size_v& out, const value& v) {
+    size_v size;
+    if (!size.set_from_value(v, bare_number::dips)) return false;
+    if (size.value() < 0 && size.unit() != length_unit::size_step && size.unit() != length_unit::expression)
+        return false;
+    out = size;
+    return true;
+}
+
 // A plain number, as 1.5, is a share of the font's size, which children take for their own.
 bool set_line_height(size_v& out, const value& v) {
     if (v.is_string() && v.get_chars() == u"normal") return out = size_v(length_unit::percent, 120000), true;
-    return out.set_from_value(v, bare_number::fraction);
+    size_v height;
+    if (!height.set_from_value(v, bare_number::fraction)) return false;
+    if (height.value() < 0 && height.unit() != length_unit::expression) return false;
+    out = height;
+    return true;
 }
 
 // The words of a family are one name, and families are separated by commas.
@@ -142,6 +156,72 @@ bool apply_spacing(style& s, const declared_value& v) {
     return (s.*Spacing).set_from_value(v.first(), bare_number::dips);
 }
 
+// A length, and perhaps which lines it is about.
+bool apply_text_indent(style& s, const declared_value& v) {
+    size_v indent;
+    int lines = indented_lines::first;
+    for (const value& item : v.items) {
+        const tool::wchars word = item.is_string() ? item.get_chars() : tool::wchars();
+        if (word == u"hanging")
+            lines |= indented_lines::all_others;
+        else if (word == u"each-line")
+            lines |= indented_lines::each;
+        else if (indent.is_defined() || !indent.set_from_value(item, bare_number::plain))
+            return false;
+    }
+    s.text_indent = indent;
+    if (lines || s.rare_text.is_set()) s.rare_text.edit().indented_lines = lines;
+    return true;
+}
+
+// A number of spaces, or a length.
+bool apply_tab_size(style& s, const declared_value& v) {
+    const value& size = v.first();
+    if (size.is(value::kind::length)) {
+        size_v length;
+        if (!length.set_from_value(size, bare_number::dips) || length.value() < 0) return false;
+        s.rare_text.edit().tab_length = length;
+        return true;
+    }
+    if (size.is_number() && size.get_double() < 0) return false;
+    if (!set_integer(s.tab_size, size)) return false;
+    if (s.rare_text.is_set()) s.rare_text.edit().tab_length = {};
+    return true;
+}
+
+// "white-space" has both: what becomes of spaces and breaks, and whether lines are broken.
+bool apply_text_wrap(style& s, const declared_value& v) {
+    for (const value& item : v.items) {
+        const tool::wchars word = item.is_string() ? item.get_chars() : tool::wchars();
+        if (word == u"nowrap") {
+            s.white_space = s.collapses_white_space() ? white_space::nowrap : white_space::pre;
+            return true;
+        }
+        if (!word.is_empty()) {  // "wrap", or how it is done
+            if (!s.text_wraps())
+                s.white_space = s.white_space == white_space::pre ? white_space::prewrap : white_space::normal;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool apply_white_space_collapse(style& s, const declared_value& v) {
+    const tool::wchars word = v.first().is_string() ? v.first().get_chars() : tool::wchars();
+    const bool wraps = s.text_wraps();
+    if (word == u"collapse")
+        s.white_space = wraps ? white_space::normal : white_space::nowrap;
+    else if (word == u"preserve")
+        s.white_space = wraps ? white_space::prewrap : white_space::pre;
+    else if (word == u"preserve-breaks")
+        s.white_space = white_space::pre_line;
+    else if (word == u"break-spaces")
+        s.white_space = white_space::break_spaces;
+    else
+        return false;
+    return true;
+}
+
 bool apply_text_selection(style& s, const declared_value& v) {
     bool set = set_color(s.text_selection_color, v.first());
     return v.items.size() < 2 ? set : set_color(s.text_selection_background_color, v.items[1]);
@@ -227,7 +307,10 @@ void add_text_rules(property_rules& rules) {
     add(id::font_family,
         {apply_font_family, [](const style& s) { return s.font_family.is_empty() ? value() : value(s.font_family); },
          reset_field<field<&style::font_family>>});
-    add(id::font_size, length_rule<field<&style::font_size>>());
+    using font_size = field<&style::font_size>;
+    add(id::font_size,
+        with_length<font_size>({[](style& s, const declared_value& v) { return set_font_size(s.font_size, v.first()); },
+                                [](const style& s) { return s.font_size.to_value(); }, reset_field<font_size>}));
     add(id::font_style, keyword_rule<field<&style::font_style>>());
     add(id::font_variant, {apply_font_variant});
     add(id::font_variant_ligatures, flags_rule<field<&style::font_variant_ligatures>>());
@@ -254,14 +337,20 @@ void add_text_rules(property_rules& rules) {
     add(id::text_decoration_style, keyword_rule<field<&style::text_decoration_style>>());
     add(id::text_decoration_color, color_rule<field<&style::text_decoration_color>>());
     add(id::text_decoration_thickness, length_rule<field<&style::text_decoration_thickness>>());
-    add(id::text_indent, length_rule<field<&style::text_indent>, bare_number::plain>());
+    using text_indent = field<&style::text_indent>;
+    add(id::text_indent,
+        with_length<text_indent>(
+            {apply_text_indent, [](const style& s) { return s.text_indent.to_value(); }, reset_field<text_indent>}));
     add(id::text_overflow, keyword_rule<field<&style::text_overflow>>());
     add(id::text_shadow, shadow_rule<field<&style::text_shadow>>());
     add(id::text_transform, keyword_rule<field<&style::text_transform>>());
     add(id::white_space, keyword_rule<field<&style::white_space>>());
+    add(id::text_wrap, {apply_text_wrap, nullptr, reset_field<field<&style::white_space>>});
+    add(id::white_space_collapse, {apply_white_space_collapse, nullptr, reset_field<field<&style::white_space>>});
     add(id::word_wrap, keyword_rule<field<&style::word_wrap>>());
     add(id::word_break, keyword_rule<field<&style::word_break>>());
-    add(id::tab_size, integer_rule<field<&style::tab_size>>());
+    add(id::tab_size,
+        {apply_tab_size, [](const style& s) { return s.tab_size.to_value(); }, reset_field<field<&style::tab_size>>});
     add(id::text_selection, {apply_text_selection});
     add(id::text_selection_color, color_rule<field<&style::text_selection_color>>());
     add(id::text_selection_background_color, color_rule<field<&style::text_selection_background_color>>());

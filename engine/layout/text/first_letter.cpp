@@ -8,12 +8,15 @@
 
 namespace html {
 
+bool begins_block(const element& block) {
+    const element* around = block.is_synthetic() ? block.layout_parent() : nullptr;
+    return !around || (around->has_box() && around->layout().items.at(0) == &block) || !around->has_layout();
+}
+
 first_letter::first_letter(view&, element& block) {
     const document* page = block.get_document();
     if (!page || !const_cast<document*>(page)->styles().has_first_letters()) return;
-    const element* around = block.is_synthetic() ? block.layout_parent() : nullptr;
-    if (!around || (around->has_box() && around->layout().items.at(0) == &block) || !around->has_layout())
-        state_ = state::before;
+    if (begins_block(block)) state_ = state::before;
 }
 
 bool first_letter::takes(char16_t c) {

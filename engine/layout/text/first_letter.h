@@ -6,6 +6,9 @@ namespace html {
 class element;
 class view;
 
+// Whether the text of its block begins with this one: others are anonymous, between boxes.
+bool begins_block(const element& text_block);
+
 // Marks before the letter, the letter, and marks behind it.
 class first_letter {
 public:

@@ -81,6 +81,7 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
     first_object_ = int(object - objects.begin());
     each_look(flow, block, start, end, [&](const text_look& look) {
         TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
+        if (measured) style.setWordSpacing(0);  // the spaces have it already
         if (!measured && has_fixed_line_height(*look.style_in(v))) {
             text_fonts& fonts = text_fonts::of_thread();
             fixed_heights_.push(
@@ -138,7 +139,7 @@ void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_o
         if (is_break)
             out.end_word(word_end::must_break);
         else if (cluster.isSoftBreak())
-            out.end_word(word_end::may_break);
+            out.end_word(text[size_t(out.length() - 1)] == soft_hyphen ? word_end::hyphen : word_end::may_break);
     }
     out.end_word(word_end::may_break);
 }
@@ -203,9 +204,13 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     paragraph_access::shift_of(added) = 0;
     if (has_rtl_ && !object_runs_.is_empty()) fix_object_order(added);
     if (line.is_cut) added.createEllipsis(line.room, SkString("\u2026"), true);
-    added.format(align, line.room);
+    // The library stretches no last lines.
+    if (align == TextAlign::kJustify && added.width() < line.room)
+        paragraph_access::stretch(added, line.room - line.hyphen);
+    else
+        added.format(align, line.room - line.hyphen);
     line.x = added.offset().fX;
-    line.width = added.width();
+    line.width = added.width() + line.hyphen;
     p.setState(kFormatted);  // it forgets lines only when it knows of them
 }
 
@@ -240,7 +245,8 @@ void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
 
 void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) const {
     const tool::array<SkColor> colors = inks_.colors(forced_color);
-    text_painter painter(canvas, {colors.data(), size_t(colors.size())});
+    const tool::array<text_inks::distance>& distances = inks_.distances();
+    text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {distances.begin(), size_t(distances.size())});
     paragraph_->lines()[size_t(line)].paint(&painter, x, y + down_);
 }
 

@@ -18,6 +18,7 @@ struct placed_line {
     int start, end, end_with_break;     // the end is without trailing spaces
     int first_page = 0, last_page = 0;  // 0 where nobody has cut the text into pages
     float left = 0, room = 0;           // between which it was aligned
+    float hyphen = 0;                   // behind its text, as a part of the width
     bool is_cut = false;                // and shows an ellipsis
     bool is_justified = false;
     skia::textlayout::TextAlign align = skia::textlayout::TextAlign::kLeft;

@@ -10,7 +10,6 @@ filled_line line_breaker::fill_line(float y) {
     line.y = y;
     ++lines_;
     start(line);
-    constexpr float tolerance = 0.01f;
     while (!is_done() && !line.ends_hard) {
         if (is_float(word_)) {
             line.room -= guide_.float_met(*object(word_)->box, line.room - line.used);
@@ -20,16 +19,17 @@ filled_line line_breaker::fill_line(float y) {
             continue;
         }
         if (line.items > 0 && (is_block(word_) || is_block(word_ - 1))) break;
-        const int stop = group_end();
+        if (lines_ == 1 && line.items > 0 && rules_.first_line_end && word(word_).start >= rules_.first_line_end) break;
+        const int stop = group_end(word_);
         float space = 0;
-        const float width = group_width(stop, space);
-        const bool fits = !rules_.wraps || line.used + line.space + width <= line.room + tolerance;
+        const float width = group_width(word_, stop, space);
+        const bool has_room = !rules_.wraps || fits(line, stop, line.used + line.space + width, space);
         const bool may_divide = rules_.breaks_anywhere || (rules_.splits_words && line.items == 0);
-        if (!fits && may_divide && !object(word_)) {
+        if (!has_room && may_divide && !object(word_)) {
             if (!divide_word(line)) break;
             continue;
         }
-        if (!fits && line.items > 0) break;
+        if (!has_room && line.items > 0) break;
         while (word_ < stop) {
             if (is_float(word_)) {
                 line.room -= guide_.float_met(*object(word_)->box, line.room - line.used - line.space - width);
@@ -43,13 +43,35 @@ filled_line line_breaker::fill_line(float y) {
         line.used += line.space + width;
         line.space = space;
     }
+    if (word_ && !is_done() && !next_edge_ && line.items > 0 && word(word_ - 1).after == word_end::hyphen) {
+        line.hyphen = rules_.hyphen_width;
+        line.used += line.hyphen;
+    }
     return line;
 }
 
 void line_breaker::start(filled_line& line) {
     float space = 0;
-    const float first_word = rules_.breaks_anywhere || is_done() ? 0 : group_width(group_end(), space);
-    guide_.start_line(lines_, first_word, line.y, line.x, line.room);
+    const float first_word = rules_.breaks_anywhere || is_done() ? 0 : group_width(word_, group_end(word_), space);
+    const line_start behind = lines_ == 1                                              ? line_start::first
+                              : word_ && word(word_ - 1).after == word_end::must_break ? line_start::behind_break
+                                                                                       : line_start::wrapped;
+    guide_.start_line(behind, first_word, line.y, line.x, line.room);
+}
+
+// Whether words that make the line that wide can stand in it. Behind a soft hyphen either the hyphen has room, too, or
+// the word goes on; only that of a line's first part may hang out.
+bool line_breaker::fits(const filled_line& line, int end, float used, float space) const {
+    const bool is_in_room = used <= line.room + line_tolerance;
+    while (used <= line.room + line_tolerance) {
+        const bool ends_at_hyphen = end < words_.all().size() && word(end - 1).after == word_end::hyphen;
+        if (!ends_at_hyphen || used + rules_.hyphen_width <= line.room + line_tolerance) return true;
+        const int next = group_end(end);
+        used += space;
+        used += group_width(end, next, space);
+        end = next;
+    }
+    return is_in_room && line.items == 0;
 }
 
 void line_breaker::pass_word(filled_line& line) {
@@ -60,17 +82,17 @@ void line_breaker::pass_word(filled_line& line) {
     next_edge_ = 0;
 }
 
-int line_breaker::group_end() const {
-    int n = word_;
+int line_breaker::group_end(int from) const {
+    int n = from;
     while (n < words_.all().size() && word(n).after == word_end::joined) ++n;
     return std::min(n + 1, words_.all().size());
 }
 
 // Of what stays together, without the spaces behind it.
-float line_breaker::group_width(int end, float& space) const {
-    float width = -cut_off_;
+float line_breaker::group_width(int from, int end, float& space) const {
+    float width = from == word_ ? -cut_off_ : 0;
     space = 0;
-    for (int n = word_; n < end; ++n) {
+    for (int n = from; n < end; ++n) {
         width += space + width_of(n);
         space = word(n).space_width;
     }
@@ -85,7 +107,7 @@ bool line_breaker::divide_word(filled_line& line) {
     size_t next = next_edge_;
     while (next < edges_.size()) {
         const bool is_first = next == next_edge_ && line.items == 0;
-        if (before + edges_[next].x > line.room && !is_first) break;
+        if (before + edges_[next].x > line.room + line_tolerance && !is_first) break;
         ++next;
     }
     const bool is_complete = next == edges_.size();

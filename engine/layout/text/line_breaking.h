@@ -10,17 +10,24 @@
 
 namespace html {
 
+// Boxes are whole pixels wide: one for "5ch" may be that much narrower than five digits.
+inline constexpr float line_tolerance = 0.5f;
+
+// What a line comes behind.
+enum class line_start : uint8_t { first, behind_break, wrapped };
+
 // Where lines go.
 class line_guide {
 public:
     virtual float first_line_y() = 0;
-    // Lines count from 1. The line may be moved down until its first word fits between the floats.
-    virtual void start_line(int line, float first_word, float& y, float& x, float& width) = 0;
+    // The line may be moved down until its first word fits between the floats.
+    virtual void start_line(line_start, float first_word, float& y, float& x, float& width) = 0;
     virtual void item_placed() = 0;
     // A float stands at this point of the text, with that much room left in the line. Before the first item of a line
     // it takes its place at once, and the line is started again beside it. Returns what it takes of the line otherwise.
     virtual float float_met(element&, float room) = 0;
-    virtual void end_line(float next_y) = 0;
+    // The text up to a position stands. Answers where the next line may begin.
+    virtual float end_line(int end, float next_y) = 0;
 
 protected:
     ~line_guide() = default;
@@ -30,8 +37,10 @@ struct line_rules {
     bool wraps = true;
     bool splits_words = true;      // when a line has room for nothing else
     bool breaks_anywhere = false;  // word-break: break-all
+    float hyphen_width = 0;        // that shows where a word is broken at a soft hyphen
     int max_lines = INT_MAX;
-    bool ellipsis = false;  // where text is cut off
+    int first_line_end = 0;  // in the text, where that is known before
+    bool ellipsis = false;   // where text is cut off
     bool from_right = false;
     bool is_written_in = false;  // forced breaks part the text, so that changes behind one leave the rest as it is
     // Left, right, center or justify; lines before a forced break and the last one have their own.
@@ -44,6 +53,7 @@ struct filled_line {
     int start = 0, seen_end = 0, end = 0;  // without and with the spaces behind it
     float x = 0, y = 0, room = 0;
     float used = 0, space = 0;  // what is seen, and the spaces behind it
+    float hyphen = 0;           // the part of what is seen that a hyphen takes
     int items = 0;
     int first_word = 0;
     float cut_off = 0;  // of the first word, on lines before
@@ -77,8 +87,9 @@ private:
     bool is_float(int n) const { return object(n) && object(n)->floats; }
     bool is_block(int n) const { return object(n) && object(n)->is_block; }
     float width_of(int n) const { return object(n) ? (object(n)->floats ? 0 : object(n)->width) : word(n).width; }
-    int group_end() const;
-    float group_width(int end, float& space) const;
+    int group_end(int from) const;
+    float group_width(int from, int end, float& space) const;
+    bool fits(const filled_line&, int end, float used, float space) const;
     void start(filled_line&);
     void pass_word(filled_line&);
     bool divide_word(filled_line&);

@@ -2,10 +2,12 @@
 #include "layout/baselines.h"
 #include "layout/floats.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/paragraph_building.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -16,13 +18,15 @@ gool::insets outside_of(const element& e) { return e.layout().outer_insets() + e
 
 // How far the box reaches above the baseline of the text around it.
 float height_above_baseline(view& v, element& block, const inline_object& o, float height) {
+    const bool is_table = o.box->used_style().display == display::inline_table;
     switch (o.box->used_style().vertical_align.or_default()) {
         case vertical_align::middle:
         case vertical_align::text_middle: return (height + o.x_height) / 2;
         case vertical_align::text_top: return -o.font_above;
         case vertical_align::text_bottom: return height - o.font_below;
         default:
-            return float(layout::get_line_box(v, *o.box, text_line::last).ascent) -
+            // A table stands by its first row.
+            return float(layout::get_line_box(v, *o.box, is_table ? text_line::first : text_line::last).ascent) -
                    layout::get_baseline_shift(v, block, *o.box);
     }
 }
@@ -40,18 +44,21 @@ void lay_out_object(view& v, element& block, element& e) {
 
 class float_guide final : public line_guide {
 public:
-    float_guide(view& v, element& block, const line_rules& rules)
-        : view_(v), block_(block), space_(v, block), inner_(block.layout().inner_insets()) {
+    float_guide(view& v, element& block, const text_flow& flow, const line_rules& rules)
+        : view_(v), block_(block), flow_(flow), space_(v, block), inner_(block.layout().inner_insets()) {
         const style& s = block.used_style();
         fills_bands_ = rules.wraps && !s.is_scrollable_y();
         indent_ = text_indent_of(v, block, block.layout().width);
+        indented_ = s.rare_text->indented_lines.or_default();
         is_rtl_ = s.direction == direction::rtl;
     }
 
     float first_line_y() override { return float(inner_.top); }
 
-    void start_line(int line, float first_word, float& y, float& x, float& width) override {
-        const float indent = line == 1 ? indent_ : 0;
+    void start_line(line_start behind, float first_word, float& y, float& x, float& width) override {
+        const bool is_first =
+            behind == line_start::first || (behind == line_start::behind_break && indented_ & indented_lines::each);
+        const float indent = is_first != bool(indented_ & indented_lines::all_others) ? indent_ : 0;
         items_ = 0;
         int top = int(std::floor(y));
         if (fills_bands_) {
@@ -82,22 +89,29 @@ public:
         return float(width - space_.free_band(line_y_).width());
     }
 
-    void end_line(float next_y) override {
+    float end_line(int end, float next_y) override {
         for (int side : {int(float_side::left), int(float_side::right)}) {
             for (element* e : deferred_) {
                 if (e->float_side(view_) == side) space_.place(*e, int(std::ceil(next_y)));
             }
         }
         deferred_.clear();
+        if (!flow_.clears_floats || !end) return next_y;
+        const text_run* run = flow_.run_at(end - 1);
+        const element* line_break = run ? run->source->as_element() : nullptr;
+        if (!line_break || line_break->tag != tag::br) return next_y;
+        return std::max(next_y, float(space_.clear(line_break->used_style().clear.or_default())));
     }
 
 private:
     view& view_;
     element& block_;
+    const text_flow& flow_;
     layout::float_space space_;
     const gool::insets inner_;
     bool fills_bands_ = false, is_rtl_ = false;
     float indent_ = 0;
+    int indented_ = 0;  // bits of indented_lines
     int items_ = 0, line_y_ = 0;
     tool::array<element*> deferred_;  // met in mid-line: they stand below it
 };
@@ -117,7 +131,7 @@ void place_positioned(view& v, const text_flow& flow) {
 
 }  // namespace
 
-int place_lines(view& v, element& block, text_flow& flow) {
+static int place_text(view& v, element& block, text_flow& flow) {
     shaped_text& text = *flow.paragraph;
     for (int i = 0; i < text.objects().size(); ++i) {
         const inline_object& o = text.objects()[i];
@@ -130,8 +144,10 @@ int place_lines(view& v, element& block, text_flow& flow) {
                            height_above_baseline(v, block, o, height));
     }
 
-    const line_rules rules = make_line_rules(v, block);
-    float_guide guide(v, block, rules);
+    line_rules rules = make_line_rules(v, block);
+    rules.first_line_end = flow.first_line_end;
+    if (text.has_soft_hyphens()) rules.hyphen_width = hyphen_width_of(v, block);
+    float_guide guide(v, block, flow, rules);
     const float bottom = text.place_lines(v, guide, rules);
 
     for (const inline_object& o : text.objects()) {
@@ -146,9 +162,21 @@ int place_lines(view& v, element& block, text_flow& flow) {
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
 }
 
+int place_lines(view& v, element& block, text_flow& flow) {
+    const int text_end = flow.characters.length();
+    // What a first line in a style of its own has room for is known when all of the text has had this style.
+    if (flow.first_line_end && flow.first_line_end < text_end) build_paragraph(v, block, flow);
+    int height = place_text(v, block, flow);
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    if (!flow.first_line_end || lines.is_empty() || lines[0].end_with_break >= flow.first_line_end) return height;
+    flow.first_line_end = lines[0].end_with_break;
+    build_paragraph_again(v, block, flow);
+    return place_text(v, block, flow);
+}
+
 int place_change(view& v, element& block, text_flow& flow, const text_change& change) {
     const line_rules rules = make_line_rules(v, block);
-    float_guide guide(v, block, rules);
+    float_guide guide(v, block, flow, rules);
     const float bottom = flow.paragraph->exchange_lines(v, change, guide, rules);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
 }

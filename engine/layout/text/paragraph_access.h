@@ -20,6 +20,13 @@ struct line_shift {
 float& shift_of(skia::textlayout::TextLine& line);
 template struct line_shift<&skia::textlayout::TextLine::fShift>;
 
+template <auto Method>
+struct line_stretching {
+    friend void stretch(skia::textlayout::TextLine& line, float width) { (line.*Method)(width); }
+};
+void stretch(skia::textlayout::TextLine& line, float width);
+template struct line_stretching<&skia::textlayout::TextLine::justify>;
+
 template <auto Member>
 struct run_level {
     friend auto bidi_level(const skia::textlayout::Run& run) { return run.*Member; }

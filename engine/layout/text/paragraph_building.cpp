@@ -1,5 +1,6 @@
 #include "layout/text/paragraph_building.h"
 
+#include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
 #include "foundation/text_lines.h"
@@ -8,9 +9,12 @@
 #include "layout/flow_factory.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/text_case.h"
+#include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
+#include "style/rare_style.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
 
@@ -23,15 +27,6 @@ namespace {
 constexpr char16_t no_break_space = 0xA0, replacement = 0xFFFD;
 
 bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
-
-// Whether a word begins behind these two. An apostrophe between letters goes on with it.
-bool begins_word(char16_t before_that, char16_t before) {
-    auto is_part = [](char16_t c) {
-        return (c > 127 && c != no_break_space) || tool::uchar::is_digit(c) || (c | 32) - 'a' < 26u || c == '@' ||
-               c == '_' || c == '`' || c == '~';
-    };
-    return !is_part(before) && !(before == '\'' && is_part(before_that));
-}
 
 PlaceholderAlignment alignment_of(view& v, element& e) {
     const style& s = e.used_style(v);
@@ -59,10 +54,15 @@ public:
           flow_(flow),
           out_(out),
           collapses_(block.used_style(v).collapses_white_space()),
-          letter_(v, block) {}
+          letter_(v, block),
+          first_line_end_(flow.first_line_end) {}
 
     void build() {
+        if (const direction_marks marks = direction_marks_of(block_.used_style()); marks.is_override())
+            open_direction(block_, marks);
         walk(block_, flow_.nodes);
+        add_dropped_letter();
+        flow_.first_line_end = std::min(first_line_end_, int(out_.text.size()));
         hold_empty_line();
         if (block_.has_state(element_state::content_editable)) emit_kept_space();
         // Where spaces count, one at the very end has its width too.
@@ -79,11 +79,12 @@ private:
         const int transform = around.used_style(view_).text_transform.or_default();
         tool::auto_state collapsing(collapses_, around.used_style().collapses_white_space());
         tool::auto_state breaking(keeps_breaks_, around.used_style().white_space == white_space::pre_line);
+        tool::auto_state hyphenation(drops_hyphens_, around.used_style().rare_text->hyphens == hyphens::none);
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
             else if (n->is_text())
-                add_text(*n, transform);
+                add_text(*n, around, transform);
         }
     }
 
@@ -96,6 +97,8 @@ private:
             kept_space_ = {};
             ends_with_space_ = true;
             add(e, 0, u"\n");
+            reopen_directions();
+            flow_.clears_floats |= s.clear.or_default() != 0;
         } else if (e.is_inline(view_) && !e.float_side(view_)) {
             if (e.has_box()) {  // it was one of its own before
                 e.drop_layout(&view_);
@@ -104,7 +107,10 @@ private:
             const bool has_box = has_inline_box(s);
             if (has_box) add_edge(e, inline_object::edge::start);
             const int start = int(out_.text.size());
+            const direction_marks marks = direction_marks_of(s);
+            if (!marks.is_none()) open_direction(e, marks);
             walk(e, layout::content_of(view_, e));
+            if (!marks.is_none()) close_direction(marks);
             if (has_box && has_frame(s))
                 flow_.frames.push({&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
             if (has_box) add_edge(e, inline_object::edge::end);
@@ -112,6 +118,25 @@ private:
         } else {
             add_object(e, around);
         }
+    }
+
+    void open_direction(element& e, const direction_marks& marks) {
+        emit_kept_space();
+        directions_.push_back({&e, marks});
+        add_unseen(e, marks.open);
+    }
+    void close_direction(const direction_marks& marks) {
+        add_unseen(*directions_.back().of, marks.close);
+        directions_.pop_back();
+    }
+    // They end with each line that the text itself ends.
+    void reopen_directions() {
+        for (const open_text& o : directions_) add_unseen(*o.of, o.marks.open);
+    }
+    void add_unseen(element& around, std::u16string_view characters) {
+        const tool::handle<element> source = make_unseen_text(around);
+        add_run(*source, 0, int(characters.size()), {});
+        out_.text.append(characters);
     }
 
     // The room that an inline element asks for before or behind its text.
@@ -146,8 +171,11 @@ private:
         add(e, 0, std::u16string_view(u"\0", 1));
     }
 
-    void add_text(node& source, int transform) {
+    void add_text(node& source, element& around, const int usual_transform) {
         const std::u16string_view characters = source.chars();
+        const int in_first_line = is_in_first_line() ? first_line_transform(around) : usual_transform;
+        const bool has_dotted_i = std::max(in_first_line, usual_transform) && text_case::has_dotted_i(around.lang());
+        const bool has_small_capitals = makes_small_capitals(view_, around);
         for (size_t i = 0, end; i < characters.size(); i = end) {
             const char16_t c = characters[i];
             end = i + 1;
@@ -155,27 +183,42 @@ private:
                 kept_space_ = {};
                 ends_with_space_ = true;
                 add(source, int(i), {&c, 1});
+                reopen_directions();
                 continue;
             }
+            if (c == soft_hyphen && drops_hyphens_) continue;
             if (collapses_ && is_collapsible(c)) {
                 // It is kept back until something follows it on its line.
                 if (!ends_with_space_) kept_space_ = {&source, int(i)};
                 ends_with_space_ = true;
-                remember(c);
+                case_.remember(c);
                 continue;
             }
             if (c == '\n' && i && characters[i - 1] == '\r') continue;
             emit_kept_space();
             ends_with_space_ = false;
-            if (transform == text_transform::none && is_shown_as_written(characters, i)) {
-                while (end < characters.size() && is_shown_as_written(characters, end)) ++end;
-                add(source, int(i), characters.substr(i, end - i));
-                if (end - i > 1) remember(characters[end - 2]);
-                remember(characters[end - 1]);
+            const int transform = is_in_first_line() ? in_first_line : usual_transform;
+            if (has_small_capitals && text_case::is_small(c)) {
+                add(source, int(i), case_.show(c, text_transform::uppercase, has_dotted_i),
+                    mark_registry::small_capital());
                 continue;
             }
-            const char16_t shown = c == '\r' ? u'\n' : transformed(sound(characters, i), transform);
-            add(source, int(i), {&shown, 1});
+            if (!has_small_capitals && transform == text_transform::none && is_shown_as_written(characters, i)) {
+                const size_t limit = in_first_line == usual_transform
+                                         ? characters.size()
+                                         : std::min(characters.size(), i + size_t(first_line_end_) - out_.text.size());
+                while (end < limit && is_shown_as_written(characters, end)) ++end;
+                add(source, int(i), characters.substr(i, end - i));
+                if (end - i > 1) case_.remember(characters[end - 2]);
+                case_.remember(characters[end - 1]);
+                continue;
+            }
+            if (c == '\r' || c == '\n') {
+                add(source, int(i), u"\n");
+                reopen_directions();
+                continue;
+            }
+            add(source, int(i), case_.show(sound(characters, i), transform, has_dotted_i));
         }
     }
 
@@ -186,10 +229,12 @@ private:
 
     // Behind something that is shown.
     bool is_shown_as_written(std::u16string_view characters, size_t i) const {
-        auto is_ordinary = [](char16_t c) { return c > ' ' && (c < 0xD800 || c >= 0xE000); };
+        auto is_ordinary = [this](char16_t c) {
+            return c > ' ' && (c < 0xD800 || c >= 0xE000) && !(c == soft_hyphen && drops_hyphens_);
+        };
         const char16_t c = characters[i];
         if (is_ordinary(c)) return true;
-        if (!collapses_) return c == ' ' || c == '\n';
+        if (!collapses_) return c == ' ' || (c == '\n' && directions_.empty());
         return c == ' ' && i + 1 < characters.size() && is_ordinary(characters[i + 1]);
     }
     // A lone surrogate would make the library drop the whole text.
@@ -201,25 +246,54 @@ private:
         return c ? c : replacement;
     }
 
-    void remember(char16_t c) { before_that_ = std::exchange(before_, c); }
-    char16_t transformed(char16_t c, int transform) {
-        bool begins = begins_word(before_that_, before_);
-        remember(c);
-        if (transform == text_transform::uppercase || (transform == text_transform::capitalize && begins))
-            return char16_t(tool::uchar::to_upper(c));
-        return transform == text_transform::lowercase ? char16_t(tool::uchar::to_lower(c)) : c;
-    }
-
-    void add(node& source, int offset, std::u16string_view shown) {
+    void add(node& source, int offset, std::u16string_view shown, uint8_t mark = 0) {
         for (int end; !shown.empty(); offset += end, shown.remove_prefix(size_t(end))) {
             // Marks never cut a character in two.
             mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));
+            if (mark) marks.add(mark);
             end = source.has_marks() || letter_.is_open() ? 1 : int(shown.size());
-            if (letter_.is_open() && source.is_text() && letter_.takes(shown[0]))
+            if (letter_.is_open() && source.is_text() && letter_.takes(shown[0])) {
+                if (drop_letter(source, shown[0])) continue;
                 marks.add(mark_registry::first_letter());
+            }
+            add_dropped_letter();
+            if (is_in_first_line()) end = take_first_line(shown.substr(0, size_t(end)), marks);
             add_run(source, offset, end, marks);
             out_.text.append(shown.substr(0, size_t(end)));
         }
+    }
+
+    bool is_in_first_line() const { return int(out_.text.size()) < first_line_end_; }
+    int first_line_transform(element& e) const {
+        return e.mark_style(view_, mark_set(mark_registry::first_line()))->text_transform.or_default();
+    }
+    // As much of the text as lies in the first line.
+    int take_first_line(std::u16string_view shown, mark_set& marks) {
+        const int before = int(out_.text.size());
+        marks.add(mark_registry::first_line());
+        if (const size_t line_break = shown.find(u'\n'); line_break != shown.npos)
+            first_line_end_ = std::min(first_line_end_, before + int(line_break) + 1);
+        return std::min(int(shown.size()), first_line_end_ - before);
+    }
+
+    // False where the first letter stands in its line.
+    bool drop_letter(node& source, char16_t c) {
+        element& around = source.layout_parent() ? *source.layout_parent() : block_;
+        if (dropped_.empty() && !around.mark_style(view_, mark_set(mark_registry::first_letter()))->get_float())
+            return false;
+        dropped_.push_back(c);
+        return true;
+    }
+    void add_dropped_letter() {
+        if (dropped_.empty()) return;
+        if (!flow_.dropped_letter) flow_.dropped_letter = element::create_synthetic(tag::text);
+        element& letter = *flow_.dropped_letter;
+        letter.drop_layout(&view_);
+        letter.clear();
+        letter.append_child(new text(std::exchange(dropped_, {})));
+        letter.set_owner(&block_);
+        letter.fix_style(dropped_letter_style(view_, block_));
+        add_object(letter, block_);
     }
 
     void add_run(node& source, int offset, int length, mark_set marks) {
@@ -241,20 +315,40 @@ private:
     element& block_;
     text_flow& flow_;
     collected_text& out_;
+    struct open_text {
+        element* of;
+        direction_marks marks;
+    };
+    std::vector<open_text> directions_;
     bool collapses_;  // of the element that is walked
-    bool keeps_breaks_ = false;
+    bool keeps_breaks_ = false, drops_hyphens_ = false;
     first_letter letter_;
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
-    char16_t before_ = ' ', before_that_ = ' ';
+    text_case case_;
+    int first_line_end_;
+    std::u16string dropped_;  // a first letter that isn't in the text
 };
 
 }  // namespace
 
+// Before it has lines, all of the text may stand in the first one.
+static int find_first_line(view& v, element& block) {
+    const document* page = block.get_document();
+    if (!page || !page->styles().has_first_lines() || !begins_block(block)) return 0;
+    const mark_set line(mark_registry::first_line());
+    return block.mark_style(v, line) == block.used_style_handle() ? 0 : INT_MAX;
+}
+
 void build_paragraph(view& v, element& block, text_flow& flow) {
+    flow.first_line_end = find_first_line(v, block);
+    build_paragraph_again(v, block, flow);
+}
+
+void build_paragraph_again(view& v, element& block, text_flow& flow) {
     flow.positioned.clear();
     flow.frames.clear();
-    flow.has_outlines = false;
+    flow.has_outlines = flow.clears_floats = false;
     block.used_style(v);
     flow.built_style = block.used_style_handle();
     flow.built_fonts = xskia::assets().generation();

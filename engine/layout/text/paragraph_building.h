@@ -6,5 +6,7 @@
 namespace html {
 
 void build_paragraph(view&, element& block, text_flow&);
+// With another end of its first line.
+void build_paragraph_again(view&, element& block, text_flow&);
 
 }  // namespace html

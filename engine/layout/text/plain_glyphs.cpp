@@ -49,7 +49,7 @@ public:
         float width = 0;
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
-            known_words::word w = piece.find_in(words_, measures.font);
+            known_words::word w = piece.find_in(words_, measures);
             if (text[i] == '\t') w.width = measured.tab_width_at(position + int(i));
             pieces_.push_back({w, text.substr(piece.start, piece.end - piece.start)});
             glyph_count += w.glyph_count;

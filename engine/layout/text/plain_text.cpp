@@ -4,6 +4,8 @@
 #include "layout/text/line_breaks.h"
 #include "layout/text/text_looks.h"
 #include "layout/text/text_styles.h"
+#include "style/length_resolution.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -61,9 +63,9 @@ plain_piece::plain_piece(std::u16string_view part, size_t at) : start(at), end(a
     shaped = part.substr(start, end - start);
 }
 
-known_words::word plain_piece::find_in(known_words& words, int font) const {
-    known_words::word w = words.find(font, is_space ? u" " : shaped);
-    if (is_space) w.width = words.space_width(font, shaped);
+known_words::word plain_piece::find_in(known_words& words, const text_measures& measures) const {
+    known_words::word w = words.find(measures.font, is_space ? u" " : shaped);
+    if (is_space) w.width = words.space_width(measures.font, shaped) + measures.word_spacing;
     return w;
 }
 
@@ -79,7 +81,7 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
             flow.characters.view().substr(size_t(part.start), size_t(part.end - part.start));
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
-            const known_words::word w = piece.find_in(words, part.measures.font);
+            const known_words::word w = piece.find_in(words, part.measures);
             const known_words::glyph* glyphs = words.glyphs_of(w);
             for (unsigned g = 1; g < w.glyph_count; ++g) {
                 const float to = x + glyphs[g].at.fX + float(g) * part.measures.spacing;
@@ -96,7 +98,9 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
 void plain_text::begin(view& v, const text_flow& flow, element& block, int start, int end) {
     text_ = flow.characters.view();
     from_left_ = block.used_style().direction != direction::rtl;
-    tab_size_ = std::max(block.used_style().tab_size.or_default(8), 1);
+    tab_size_ = std::max(block.used_style().tab_size.or_default(8), 0);
+    const size_v& tab = block.used_style().rare_text->tab_length;
+    tab_length_ = tab.is_defined() ? pixels(v, block, tab).x() : -1;
     part_ = 0;
     object_ = 0;
     find_plain_parts(v, flow, block, start, end, parts_);
@@ -144,11 +148,12 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
             if (part[piece.start] == ' ') {
                 const float width = words.space_width(measures.font, piece.shaped);
                 if (width < 0) return false;
-                out.add(piece_end, width + measures.spacing, true);
+                out.add(piece_end, width + measures.spacing + measures.word_spacing, !measures.breaks_spaces);
+                if (measures.breaks_spaces) out.end_word(word_end::may_break);
             } else if (part[piece.start] == '\t') {
                 const float width = words.space_width(measures.font, piece.shaped);
                 if (width <= 0) return false;
-                out.add_tab(float(tab_size_) * width, measures.spacing);
+                out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing);
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
                 if (!w.is_complete) return false;

@@ -25,7 +25,7 @@ struct plain_piece {
     bool is_space = false;       // a tab looks like one
 
     plain_piece(std::u16string_view part, size_t start);
-    known_words::word find_in(known_words&, int font) const;
+    known_words::word find_in(known_words&, const text_measures&) const;
 };
 
 // Where the characters of plain text end, and how wide it is up to there.
@@ -46,7 +46,8 @@ private:
 
     std::u16string_view text_;
     bool from_left_ = true;
-    int tab_size_ = 8;  // in spaces
+    int tab_size_ = 8;       // in spaces
+    float tab_length_ = -1;  // where it is given as a length
     std::vector<plain_part> parts_;
     size_t part_ = 0;
     int object_ = 0;

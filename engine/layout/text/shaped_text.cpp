@@ -3,6 +3,7 @@
 #include "layout/text/plain_text.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_looks.h"
+#include "layout/text/text_styles.h"
 #include "style/length_resolution.h"
 
 #include "include/core/SkCanvas.h"
@@ -145,8 +146,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     float y = guide.first_line_y();
     while (!breaker.is_done() && lines_.size() < rules.max_lines) {
         const filled_line line = breaker.fill_line(y);
-        y = line.y + add_line(v, line, rules);
-        guide.end_line(y);
+        y = guide.end_line(line.end, line.y + add_line(v, line, rules));
     }
     for (const auto& part : complex_) part->place_objects(objects_);
     for (inline_object& o : objects_) {
@@ -253,17 +253,21 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                      .end = std::max(from.seen_end, from.start),
                      .end_with_break = from.end,
                      .left = from.x,
-                     .room = from.room};
-    line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.used > from.room);
+                     .room = from.room,
+                     .hyphen = from.hyphen};
+    line.is_cut = rules.ellipsis && ((is_last && !at_end) || from.used > from.room + line_tolerance);
     const TextAlign align = line.align = at_end || from.ends_hard ? rules.last_align : rules.align;
     line.is_justified = align == TextAlign::kJustify;
     const float spare = std::max(0.0f, from.room - from.used);
-    if (line.is_justified)
-        line.width += spare;
-    else if (align == TextAlign::kCenter)
-        line.x += spare / 2;
-    else if (align == TextAlign::kRight)
-        line.x += spare;
+    // Lines begin on whole pixels, as boxes do.
+    const float moved = align == TextAlign::kCenter  ? std::floor(spare / 2)
+                        : align == TextAlign::kRight ? std::floor(spare)
+                                                     : 0;
+    if (line.is_justified) line.width += spare;
+    if (moved > 0) {
+        line.x += moved;
+        line.room = from.used + (align == TextAlign::kCenter ? 2 * moved : moved);
+    }
     lines_.push(line);
 
     // Only the library knows where things are in lines that aren't plain, stretched or cut.
@@ -317,9 +321,7 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
     index = 0;
     std::unique_ptr<glyph_lines>& recent = recent_lines::of_thread().find(placement_, number);
     if (!recent) {
-        // The library stretches no last lines: it has to see that the text goes on.
-        const int end = line.end_with_break + line.is_justified;
-        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, end, &words_);
+        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, line.end_with_break, &words_);
         const bool ends_hard = flow_.characters[size_t(line.end_with_break - 1)] == '\n';
         line_height height = height_of(line.start, line.end_with_break, ends_hard);
         height.below = line.descent;
@@ -328,23 +330,28 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
     return *recent;
 }
 
+bool shaped_text::has_soft_hyphens() const {
+    return !complex_.empty() && flow_.characters.view().find(soft_hyphen) != std::u16string_view::npos;
+}
+
 void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) {
     int index;
     glyphs_of(v, line, index).paint(index, canvas, x, y, forced_color);
-    constexpr char16_t soft_hyphen = 0xAD;
     const int last = lines_[line].end_with_break - 1;
     if (last + 1 < flow_.characters.length() && last >= 0 && flow_.characters[size_t(last)] == soft_hyphen)
         paint_hyphen(v, lines_[line], canvas, x, y, forced_color);
 }
 
-// Where a word is broken, its soft hyphen is seen. It may hang out of the line.
+// Where a word is broken, its soft hyphen is seen.
 void shaped_text::paint_hyphen(view& v, const placed_line& line, SkCanvas& canvas, float x, float y, uint32_t color) {
     each_look(flow_, block_, line.end_with_break - 1, line.end_with_break, [&](const text_look& look) {
         const tool::handle<const style> s = look.style_in(v);
         const SkFont& font = text_fonts::of_thread().find(*s, pixels(v, *look.of, s->font_size).y()).font;
         SkPaint ink;
         ink.setColor(color ? color : uint32_t(s->color.to_color().to_argb()));
-        canvas.drawSimpleText("-", 1, SkTextEncoding::kUTF8, x + line.x + line.width, y + line.baseline, font, ink);
+        const std::u16string_view hyphen = hyphen_of(*s);
+        canvas.drawSimpleText(hyphen.data(), hyphen.size() * sizeof(char16_t), SkTextEncoding::kUTF16,
+                              x + line.x + line.width - line.hyphen, y + line.baseline, font, ink);
     });
 }
 

@@ -25,6 +25,8 @@ public:
     // lines are all there.
     float exchange_lines(view&, const text_change&, line_guide&, const line_rules&);
 
+    bool has_soft_hyphens() const;
+
     const tool::array<placed_line>& lines() const { return lines_; }
     tool::array<placed_line>& lines() { return lines_; }
     const tool::array<inline_object>& objects() const { return objects_; }

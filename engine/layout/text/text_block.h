@@ -55,10 +55,17 @@ public:
     };
     tool::array<inline_frame> frames;
 
+    // A first letter that floats beside the text, with all that belongs to it.
+    tool::handle<element> dropped_letter;
+    // The text up to here is in the style that its block has for first lines; 0 where no page asks for that. Beyond the
+    // text until somebody has broken it into lines.
+    int first_line_end = 0;
+
     uint32_t forced_color = 0;          // 0xAARRGGBB for all of the text; 0 leaves each element its own
     bool in_layout = false;             // while a pass runs here, all others do nothing
     bool is_empty_placeholder = false;  // a space that cannot be seen holds the line of an empty block
     bool has_outlines = false;          // of inline elements
+    bool clears_floats = false;         // behind a line break
     bool spell_checked = false;
 };
 

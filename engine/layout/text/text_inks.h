@@ -12,6 +12,13 @@ public:
     enum class role : uint8_t { text, background, decoration, shadow };
 
     int add(element* owner, tool::handle<const style> built, role, int index = 0);
+    // Where the lines in a colour lie below the baseline, if the style says so.
+    void set_distance(int ink, float pixels) { distances_.push({ink, pixels}); }
+    struct distance {
+        int ink;
+        float pixels;
+    };
+    const tool::array<distance>& distances() const { return distances_; }
     // 0xAARRGGBB for each number. Letters and the lines at them may all get one colour; 0 leaves them their own.
     tool::array<uint32_t> colors(uint32_t of_letters = 0) const;
 
@@ -23,6 +30,7 @@ private:
         int index;  // of a shadow in its chain
     };
     tool::array<ink> inks_;
+    tool::array<distance> distances_;
 };
 
 }  // namespace html

@@ -2,6 +2,8 @@
 // needs neither shaping nor new lines.
 #pragma once
 
+#include "layout/text/text_inks.h"
+
 #include "include/core/SkBlurTypes.h"
 #include "include/core/SkCanvas.h"
 #include "include/core/SkMaskFilter.h"
@@ -15,7 +17,8 @@ namespace html {
 
 class text_painter final : public skia::textlayout::ParagraphPainter {
 public:
-    text_painter(SkCanvas& canvas, std::span<const SkColor> inks) : canvas_(canvas), inks_(inks) {}
+    text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::distance> distances)
+        : canvas_(canvas), inks_(inks), distances_(distances) {}
 
     // Where the library takes nothing but a colour, the number stands in its bits; opaque, so that it is drawn at all.
     static SkColor as_color(int ink) { return 0xFF000000 | unsigned(ink); }
@@ -34,13 +37,14 @@ public:
     void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
-        canvas_.drawRect(on_whole_pixels(r), paint);
+        canvas_.drawRect(on_whole_pixels(r.makeOffset(0, shift_of(r.centerY(), style))), paint);
     }
     void drawPath(const SkPath& path, const DecorationStyle& style) override {
-        canvas_.drawPath(path, paint_of(style));
+        canvas_.drawPath(path.makeOffset(0, shift_of(path.getBounds().centerY(), style)), paint_of(style));
     }
     void drawLine(SkScalar x0, SkScalar y0, SkScalar x1, SkScalar y1, const DecorationStyle& style) override {
-        canvas_.drawLine(x0, y0, x1, y1, paint_of(style));
+        const SkScalar shift = shift_of(y0, style);
+        canvas_.drawLine(x0, y0 + shift, x1, y1 + shift, paint_of(style));
     }
     void clipRect(const SkRect& r) override { canvas_.clipRect(r); }
     void translate(SkScalar dx, SkScalar dy) override { canvas_.translate(dx, dy); }
@@ -48,6 +52,16 @@ public:
     void restore() override { canvas_.restore(); }
 
 private:
+    // How far the middle of an underline has to go, where the style says how far below the text it is.
+    SkScalar shift_of(SkScalar middle, const DecorationStyle& style) const {
+        const int ink = int(style.skPaint().getColor() & 0xFFFFFF);
+        const SkScalar natural = middle + canvas_.getTotalMatrix().getTranslateY() - baseline_;
+        if (natural <= 0) return 0;
+        for (const text_inks::distance& d : distances_) {
+            if (d.ink == ink) return d.pixels + style.getStrokeWidth() / 2 - natural;
+        }
+        return 0;
+    }
     // Lines under and through text are as sharp as the text, and don't touch its feet. They are drawn after the text.
     SkRect on_whole_pixels(const SkRect& r) const {
         const SkMatrix matrix = canvas_.getTotalMatrix();
@@ -75,6 +89,7 @@ private:
 
     SkCanvas& canvas_;
     std::span<const SkColor> inks_;
+    std::span<const text_inks::distance> distances_;
     SkScalar baseline_ = 0;  // of the text drawn last, in device pixels
 };
 

@@ -10,9 +10,13 @@
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
+#include "style/first_text.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
+#include "style/style_bag.h"
 #include "style/style_codes.h"
+
+#include "include/core/SkData.h"
 
 namespace html {
 
@@ -51,13 +55,29 @@ void set_decoration(view& v, element& e, const style& s, float font_size, int in
     out.setDecorationMode(TextDecorationMode::kThrough);
     out.setDecorationStyle(styles[std::clamp(s.text_decoration_style.or_default(), 0, 4)]);
     out.setDecorationColor(text_painter::as_color(ink));
-    if (s.text_decoration_thickness.is_defined()) {
+    if (!s.text_decoration_thickness.is_undefined_or_auto()) {
         float thickness = to_px(v, e, s.text_decoration_thickness) / (font_size * natural_thickness);
         out.setDecorationThicknessMultiplier(std::max(thickness, least_thickness));
     }
 }
 
 void add_features(const style& s, TextStyle& out) {
+    const rare_text_style& rare = *s.rare_text;
+    if (int on = rare.font_variant_numeric.or_default()) {
+        constexpr const char* names[] = {"lnum", "onum", "pnum", "tnum", "frac", "afrc", "ordn", "zero"};
+        for (size_t bit = 0; bit < std::size(names); ++bit) {
+            if (on >> bit & 1) out.addFontFeature(SkString(names[bit]), 1);
+        }
+    }
+    if (rare.font_kerning == 0) out.addFontFeature(SkString("kern"), 0);
+    // Written as "liga=0,smcp=1".
+    constexpr size_t name_length = 4;
+    const tool::string features = tool::utf8::from_wchars(rare.font_features);
+    for (std::string_view rest = features.view(); rest.size() > name_length && rest[name_length] == '=';) {
+        out.addFontFeature(SkString(rest.substr(0, name_length)), std::atoi(rest.data() + name_length + 1));
+        rest.remove_prefix(std::min(rest.find(','), rest.size() - 1) + 1);
+    }
+
     constexpr const char* caps[][2] = {{}, {"smcp"}, {"smcp", "c2sc"}, {"pcap"}, {"pcap", "c2pc"}, {"unic"}, {"titl"}};
     for (const char* feature : caps[std::clamp(s.font_variant_caps.or_default(), 0, 6)]) {
         if (feature) out.addFontFeature(SkString(feature), 1);
@@ -72,7 +92,11 @@ bool has_word_spacing(const style& s) { return s.word_spacing.is_defined() && !s
 
 // Only the library knows how to set such text.
 bool has_features(const style& s) {
-    return s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default() || has_word_spacing(s);
+    if (s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default()) return true;
+    if (!s.rare_text.is_set()) return false;
+    const rare_text_style& rare = *s.rare_text;
+    return rare.font_variant_numeric.or_default() || rare.font_kerning == 0 ||
+           (!rare.font_features.is_empty() && !(rare.font_features == u"normal"));
 }
 
 }  // namespace
@@ -107,8 +131,10 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     const text_font& font = fonts.find(s, size);
     out.font = font.known_as;
     if (s.letter_spacing.is_defined()) out.spacing = to_px(v, e, s.letter_spacing);
+    if (has_word_spacing(s)) out.word_spacing = to_px(v, e, s.word_spacing);
     out.has_features = has_features(s);
     out.wraps = s.text_wraps();
+    out.breaks_spaces = s.white_space == white_space::break_spaces;
 
     const SkFontMetrics& m = font.metrics;
     float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
@@ -121,6 +147,19 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
 
 int get_own_line_height(view& v, element& e) {
     return int(measure_text_style(v, e, e, e.used_style(), text_fonts::of_thread()).height.height());
+}
+
+std::u16string_view hyphen_of(const style& s) {
+    const tool::ustring& own = s.rare_text->hyphenate_character;
+    return own.is_empty() || own == u"auto" ? u"-" : own.view();
+}
+
+float hyphen_width_of(view& v, element& e) {
+    const style& s = e.used_style();
+    const std::u16string_view hyphen = hyphen_of(s);
+    return text_fonts::of_thread()
+        .find(s, font_size_of(v, e, s))
+        .font.measureText(hyphen.data(), hyphen.size() * sizeof(char16_t), SkTextEncoding::kUTF16);
 }
 
 SkFontMetrics font_metrics_of(view& v, element& e) {
@@ -168,7 +207,12 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
     add_features(s, out);
 
-    if (s.text_decoration_line.or_default()) set_decoration(v, e, s, font_size, ink(text_inks::role::decoration), out);
+    if (s.text_decoration_line.or_default()) {
+        const int line = ink(text_inks::role::decoration);
+        set_decoration(v, e, s, font_size, line, out);
+        const size_v& below = s.rare_text->underline_offset;
+        if (!below.is_undefined_or_auto()) inks.set_distance(line, to_px(v, e, below));
+    }
     int index = 0;
     for (const shadow_def* shadow = s.text_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get()) {
         float radius = std::max(0.0f, to_px(v, e, shadow->blur));
@@ -177,6 +221,25 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
                        xskia::shadow_sigma(radius)});
     }
     return out;
+}
+
+bool makes_small_capitals(view& v, element& e) {
+    const style& s = e.used_style();
+    if (s.font_variant_caps.or_default() != font_variant_caps::small) return false;
+    const sk_sp<SkTypeface> face = text_fonts::of_thread().find(s, font_size_of(v, e, s)).font.refTypeface();
+    const sk_sp<SkData> features = face ? face->copyTableData(SkSetFourByteTag('G', 'S', 'U', 'B')) : nullptr;
+    const std::string_view all =
+        features ? std::string_view(static_cast<const char*>(features->data()), features->size()) : std::string_view();
+    return all.find("smcp") == all.npos;
+}
+
+tool::handle<const style> dropped_letter_style(view& v, element& block) {
+    tool::handle<style> s = new style;
+    s->inherit_from(v, block, block.used_style());
+    apply_first_text_rules(v, block, mark_set(mark_registry::first_letter()), *s);
+    s->display = display::block;
+    s->flow = flow_code::text;
+    return s;
 }
 
 float text_indent_of(view& v, element& block, int width) {
@@ -192,7 +255,7 @@ line_rules make_line_rules(view& v, element& block) {
     const style& s = block.used_style();
     line_rules rules;
     rules.wraps = s.text_wraps();
-    rules.breaks_anywhere = s.word_break == word_break::break_all;
+    rules.breaks_anywhere = s.word_break == word_break::break_all || s.rare_text->line_break == line_break::anywhere;
     rules.from_right = s.direction == direction::rtl;
     rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;
     const TextAlign start = rules.from_right ? TextAlign::kRight : TextAlign::kLeft;

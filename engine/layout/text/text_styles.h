@@ -18,9 +18,10 @@ skia::textlayout::TextStyle make_text_style(view&, const element& block, element
 // What of a style takes room.
 struct text_measures {
     int font = 0;  // among the known ones
-    float spacing = 0;
+    float spacing = 0, word_spacing = 0;
     bool has_features = false;  // which change the glyphs of the font
     bool wraps = true;
+    bool breaks_spaces = false;  // which take room at the end of a line as anywhere else
     line_height height;
 
     bool operator==(const text_measures&) const = default;
@@ -30,8 +31,17 @@ text_measures measure_text_style(view&, const element& block, element&, const st
 SkFontMetrics font_metrics_of(view&, element&);
 int get_own_line_height(view&, element&);  // of a line that only holds the element's own text
 
+// What shows where a word is broken at a soft hyphen.
+std::u16string_view hyphen_of(const style&);
+float hyphen_width_of(view&, element&);
+
 SkFontStyle font_style_of(const style&);
 bool has_subpixel_text(const style&);
+
+// Whether its capitals have to stand in for small ones, which the font hasn't got.
+bool makes_small_capitals(view&, element&);
+// Of a first letter that floats: a box of its own.
+tool::handle<const style> dropped_letter_style(view&, element& block);
 
 line_rules make_line_rules(view&, element& block);
 // Of the first line, in a block of that width.

@@ -61,7 +61,7 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
 }
 
 void text_words::add_tab(float column_width, float spacing) {
-    float width = column_width - std::fmod(line_width_, column_width);
+    float width = column_width > 0 ? column_width - std::fmod(line_width_, column_width) : 0;
     // Never so narrow that words seem to touch.
     if (width < column_width / 16) width += column_width;
     tabs_.push({length_, width});

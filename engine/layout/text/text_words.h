@@ -13,6 +13,8 @@ namespace html {
 
 class element;
 
+inline constexpr char16_t soft_hyphen = 0xAD;
+
 // How far text, or all of a line, reaches from its baseline; what is above counts below 0.
 struct line_height {
     float above = FLT_MAX, below = -FLT_MAX;
@@ -50,8 +52,9 @@ struct inline_object {
     }
 };
 
-// What comes behind a word: the same line, perhaps the next one, or always the next one.
-enum class word_end : uint8_t { joined, may_break, must_break };
+// What comes behind a word: the same line, perhaps the next one, always the next one, or perhaps a hyphen and the next
+// one.
+enum class word_end : uint8_t { joined, may_break, must_break, hyphen };
 
 // Positions are in UTF-16 units. A word reaches to the next one.
 struct text_word {

@@ -1,0 +1,32 @@
+#include "layout/text/text_directions.h"
+
+#include "style/computed_style.h"
+#include "style/rare_style.h"
+#include "style/style_codes.h"
+
+namespace html {
+
+bool direction_marks::is_override() const {
+    return !is_none() && (open.back() == u'\u202D' || open.back() == u'\u202E');
+}
+
+direction_marks direction_marks_of(const style& s) {
+    const bool is_rtl = s.direction == direction::rtl;
+    switch (s.rare->unicode_bidi.or_default()) {
+        case unicode_bidi::embed: return {is_rtl ? u"\u202B" : u"\u202A", u"\u202C"};
+        case unicode_bidi::isolate: return {is_rtl ? u"\u2067" : u"\u2066", u"\u2069"};
+        case unicode_bidi::override_: return {is_rtl ? u"\u202E" : u"\u202D", u"\u202C"};
+        case unicode_bidi::isolate_override: return {is_rtl ? u"\u2068\u202E" : u"\u2068\u202D", u"\u202C\u2069"};
+        case unicode_bidi::plaintext: return {u"\u2068", u"\u2069"};
+        default: return {};
+    }
+}
+
+tool::handle<element> make_unseen_text(element& around) {
+    tool::handle<element> source = element::create_synthetic(tag::span);
+    source->set_owner(&around);
+    source->fix_style(around.used_style_handle());
+    return source;
+}
+
+}  // namespace html
