@@ -44,6 +44,7 @@ private:
     void read_mixin();
     void read_keyframes();
     bool read_positions(tool::array<float>&);
+    void read_counter_style();
 
     // css/conditional_rules.cpp
     void read_media();

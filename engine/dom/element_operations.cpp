@@ -1,8 +1,10 @@
 // What elements work out for others from their attributes, their neighbours and their style.
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/computed_style.h"
+#include "style/counters.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
 
@@ -35,14 +37,16 @@ bool element::resolve_resource_url(int attribute, tool::string& url) const {
 int element::list_item_ordinal() const {
     const element* list = parent();
     if (!list) return 0;
+    if (extras_ && extras_->list_number) return *extras_->list_number;
     const int type = used_style().list_style_type.or_default();
-    int count = 0;
-    for (const element* item = this; item; item = item->prev_element(), ++count) {
+    int step = 1, distance = 0;
+    const int first = first_list_number(*list, step);
+    for (const element* item = this; item; item = item->prev_element(), distance += step) {
         const style& s = item->used_style();
         if (s.display != display::list_item || s.list_style_type.or_default() != type) break;
-        if (int own = item->attributes_.get_int(attr::value, 0)) return own + count;
+        if (item->has_attribute(attr::value)) return item->attributes_.get_int(attr::value, 0) + distance;
     }
-    return list->attributes_.get_int(attr::start, 1) - 1 + count;
+    return first - step + distance;
 }
 
 element* element::get_for_target() {

@@ -6,6 +6,8 @@
 #include "layout/box_fitting.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
+#include "style/list_item_style.h"
+#include "style/list_item_style.h"
 #include "view/view.h"
 
 namespace html {
@@ -45,9 +47,7 @@ int font_height(view& v, const element& e) {
 
 // A list item without content has the line that its marker stands in.
 bool has_lonely_marker(const element& box) {
-    const style& s = box.used_style();
-    return s.display == display::list_item && box.layout().items.is_empty() &&
-           (s.list_style_type.or_default() || s.list_style_image.is_set());
+    return has_list_marker(box.used_style()) && box.layout().items.is_empty();
 }
 
 }  // namespace

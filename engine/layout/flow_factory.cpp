@@ -38,6 +38,8 @@ tool::array<tool::handle<node>> content_of(view& v, const element& e) {
     const css_content* made = e.generated();
     if (!made) return children_of(v, e);
     tool::array<tool::handle<node>> all;
+    if (made->marker && made->marker->used_style(v).display == display::inline_ && made->marker->generated()->content)
+        all.push(made->marker);
     if (made->before) all.push(made->before);
     if (made->content)
         all.push(made->content);
@@ -296,7 +298,7 @@ void layout_builder::release_items(layout_record& l) {
         nodes.swap(item->child_list_);
         for (const tool::handle<node>& n : nodes) {
             if (n->owner() != item.get()) continue;
-            n->set_owner(nullptr);
+            n->set_owner(n->parent() ? nullptr : item->owner());  // generated content keeps its element
             if (element* e = n->as_element(); e && e->has_box()) e->layout().placed = {};
         }
     }

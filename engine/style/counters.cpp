@@ -2,8 +2,8 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "style/counter_style.h"
 #include "style/generated_text.h"
-#include "style/numerals.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
@@ -14,6 +14,31 @@ namespace {
 
 using tool::value;
 
+// The outer pair, then the one within.
+std::u16string_view quotation_marks(const tool::ustring& language) {
+    constexpr struct {
+        std::u16string_view languages, marks;
+    } rows[] = {{u"de cs sk sl bg lt ka is hr sr", u"\u201E\u201C\u201A\u2018"},
+                {u"fr hy", u"«»«»"},
+                {u"es it ca el gl eu no nb nn", u"«»\u201C\u201D"},
+                {u"ru uk be", u"«»\u201E\u201C"},
+                {u"pl ro hu", u"\u201E\u201D«»"},
+                {u"sv fi", u"\u201D\u201D\u2019\u2019"},
+                {u"nl", u"\u2018\u2019\u201C\u201D"},
+                {u"ja", u"\u300C\u300D\u300E\u300F"}};
+    const std::u16string_view name = language.view().substr(0, 2);
+    for (const auto& row : rows) {
+        if (name.size() == 2 && row.languages.find(name) != std::u16string_view::npos) return row.marks;
+    }
+    return u"\u201C\u201D\u2018\u2019";
+}
+
+const tool::ustring list_items = u"list-item";
+
+bool is_list(const element& e) {
+    return e.tag == tag::ol || e.tag == tag::ul || e.tag == tag::menu || e.tag == tag::dir;
+}
+
 bool is_word(const value& v, std::u16string_view word) { return v.is_symbol() && v.get_chars().view() == word; }
 bool is_quote(const value& v) {
     return is_word(v, u"open-quote") || is_word(v, u"close-quote") || is_word(v, u"no-open-quote") ||
@@ -23,16 +48,21 @@ bool is_quote(const value& v) {
 // A counter holds for the element that made it, for its siblings behind it, and for all that is in them.
 class counting final : public counted_text {
 public:
-    explicit counting(view& v) : view_(v) {}
+    counting(view& v, const document& page) : view_(v), counts_list_items_(page.extras_if_any()->counts_list_items) {}
 
     void visit(element& e) {
         const style& s = e.used_style(view_);
         if (s.is_hidden()) return;
-        count(s);
+        count(e, s);
         current_ = &e;
-        if (is_counted(s.content)) set_generated_text(view_, e, generated_text(e, s.content, this));
+        if (counts_list_items_ && s.display == display::list_item) e.extras().list_number = known(list_items).number;
+        if (is_counted(s.content))
+            set_generated_text(view_, e, generated_text(e, s.content, this));
+        else if (e.tag == tag::pseudo_marker && !s.content.is_defined())
+            set_generated_text(view_, e, marker_text(s));
         const css_content* made = e.generated();
         const size_t outer = std::exchange(first_own_, counters_.size());
+        if (made && made->marker) visit(*tool::handle<element>(made->marker));
         if (made && made->before) visit(*tool::handle<element>(made->before));
         for (int i = 0; i < e.child_count(); ++i) {
             const tool::handle<node> child = e.children()[size_t(i)];
@@ -49,28 +79,26 @@ public:
         const tool::function_value& call = *item.get_function();
         const tool::ustring name = call.param(0).to_string();
         const bool is_list = call.name == u"counters";
-        const int type = numeral_type(call.param(is_list ? 2 : 1));
+        const value& declared = call.param(is_list ? 2 : 1);
+        const value system = declared.is_defined() ? declared : value::make_symbol("decimal");
+        auto write = [&](int n) { return number_in_system(current_->get_document(), system, n); };
         tool::ustring text;
+        bool is_known = false;
         for (size_t i = counters_.size(); i-- > 0;) {
             if (counters_[i].name != name) continue;
-            const tool::ustring number = to_numeral(type, counters_[i].number);
-            text = text.is_empty() ? number : number + call.param(1).to_string() + text;
+            const tool::ustring number = write(counters_[i].number);
+            text = std::exchange(is_known, true) ? number + call.param(1).to_string() + text : number;
             if (!is_list) break;
         }
-        return text.is_empty() ? to_numeral(type, 0) : text;
+        return is_known ? text : write(0);
     }
 
 private:
     struct counter {
         tool::ustring name;
         int number;
+        int step = 1;  // from one list item to the next
     };
-
-    static int numeral_type(const value& name) {
-        enum_v<css_keywords::list_style_type> type;
-        if (name.is_null(value::none)) return list_style_type::none;
-        return name.is_string() && type.set_from_value(name) ? type.or_default() : int(list_style_type::decimal);
-    }
 
     // "chapter section 2": names, each with a number that may follow it.
     template <class Visit>
@@ -97,22 +125,50 @@ private:
         counters_.push_back({name, number});
     }
 
-    void count(const style& s) {
-        if (!s.rare.is_set()) return;
+    counter& known(const tool::ustring& name) {
+        if (!find(name)) start(name, 0);
+        return *find(name);
+    }
+
+    void count(element& e, const style& s) {
+        const bool is_item = s.display == display::list_item;
+        if (is_list(e)) start_list(e);
+        if (!s.rare.is_set()) {
+            if (is_item) count_item(e);
+            return;
+        }
         each_count(s.rare->counter_reset, 0, [&](const tool::ustring& name, int n) { start(name, n); });
+        bool counts_items = false;
         each_count(s.rare->counter_increment, 1, [&](const tool::ustring& name, int n) {
-            if (!find(name)) start(name, 0);
-            find(name)->number += n;
+            known(name).number += n;
+            counts_items |= name == list_items;
         });
-        each_count(s.rare->counter_set, 0, [&](const tool::ustring& name, int n) {
-            if (!find(name)) start(name, 0);
-            find(name)->number = n;
-        });
+        if (is_item && !counts_items) count_item(e);
+        each_count(s.rare->counter_set, 0, [&](const tool::ustring& name, int n) { known(name).number = n; });
+    }
+
+    // ---- Lists number their items with a counter, too
+
+    void start_list(const element& list) {
+        int step = 1;
+        const int first = first_list_number(list, step);
+        start(list_items, first - step);
+        known(list_items).step = step;
+    }
+
+    void count_item(const element& e) {
+        counter& c = known(list_items);
+        c.number = e.has_attribute(attr::value) ? e.attributes().get_int(attr::value, 0) : c.number + c.step;
+    }
+
+    tool::ustring marker_text(const style& s) {
+        const value system = s.list_style_type == list_style_type::named ? s.rare_text->list_style_name
+                                                                         : s.list_style_type.to_value();
+        return marker_in_system(current_->get_document(), system, known(list_items).number);
     }
 
     // The pair for the depth; deeper ones use the last.
     tool::ustring quote(const value& word) {
-        constexpr std::u16string_view usual[] = {u"\u201C", u"\u201D", u"\u2018", u"\u2019"};
         const bool opens = is_word(word, u"open-quote") || is_word(word, u"no-open-quote");
         if (!opens && quotes_ == 0) return {};
         const int depth = opens ? quotes_++ : --quotes_;
@@ -122,10 +178,15 @@ private:
         const tool::slice<value> own = declared.items();
         const int pairs = own.size() >= 2 && !declared.is_null(value::automatic) ? int(own.size()) / 2 : 0;
         const size_t at = size_t(std::min(depth, pairs ? pairs - 1 : 1) * 2 + !opens);
-        return pairs ? own[at].to_string() : tool::ustring(usual[at]);
+        if (pairs) return own[at].to_string();
+        // Of the language around the quoted words.
+        const element* speaker = current_->pseudo_kind() && current_->owner() ? current_->owner() : current_;
+        const char16_t usual = quotation_marks(speaker->style_parent() ? speaker->style_parent()->lang() : tool::ustring())[at];
+        return tool::ustring(&usual, 1);
     }
 
     view& view_;
+    const bool counts_list_items_;  // in a way of the page's own
     element* current_ = nullptr;
     std::vector<counter> counters_;
     size_t first_own_ = 0;  // those before it belong to elements further up
@@ -134,11 +195,30 @@ private:
 
 }  // namespace
 
+int first_list_number(const element& list, int& step) {
+    static const int reversed = attr::id_of_name("reversed");
+    int first = 1;
+    if (list.tag == tag::ol && list.has_attribute(reversed)) {
+        step = -1, first = 0;
+        for (const element* e = list.first_element(); e; e = e->next_element()) first += e->tag == tag::li;
+    }
+    return list.attributes().get_int(attr::start, first);
+}
+
+bool counts_list_items(const rare_box_style& s) {
+    auto names_them = [](const value& counts) {
+        const tool::slice<value> items = counts.items();
+        return std::any_of(items.begin(), items.end(),
+                           [](const value& v) { return v.is_string() && v.get_string() == list_items; });
+    };
+    return names_them(s.counter_reset) || names_them(s.counter_increment) || names_them(s.counter_set);
+}
+
 bool is_counted(const value& content) {
     if (is_quote(content) || content.is_function_call(u"counter") || content.is_function_call(u"counters")) return true;
     return content.is_array() && std::any_of(content.items().begin(), content.items().end(), is_counted);
 }
 
-void fill_counted_content(view& v, document& page) { counting(v).visit(page); }
+void fill_counted_content(view& v, document& page) { counting(v, page).visit(page); }
 
 }  // namespace html

@@ -3,6 +3,7 @@
 #include "style/counters.h"
 #include "style/effects/shadow.h"
 #include "style/generated_text.h"
+#include "style/list_item_style.h"
 #include "style/style_rule.h"
 #include "view/view.h"
 
@@ -69,6 +70,8 @@ tool::handle<node> make_content(element& e, const value& content) {
     return picture;
 }
 
+value marker_picture(const style& s) { return value::make_utf8(s.list_style_image.record().url, value::url); }
+
 bool is_same(const node& a, const node& b) {
     const element *one = a.as_element(), *other = b.as_element();
     if (one && other) return one->get_attribute(attr::src) == other->get_attribute(attr::src);
@@ -84,7 +87,9 @@ void element::update_generated_content(html::view& v, const style& now) {
     css_content& made = *generated();
     bool changed = false;
 
-    if (is_counted(now.content)) {
+    const bool is_usual_marker = tag == tag::pseudo_marker && !now.content.is_defined();
+    const bool has_picture = is_usual_marker && !now.list_style_image.record().url.is_empty();
+    if (is_counted(now.content) || (is_usual_marker && !has_picture && has_written_marker(now))) {
         // Its text is filled in when all before it have their styles.
         get_document()->extras().has_counted_content = true;
         if (!made.content || made.content->as_element()) {
@@ -92,8 +97,8 @@ void element::update_generated_content(html::view& v, const style& now) {
             made.content->set_owner(this);
             changed = true;
         }
-    } else if (now.content.is_defined() && !now.content.is_null(value::none)) {
-        tool::handle<node> content = make_content(*this, now.content);
+    } else if (has_picture || (now.content.is_defined() && !now.content.is_null(value::none))) {
+        tool::handle<node> content = make_content(*this, has_picture ? marker_picture(now) : now.content);
         if (!made.content || !is_same(*made.content, *content)) {
             made.content = content;
             content->set_owner(this);
@@ -114,6 +119,8 @@ void element::update_generated_content(html::view& v, const style& now) {
                        {pseudo_element::shade, tag::pseudo_shade, made.shade}};
     for (const auto& kind : kinds) {
         bool wanted = !is_synthetic() && now.pseudo_element_flags & kind.flag;
+        if (kind.tag == tag::pseudo_marker)
+            wanted = (wanted && has_list_marker(now)) || (!pseudo_kind() && has_marker_in_text(now));
         if (wanted == bool(kind.element)) continue;
         if (wanted) {
             kind.element = create_synthetic(kind.tag);

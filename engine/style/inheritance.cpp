@@ -144,6 +144,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     CHAR_STYLE_FIELDS(TAKE)
 
     take(text_align, parent.text_align);
+    take(list_style_image, parent.list_style_image);
     take(list_style_position, parent.list_style_position);
     take(list_style_type, parent.list_style_type);
     take(list_marker_style, parent.list_marker_style);

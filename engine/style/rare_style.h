@@ -51,6 +51,7 @@ struct indented_lines {
     FIELD(enum_v<css_keywords::empty_cells>, empty_cells)                   \
     FIELD(enum_v<css_keywords::text_align>, text_align_last)                \
     FIELD(tool::value, quotes)                                              \
+    FIELD(tool::value, list_style_name) /* of the type "named" */           \
     FIELD(size_v, underline_offset)                                         \
     FIELD(size_v, tab_length)    /* in place of a number of spaces */       \
     FIELD(int_v, indented_lines) /* bits of indented_lines */               \

@@ -84,12 +84,24 @@ void adjust_field(const element& e, style& s) {
     if (s.collapses_white_space()) s.white_space = e.tag == tag::textarea ? white_space::prewrap : white_space::pre;
 }
 
+// Its text is all that a page can change: it stands in the item's text, or has a box of its own beside it.
+void adjust_marker(style& s) {
+    const tool::value content = s.content;
+    static_cast<rect_style&>(s) = rect_style();
+    s.content = content;
+    const bool is_inside = s.list_style_position == list_style_position::inside;
+    s.white_space = is_inside ? white_space::pre : white_space::nowrap;
+    s.display = is_inside ? display::inline_ : display::block;
+    if (!is_inside) s.flow = flow_code::text;
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
     };
     switch (e.tag) {
     case tag::text: s.flow = flow_code::text; break;
+    case tag::pseudo_marker: adjust_marker(s); break;
     case tag::picture:
         if (chooses_picture(e)) s.flow = {}, s.display = display::inline_;
         break;

@@ -17,6 +17,7 @@ class element;
 class keyframes;
 class matched_rules;
 class mixin;
+struct counter_style;
 class restyle_scope;
 class rule_index;
 class view;
@@ -53,6 +54,9 @@ public:
     void define_keyframes(const tool::string& name, tool::handle<keyframes>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
     tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr) const;
+    void define_counter_style(const tool::string& name, tool::handle<counter_style>, const tool::string& origin,
+                              tool::handle<media_query>);
+    tool::handle<counter_style> find_counter_style(const tool::string& name, document* = nullptr) const;
     void define_style_set(const tool::string& name, tool::handle<style_bag>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
     tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
@@ -135,6 +139,7 @@ private:
     tool::dictionary<tool::string, tool::handle<const_def>> constants_;
     tool::dictionary<tool::string, tool::handle<mixin>> mixins_;
     conditional_table<keyframes> keyframes_;
+    conditional_table<counter_style> counter_styles_;
     tool::array<waiting_font> fonts_;
     mutable std::unique_ptr<rule_index> index_;
 };

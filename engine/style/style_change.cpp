@@ -3,7 +3,9 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "style/animation/animation_start.h"
+#include "style/counters.h"
 #include "style/field_operations.h"
+#include "style/list_item_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -96,7 +98,11 @@ void element::on_style_changed(html::view& v, html::document& page) {
 
     reattach_behaviors(v, *this, *before, *now);
     if (!is_attached()) return;
-    if (now->pseudo_element_flags || now->content.is_defined() || generated()) update_generated_content(v, *now);
+    if (now->rare.is_set() && counts_list_items(*now->rare))
+        page.extras().has_counted_content = page.extras().counts_list_items = true;
+    if (now->pseudo_element_flags || now->content.is_defined() || generated() || has_marker_in_text(*now) ||
+        tag == tag::pseudo_marker)
+        update_generated_content(v, *now);
 
     change_level level = is_first ? change_level::none : style_change_level(*now, *before);
     if (!is_first) request_style_update(v, *this, *now, *before, level);

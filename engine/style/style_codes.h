@@ -53,7 +53,8 @@ struct border_style {
 struct list_style_type {
     enum : int {
         none = 0, disc = 1, circle = 2, square = 3, decimal = 4, lower_roman = 5, upper_roman = 6, lower_alpha = 7,
-        upper_alpha = 8, index = 9, tree_line = 11, leading_zero = 12, lower_greek = 13
+        upper_alpha = 8, index = 9, tree_line = 11, leading_zero = 12, lower_greek = 13,
+        named = 14  // a string, or a system of numbers: see rare_text_style
     };
 };
 struct text_align {

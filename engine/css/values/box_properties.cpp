@@ -4,6 +4,7 @@
 #include "css/values/shadow_syntax.h"
 #include "css/values/shorthands.h"
 #include "dom/document.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -118,19 +119,61 @@ bool apply_outline(style& s, const declared_value& v) {
     return lengths || others;
 }
 
+// Lists inherit theirs, so that "none" is a picture, too.
+const gool::image_ref& no_list_image() {
+    static const gool::image_ref none{new image_rec};
+    return none;
+}
+
+// A keyword, or the name of another system of numbers; a string stands for itself.
+struct list_type {
+    enum_v<css_keywords::list_style_type> code;
+    value name;
+
+    bool set_from_value(const value& v) {
+        if (code.set_from_value(v)) return true;
+        if (!v.is_function_call(u"symbols") && (!v.is_string() || v.units() == value::url)) return false;
+        code = list_style_type::named, name = v;
+        return true;
+    }
+    void store(style& s) const {
+        s.list_style_type = code;
+        if (name.is_defined()) s.rare_text.edit().list_style_name = name;
+    }
+};
+
+bool apply_list_type(style& s, const declared_value& v) {
+    list_type type;
+    if (!type.set_from_value(v.first())) return false;
+    return type.store(s), true;
+}
+
+value read_list_type(const style& s) {
+    return s.list_style_type == list_style_type::named ? s.rare_text->list_style_name : s.list_style_type.to_value();
+}
+
 bool apply_list_style(style& s, const declared_value& v) {
-    bool any = false;
+    list_type type;
+    enum_v<css_keywords::list_style_position> position;
+    gool::image_ref image;
+    bool has_none = false;
     for (const value& item : v.items) {
         if (item.is_null(value::none))
-            s.list_style_type = list_style_type::none, any = true;
-        else
-            any |= parse_image_value(s.list_style_image, v.context, item) || set_keyword(s.list_style_position, item) ||
-                   set_keyword(s.list_style_type, item);
+            has_none = true;
+        else if (item.is_number() || (!parse_image_value(image, v.context, item) && !position.set_from_value(item) &&
+                                      !type.set_from_value(item)))
+            return false;
     }
-    return any;
+    // What isn't named is as it was at first. One "none" is for type and picture, unless one of them is named.
+    if (!type.code.is_set()) type.code = has_none ? list_style_type::none : list_style_type::disc;
+    type.store(s);
+    s.list_style_position = position.or_default();
+    s.list_style_image = image.is_set() ? image : no_list_image();
+    return !v.items.is_empty();
 }
 
 bool apply_list_image(style& s, const declared_value& v) {
+    if (v.first().is_null(value::none)) return s.list_style_image = no_list_image(), true;
     return parse_image_value(s.list_style_image, v.context, v.first());
 }
 
@@ -322,7 +365,7 @@ void add_box_rules(property_rules& rules) {
     add(id::list_style_image, {apply_list_image, [](const style& s) { return image_to_value(s.list_style_image); },
                                reset_field<field<&style::list_style_image>>});
     add(id::list_style_position, keyword_rule<field<&style::list_style_position>>());
-    add(id::list_style_type, keyword_rule<field<&style::list_style_type>>());
+    add(id::list_style_type, {apply_list_type, read_list_type, reset_field<field<&style::list_style_type>>});
     add(id::list_marker_color, color_rule<field<&style::list_marker_color>>());
     add(id::list_marker_size, length_rule<field<&style::list_marker_size>>());
     add(id::list_marker_style, keyword_rule<field<&style::list_marker_style>>());

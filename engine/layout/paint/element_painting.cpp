@@ -61,8 +61,7 @@ public:
         if (clips) paint_borders(view_, element_, graphics_, origin_);
         if (!offer(&ctl::draw_foreground) && !offer_to_script(paints_foreground, painted_layer::foreground))
             paint_foreground(view_, element_, graphics_, origin_);
-        if (style_.display == display::list_item && style_.list_style_type.or_default())
-            paint_list_marker(view_, element_, graphics_, origin_);
+        if (style_.display == display::list_item) paint_list_marker(view_, element_, graphics_, origin_);
         offer(&ctl::draw_outline);
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(rendering_);
     }

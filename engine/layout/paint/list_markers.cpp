@@ -1,6 +1,6 @@
 #include "layout/paint/list_markers.h"
 
-#include "foundation/text_format.h"
+#include "dom/element_extras.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
@@ -8,23 +8,51 @@
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
+#include "style/counter_style.h"
 #include "style/length_resolution.h"
+#include "style/list_item_style.h"
 #include "style/numerals.h"
-#include "style/style_codes.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html {
 
 namespace {
 
+element* marker_of(const element& e) {
+    const css_content* made = e.generated();
+    return made ? made->marker.get() : nullptr;
+}
+
+const style& style_of_marker(const element& e) {
+    const element* marker = marker_of(e);
+    return marker ? marker->used_style() : e.used_style();
+}
+
+// What a "::marker" rule has changed, or written.
+element* written_marker(const element& e) {
+    element* marker = marker_of(e);
+    return marker && marker->generated() && marker->generated()->content ? marker : nullptr;
+}
+
+// Nor is anything left to draw where the marker stands in the text.
+bool is_drawn(const element& e) {
+    const element* marker = marker_of(e);
+    if (marker && marker->used_style().content.is_null(tool::value::none)) return false;
+    return has_list_marker(e.used_style()) &&
+           !(written_marker(e) && e.used_style().list_style_position == list_style_position::inside);
+}
+
+bool ends_with_space(tool::wchars text) { return !text.is_empty() && text.back() == ' '; }
+
 bool is_displayed(view& v, element& e) { return !e.used_style(v).is_hidden_or_collapsed(); }
 
 class marker_painter {
 public:
     marker_painter(view& v, element& e, gool::graphics& g, gool::point origin)
-        : view_(v), element_(e), graphics_(&g), style_(e.used_style()), is_rtl_(style_.direction == direction::rtl) {
-        color_v declared = style_.list_marker_color;
-        if (!declared.is_defined() || declared.is_current()) declared = style_.color;
+        : view_(v), element_(e), graphics_(&g), style_(e.used_style()), marker_style_(style_of_marker(e)), is_rtl_(style_.direction == direction::rtl) {
+        color_v declared = marker_style_.list_marker_color;
+        if (!declared.is_defined() || declared.is_current()) declared = marker_style_.color;
         color_ = declared.to_color().to_argb();
         find_gutter(origin);
         origin_ = origin;
@@ -37,22 +65,20 @@ public:
           element_(e),
           graphics_(nullptr),
           style_(e.used_style()),
+          marker_style_(style_of_marker(e)),
           is_rtl_(style_.direction == direction::rtl) {}
 
+    // Of a bullet.
     int inside_room() {
-        const int em = pixels(view_, element_, style_.font_size).get_px_y();
-        if (const gool::image* image = style_.list_style_image.image()) return image->get_size().width + em / 2;
-        switch (style_.list_style_type) {
-            case list_style_type::disc:
-            case list_style_type::circle:
-            case list_style_type::square: return 2 * shape_radius() + em * 3 / 4;
-            default: return laid_out_text().layout().width + em / 4;
-        }
+        const int em = pixels(view_, element_, marker_style_.font_size).get_px_y();
+        return 2 * shape_radius() + em * 3 / 4;
     }
 
     void paint() {
+        if (written_marker(element_)) return paint_text();
         if (gool::image* image = style_.list_style_image.image()) return paint_image(*image);
-        switch (style_.list_style_type) {
+        switch (list_marker_type(style_)) {
+            case list_style_type::none: return;
             case list_style_type::disc:
             case list_style_type::circle:
             case list_style_type::square: return paint_shape();
@@ -63,7 +89,8 @@ public:
 
 private:
     int shape_radius() const {
-        const size_v& declared = style_.list_marker_size.is_defined() ? style_.list_marker_size : style_.font_size;
+        const size_v& declared =
+            marker_style_.list_marker_size.is_defined() ? marker_style_.list_marker_size : marker_style_.font_size;
         return pixels(view_, element_, declared).get_px_y() / 4;
     }
 
@@ -108,14 +135,15 @@ private:
         // Somewhat above the middle between the baseline and the height of small letters.
         const float y = float(top_ + line_.top + line_.ascent) + float(line_.height - 2 * line_.ascent) / 2 + 0.5f;
         gool::state_guard state(*graphics_);
-        if (style_.list_style_type == list_style_type::circle) {
+        const int type = list_marker_type(style_);
+        if (type == list_style_type::circle) {
             graphics_->set_stroke_width(1);
             graphics_->set_stroke_color(color_);
             graphics_->ellipse(x, y, radius - 0.5f, radius - 0.5f, gool::paint_mode::stroke);
             return;
         }
         graphics_->set_fill_color(color_);
-        if (style_.list_style_type == list_style_type::disc) {
+        if (type == list_style_type::disc) {
             graphics_->ellipse(x, y, radius, radius, gool::paint_mode::fill);
         } else {
             const float half = std::max(1.0f, radius / 1.5f);
@@ -125,43 +153,46 @@ private:
 
     // ---- Numbers
 
-    static tool::ustring text_of(int type, int n) {
-        return type == list_style_type::index ? to_numeral(type, n) : to_numeral(type, n) + u".";
+    tool::ustring text_of(int n) const {
+        const int type = style_.list_style_type;
+        if (type == list_style_type::named)
+            return marker_in_system(element_.get_document(), style_.rare_text->list_style_name, n);
+        return type == list_style_type::index ? to_numeral(type, n) : to_numeral(type, n) + u". ";
     }
 
-    element& laid_out_text() {
+    // Kept while the number stays the same.
+    element& numbered_text() {
         const int type = style_.list_style_type;
         const int n = type == list_style_type::index ? element_.get_element_index() + 1 : element_.list_item_ordinal();
         layout_record& l = element_.layout();
         if (!l.marker) l.marker = tool::make_owned<list_marker>();
         list_marker& marker = *l.marker;
         if (!marker.text || marker.type != type || marker.number != n) {
+            const tool::ustring text = text_of(n);
             marker.text = element::create_synthetic(tag::text);
             marker.text->set_owner(&element_);
-            marker.text->append_child(new text(text_of(type, n)));
+            marker.text->append_child(new html::text(text.to_slice().trim_right()));
             marker.type = type;
             marker.number = n;
+            marker.has_gap = ends_with_space(text);
         }
-        element& block = *marker.text;
-        if (!block.has_layout() || !block.is_layout_valid()) {
-            block.ensure_layout(view_);
-            const int width = layout::get_max_content_width(view_, block);
-            block.set_height(view_, block.set_width(view_, width));
-        }
-        return block;
+        return *marker.text;
     }
 
     void paint_text() {
-        element& block = laid_out_text();
+        element* written = written_marker(element_);
+        element& block = written ? *written : numbered_text();
+        if (!block.has_layout() || !block.is_layout_valid()) {
+            block.ensure_layout(view_);
+            block.set_height(view_, block.set_width(view_, layout::get_max_content_width(view_, block)));
+        }
         text_line_box own;
         find_text_line(view_, block, true, own);
         const int width = block.layout().width;
         // Half of the letters' height lies between number and item.
-        int x = edge_;
-        if (is_inside())
-            x -= is_rtl_ ? width : 0;
-        else
-            x += is_rtl_ ? own.ascent / 2 : -(width + own.ascent / 2);
+        const bool has_gap = written ? ends_with_space(written->generated()->content->chars()) : element_.layout().marker->has_gap;
+        const int gap = has_gap ? own.ascent / 2 : 0;
+        const int x = is_rtl_ ? edge_ + gap : edge_ - width - gap;
         block.layout().text->forced_color = uint32_t(color_);
         block.flow().draw_content(view_, block, *graphics_,
                                   {x, top_ + line_.top + line_.ascent - own.top - own.ascent});
@@ -214,7 +245,7 @@ private:
     view& view_;
     element& element_;
     gool::graphics* const graphics_;
-    const style& style_;
+    const style &style_, &marker_style_;
     const bool is_rtl_;
     gool::argb color_;
     gool::point origin_;
@@ -225,15 +256,12 @@ private:
 }  // namespace
 
 int get_inside_marker_room(view& v, element& e) {
-    const style& s = e.used_style();
-    const bool has_marker = s.display == display::list_item &&
-                            (s.list_style_type.or_default() || s.list_style_image.is_set()) &&
-                            s.list_style_position == list_style_position::inside;
-    return has_marker ? marker_painter(e, v).inside_room() : 0;
+    const bool is_inside = e.used_style().list_style_position == list_style_position::inside;
+    return is_inside && is_drawn(e) ? marker_painter(e, v).inside_room() : 0;
 }
 
 void paint_list_marker(view& v, element& e, gool::graphics& g, gool::point origin) {
-    marker_painter(v, e, g, origin).paint();
+    if (is_drawn(e)) marker_painter(v, e, g, origin).paint();
 }
 
 }  // namespace html

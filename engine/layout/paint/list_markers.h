@@ -9,10 +9,11 @@ namespace html {
 class list_marker {
 public:
     int type = 0, number = 0;
+    bool has_gap = false;  // between it and the item
     tool::handle<element> text;
 };
 
-// What an inside marker takes of the first line; 0 for other elements.
+// What an inside bullet takes of the first line; 0 for other elements.
 int get_inside_marker_room(view&, element&);
 void paint_list_marker(view&, element&, gool::graphics&, gool::point origin);
 
