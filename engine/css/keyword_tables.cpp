@@ -18,7 +18,7 @@ constexpr keyword border_collapse_pairs[] = {
     {0, u"separate"}, {1, u"collapse"}};
 constexpr keyword border_style_pairs[] = {
     {0, u"none"}, {1, u"solid"}, {4, u"double"}, {2, u"dotted"}, {3, u"dashed"}, {5, u"groove"}, {6, u"ridge"},
-    {0, u"hidden"}, {7, u"inset"}, {8, u"outset"}, {9, u"glow"}, {10, u"nwse-hatch"}, {11, u"nesw-hatch"}};
+    {12, u"hidden"}, {7, u"inset"}, {8, u"outset"}, {9, u"glow"}, {10, u"nwse-hatch"}, {11, u"nesw-hatch"}};
 constexpr keyword box_sizing_pairs[] = {
     {0, u"content-box"}, {1, u"padding-box"}, {2, u"border-box"}};
 constexpr keyword caption_side_pairs[] = {

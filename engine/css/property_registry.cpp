@@ -124,7 +124,7 @@ constexpr property built_in[] = {
     {"unicode-bidi", full_relayout}, {"white-space-collapse", full_relayout},
     {"text-underline-offset", restyle}, {"hyphens", full_relayout}, {"hyphenate-character", full_relayout},
     {"line-break", full_relayout}, {"font-feature-settings", full_relayout}, {"font-kerning", full_relayout},
-    {"font-variant-numeric", full_relayout}};
+    {"font-variant-numeric", full_relayout}, {"table-layout", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 

@@ -64,7 +64,7 @@ enum class css_property_id : int {
     border_block, columns, column_count, column_width, column_rule, column_rule_width, column_rule_style,
     column_rule_color, column_span, column_fill, orphans, widows,
     unicode_bidi, white_space_collapse, text_underline_offset, hyphens, hyphenate_character, line_break,
-    font_feature_settings, font_kerning, font_variant_numeric, last_added = font_variant_numeric
+    font_feature_settings, font_kerning, font_variant_numeric, table_layout, last_added = table_layout
 };
 
 // Built-in names are found without a lock and without a copy.

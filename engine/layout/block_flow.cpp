@@ -7,7 +7,6 @@
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/list_item_style.h"
-#include "style/list_item_style.h"
 #include "view/view.h"
 
 namespace html {

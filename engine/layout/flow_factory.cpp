@@ -149,6 +149,7 @@ void layout_builder::cut_into_items(int flow) {
     if (without_text) nodes.remove_if([](const tool::handle<node>& n) { return n->is_text(); });
     const bool is_table = flow == flow_code::table || flow == flow_code::table_fixed;
     if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, nodes);
+    if (flow == flow_code::table_row) nodes = layout::add_missing_cells(view_, element_, nodes);
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
     if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
@@ -287,7 +288,7 @@ void layout_builder::release_items(layout_record& l) {
         there.item_index = -1;
         // Its margins may not count in another kind of container, as those of cells don't.
         there.outer_min_width = there.outer_max_width = gool::unset_int;
-        constexpr int wrappers[] = {tag::text, tag::tr, tag::tbody, tag::table, tag::div};
+        constexpr int wrappers[] = {tag::text, tag::td, tag::tr, tag::tbody, tag::table, tag::div};
         if (!item->is_synthetic() ||
             std::find(std::begin(wrappers), std::end(wrappers), item->tag) == std::end(wrappers))
             continue;

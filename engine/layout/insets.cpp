@@ -1,5 +1,6 @@
 // Margins, borders and paddings in pixels.
 #include "layout/flows/table_structure.h"
+#include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "style/length_resolution.h"
 
@@ -37,11 +38,21 @@ int upper_bound(view& v, const element& e, const size_v& length, axis a, int bas
     return max.is_defined() ? to_pixels(v, e, max, a, base) : gool::unset_int;
 }
 
-// The content of a table with collapsed borders begins half-way under its own, where the cells' borders lie.
-bool has_content_under_border(const style& s) {
-    const bool is_table = s.display == display::table || s.display == display::inline_table || s.flow == flow::table ||
-                          s.flow == flow::table_fixed;
-    return is_table && s.border_collapse == border_collapse::collapse;
+// Where borders are shared, each box has its part of them.
+int border_of(view& v, const element& e, int side, axis a, int base) {
+    if (const gool::insets* shared = find_shared_borders(e)) return (*shared)[side];
+    return e.used_style().border_style[side].or_default() ? border_pixels(v, e, side, a, base) : 0;
+}
+
+bool has_no_padding(const style& s) {
+    return s.border_collapse == border_collapse::collapse &&
+           (s.display == display::table || s.display == display::inline_table);
+}
+
+// A group of rows is as large as its cells.
+bool has_no_insets(const element& e) {
+    const element* table = e.used_style().display == display::table_row_group ? e.layout_parent() : nullptr;
+    return table && table->is_table();
 }
 
 // Content never reaches out of its box by a padding below nothing.
@@ -57,21 +68,18 @@ int edge_spacing(view& v, const element& e, axis a) {
     return to_pixels(v, e, a == axis::horizontal ? s.border_spacing_x : s.border_spacing_y, a, 0);
 }
 
-int overlapped_half(int border, int side) { return side < 2 ? border / 2 : border - border / 2; }
-
-// From the border of such a table to the line on which the borders of its cells lie, half of them inside.
-int collapsed_padding(const element& table, int border, int side) {
-    const table_columns* shared = table.has_box() ? table_columns::of(table) : nullptr;
-    const int cells = shared ? shared->outer_borders[side] : 0, under = overlapped_half(border, side);
-    return std::max(0, cells - overlapped_half(cells, side) - (border - under)) - under;
-}
-
 bool has_insets(const style& s, int side) {
     auto counts = [](const size_v& length) { return length.is_defined() && !length.is_zero(); };
-    return s.border_style[side].or_default() || counts(s.margin[side]) || counts(s.padding[side]);
+    return s.border_style[side].or_default() || s.border_collapse == border_collapse::collapse ||
+           counts(s.margin[side]) || counts(s.padding[side]);
 }
 
 }  // namespace
+
+int get_border_width(view& v, const element& e, int side) {
+    const bool has_border = e.used_style().border_style[size_t(side)].or_default();
+    return has_border ? border_pixels(v, e, side, side % 2 ? axis::vertical : axis::horizontal, 0) : 0;
+}
 
 void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits) {
     const style& s = e.used_style(v);
@@ -79,25 +87,20 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
     const int first = start_side(a), last = end_side(a);
     // Most boxes have nothing along one of the axes.
     const int spacing = edge_spacing(v, e, a);
-    if (!limits && !spacing && !has_insets(s, first) && !has_insets(s, last)) {
+    if (has_no_insets(e) || (!limits && !spacing && !has_insets(s, first) && !has_insets(s, last))) {
         for (gool::insets* each : {&l.margins, &l.border_widths, &l.padding, &l.inner_border_widths, &l.inner_padding})
             (*each)[first] = (*each)[last] = 0;
         return;
     }
-    const bool is_overlapped = has_content_under_border(s);
     for (int side : {first, last}) {
-        int border = 0, padding = padding_pixels(v, e, side, a, base);
-        if (s.border_style[side].or_default()) border = border_pixels(v, e, side, a, base);
+        const int border = border_of(v, e, side, a, base),
+                  padding = has_no_padding(s) ? 0 : padding_pixels(v, e, side, a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
         l.margins[side] = inset_to_pixels(v, e, s.margin[side], a, base);
         l.border_widths[side] = border_inside ? 0 : border;
         l.inner_border_widths[side] = border_inside ? border : 0;
         l.padding[side] = padding_inside ? 0 : padding;
         l.inner_padding[side] = (padding_inside ? padding : 0) + spacing;
-        if (is_overlapped) {
-            l.padding[side] = l.inner_padding[side] = 0;
-            (border_inside ? l.inner_padding : l.padding)[side] = collapsed_padding(e, border, side);
-        }
         if (!limits) continue;
         int end = side == last;
         limits->margin[end] = upper_bound(v, e, s.margin[side], a, base);
@@ -110,18 +113,14 @@ namespace {
 
 int extras(view& v, element& e, axis a, bool with_margins) {
     const style& s = e.used_style(v);
+    if (has_no_insets(e)) return 0;
+    // Its cells know what lies outside of them.
+    if (has_no_padding(s) && e.is_table() && !table_columns::of(e)) e.flow().compute_intrinsic_widths(v, e);
     int sum = 0;
-    const bool is_overlapped = has_content_under_border(s);
     for (int side : {start_side(a), end_side(a)}) {
-        int border = 0;
-        if (s.border_style[side].or_default() && !s.sizing_includes_border(side))
-            border = border_pixels(v, e, side, a, 0);
-        sum += border;
+        if (!s.sizing_includes_border(side)) sum += border_of(v, e, side, a, 0);
+        if (!s.sizing_includes_padding(side) && !has_no_padding(s)) sum += padding_pixels(v, e, side, a, 0);
         if (with_margins) sum += inset_to_pixels(v, e, s.margin[side], a, 0);
-        if (is_overlapped)
-            sum += s.sizing_includes_border(side) ? 0 : collapsed_padding(e, border, side);
-        else if (!s.sizing_includes_padding(side))
-            sum += padding_pixels(v, e, side, a, 0);
     }
     return sum;
 }

@@ -14,6 +14,8 @@ struct inset_limits {
 };
 // Percentages are parts of the container's width, also above and below.
 void compute_insets(view&, element&, axis, int container_size, inset_limits* = nullptr);
+// As the style has it, whatever others share of it.
+int get_border_width(view&, const element&, int side);
 int inset_to_pixels(view&, const element&, const size_v&, axis, int container_size);
 inline void compute_horizontal_insets(view& v, element& e, gool::size container) {
     compute_insets(v, e, axis::horizontal, container.width);

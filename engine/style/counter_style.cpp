@@ -61,9 +61,9 @@ void add_ranges(counter_style& s, const value& v) {
 }
 
 bool is_complete(const counter_style& s) {
-    const size_t least = s.system == kind::extends                                    ? 0
+    const size_t least = s.system == kind::extends                                   ? 0
                          : s.system == kind::alphabetic || s.system == kind::numeric ? 2
-                                                                                      : 1;
+                                                                                     : 1;
     return s.symbols.size() >= least;
 }
 

@@ -27,8 +27,8 @@ struct counter_style final : tool::resource_x<counter_style> {
     bool contains(int n) const;
 
     kind system = kind::symbolic;
-    int first_number = 1;         // of a fixed system
-    tool::ustring base;           // of one that extends another
+    int first_number = 1;                  // of a fixed system
+    tool::ustring base;                    // of one that extends another
     std::vector<weighted_symbol> symbols;  // only additive ones have weights, the largest first
     std::vector<range> ranges;
     tool::ustring before_negative = u"-", behind_negative;

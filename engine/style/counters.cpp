@@ -162,8 +162,8 @@ private:
     }
 
     tool::ustring marker_text(const style& s) {
-        const value system = s.list_style_type == list_style_type::named ? s.rare_text->list_style_name
-                                                                         : s.list_style_type.to_value();
+        const value system =
+            s.list_style_type == list_style_type::named ? s.rare_text->list_style_name : s.list_style_type.to_value();
         return marker_in_system(current_->get_document(), system, known(list_items).number);
     }
 
@@ -181,7 +181,8 @@ private:
         if (pairs) return own[at].to_string();
         // Of the language around the quoted words.
         const element* speaker = current_->pseudo_kind() && current_->owner() ? current_->owner() : current_;
-        const char16_t usual = quotation_marks(speaker->style_parent() ? speaker->style_parent()->lang() : tool::ustring())[at];
+        const char16_t usual =
+            quotation_marks(speaker->style_parent() ? speaker->style_parent()->lang() : tool::ustring())[at];
         return tool::ustring(&usual, 1);
     }
 

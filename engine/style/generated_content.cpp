@@ -63,18 +63,29 @@ void set_generated_text(view& v, element& e, const tool::ustring& text) {
 
 namespace {
 
+bool is_picture(const value& content) { return content.is_string() && content.units() == value::url; }
+
+// Pictures among texts need something around all of them.
 tool::handle<node> make_content(element& e, const value& content) {
-    if (!content.is_string() || content.units() != value::url) return new html::text(generated_text(e, content));
-    tool::handle<element> picture = element::create_synthetic(tag::img);
-    picture->set_attribute(attr::src, content.get_string());
-    return picture;
+    if (is_picture(content)) {
+        tool::handle<element> picture = element::create_synthetic(tag::img);
+        picture->set_attribute(attr::src, content.get_string());
+        return picture;
+    }
+    const tool::slice<value> items = content.items();
+    if (std::none_of(items.begin(), items.end(), is_picture)) return new html::text(generated_text(e, content));
+    tool::handle<element> all = element::create_synthetic(tag::span);
+    for (const value& item : items) all->append_child(make_content(e, item).get());
+    return all;
 }
 
 value marker_picture(const style& s) { return value::make_utf8(s.list_style_image.record().url, value::url); }
 
 bool is_same(const node& a, const node& b) {
     const element *one = a.as_element(), *other = b.as_element();
-    if (one && other) return one->get_attribute(attr::src) == other->get_attribute(attr::src);
+    if (one && other)
+        return one->get_attribute(attr::src) == other->get_attribute(attr::src) &&
+               std::ranges::equal(a.children(), b.children(), [](auto& x, auto& y) { return is_same(*x, *y); });
     return !one && !other && a.chars() == b.chars();
 }
 
@@ -120,7 +131,7 @@ void element::update_generated_content(html::view& v, const style& now) {
     for (const auto& kind : kinds) {
         bool wanted = !is_synthetic() && now.pseudo_element_flags & kind.flag;
         if (kind.tag == tag::pseudo_marker)
-            wanted = (wanted && has_list_marker(now)) || (!pseudo_kind() && has_marker_in_text(now));
+            wanted = (wanted && has_list_marker(now)) || (tag != tag::pseudo_marker && has_marker_in_text(now));
         if (wanted == bool(kind.element)) continue;
         if (wanted) {
             kind.element = create_synthetic(kind.tag);

@@ -165,6 +165,11 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
         if (!vertical_align.is_set())
             vertical_align = parent.vertical_align.or_default() ? parent.vertical_align : vertical_align::baseline;
     }
+    // In a table, all parts have the same borders.
+    if (display >= display::table && !border_collapse.is_set() && parent.border_collapse.is_set()) {
+        border_collapse = parent.border_collapse;
+        took_box = true;
+    }
 #define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name);
     RECT_STYLE_FIELDS(TAKE_MARKED)
     for (color_v* area : {&background_color, &foreground_color}) {

@@ -105,17 +105,7 @@ void add_cell(attribute_styles& styles, const element& cell) {
     styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
 }
 
-void add_list(attribute_styles& styles, const element& list) {
-    int depth = 0;
-    for (const element* e = &list; e; e = e->parent()) depth += e->tag == tag::ul || e->tag == tag::ol || e->tag == tag::dir;
-    if (depth > 1) {
-        styles.add(id::margin_top, value::make_length(int(length_unit::px), 0));
-        styles.add(id::margin_bottom, value::make_length(int(length_unit::px), 0));
-        if (list.tag == tag::ul)
-            styles.add_code(id::list_style_type, depth == 2 ? list_style_type::circle : list_style_type::square,
-                            css_keywords::list_style_type);
-    }
-
+void add_list_type(attribute_styles& styles, const element& list) {
     constexpr struct {
         const char16_t* type;
         int code;
@@ -126,6 +116,19 @@ void add_list(attribute_styles& styles, const element& list) {
     for (auto [type, code] : types) {
         if (list.get_attribute(attr::type) == type) styles.add_code(id::list_style_type, code, css_keywords::list_style_type);
     }
+}
+
+void add_list(attribute_styles& styles, const element& list) {
+    int depth = 0;
+    for (const element* e = &list; e; e = e->parent()) depth += e->tag == tag::ul || e->tag == tag::ol || e->tag == tag::dir;
+    if (depth > 1) {
+        styles.add(id::margin_top, value::make_length(int(length_unit::px), 0));
+        styles.add(id::margin_bottom, value::make_length(int(length_unit::px), 0));
+        if (list.tag == tag::ul)
+            styles.add_code(id::list_style_type, depth == 2 ? list_style_type::circle : list_style_type::square,
+                            css_keywords::list_style_type);
+    }
+    add_list_type(styles, list);
 }
 
 void add_font(attribute_styles& styles, const element& font) {
@@ -241,7 +244,9 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         break;
     case tag::tr:
         styles.add_color(id::background_color, attr::bgcolor);
+        styles.add_length(id::height, attr::height);
         styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+        styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
         break;
     case tag::br: {
         static const int sides = attr::id_of_name("clear");
@@ -249,11 +254,14 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add_keyword(id::clear, sides, css_keywords::clear);
         break;
     }
+    case tag::li: add_list_type(styles, e); break;
     case tag::hr: styles.add_length(id::width, attr::width); break;
     case tag::col:
-    case tag::colgroup: styles.add_table_size(id::width, attr::width); break;
+    case tag::colgroup: styles.add_length(id::width, attr::width); break;
     case tag::td: case tag::th: add_cell(styles, e); break;
     case tag::tbody: case tag::thead: case tag::tfoot:
+        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+        styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
         if (!e.parent()) break;
         styles.add(id::border_spacing_x, value::make_inherit());
         styles.add(id::border_spacing_y, value::make_inherit());

@@ -13,6 +13,7 @@ class transforms;
     FIELD(tool::value, clip_path)                    /* the call that makes the shape */                  \
     FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */ \
     FIELD(int_v, table_part)                         /* the tag that such a part usually has */           \
+    FIELD(int_v, has_fixed_columns)                  /* "table-layout: fixed" */                          \
     FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */   \
     FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */         \
     FIELD(tool::handle<const transforms>, rotate)                                                         \

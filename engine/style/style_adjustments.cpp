@@ -154,6 +154,10 @@ void adjust_style(const element& e, style& s) {
     adjust_for_tag(e, s);
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
     if (s.mapping) map_box(s);
+    const bool shares_borders = s.border_collapse == border_collapse::collapse && s.display >= display::table;
+    for (auto& side : s.border_style) {
+        if (side == border_style::hidden && !shares_borders) side = border_style::none;
+    }
     if (s.border_collapse == border_collapse::collapse) s.border_spacing_x = s.border_spacing_y = size_v::ppx(0);
     // Two automatic margins share what space is left, after everything that is flexible in earnest.
     for (int side : {0, 2}) {

@@ -47,7 +47,8 @@ struct box_sizing { enum : int { content_box = 0, padding_box = 1, border_box = 
 struct border_style {
     enum : int {
         none = 0, solid = 1, dotted = 2, dashed = 3, double_ = 4, groove = 5, ridge = 6, inset = 7, outset = 8,
-        glow = 9, nwse_hatch = 10, nesw_hatch = 11
+        glow = 9, nwse_hatch = 10, nesw_hatch = 11,
+        hidden = 12  // none, and where borders are shared, those of the neighbours neither
     };
 };
 struct list_style_type {

@@ -25,9 +25,9 @@ const char16_t picture[] =
     u"width:auto; height:auto; foreground-repeat:no-repeat; foreground-clip:content-box;"
     u"foreground-position-top:50%; foreground-position-left:50%; foreground-width:100%; foreground-height:100%";
 const char16_t shape[] = u"flow:svg-element; fill:inherit; fill-opacity:inherit; fill-rule:inherit; stroke:inherit";
-const char16_t table_part[] = u"width:1fr; overflow:none; border-collapse:inherit";
+const char16_t table_part[] = u"width:1fr; overflow:none; border-collapse:inherit; vertical-align:middle";
 const char16_t table_cell[] =
-    u"border-color:threedlight; border-style:solid; border-width:0dip; vertical-align:middle; overflow:none;"
+    u"border-color:threedlight; border-style:solid; border-width:0dip; vertical-align:inherit; overflow:none;"
     u"border-collapse:inherit; padding:1px";
 const char16_t monospace[] = u"font-family:monospace";
 
@@ -80,10 +80,11 @@ const tag_style tag_styles[] = {
     {{tag::toolbar}, u"flow:horizontal; background-color:threedface"},
     {{tag::table},
      u"border-color:threedlight; border-style:solid; border-width:0dip; width:auto; border-spacing:2dip; "
+     u"border-collapse:separate;"
      u"box-sizing:border-box;"
      u"overflow:none"},
     {{tag::tbody, tag::thead, tag::tfoot}, table_part},
-    {{tag::tr}, u"border-collapse:inherit"},
+    {{tag::tr}, u"border-collapse:inherit; vertical-align:inherit"},
     {{tag::td, tag::th}, table_cell},
     {{tag::th}, u"font-weight:700; text-align:center"},
     {{tag::caption}, u"width:auto"},

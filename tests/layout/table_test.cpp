@@ -50,7 +50,7 @@ TEST(Table, PlacesItsCells) {
          "<table style='border-collapse:collapse;border:2px solid'><tr>" +
              std::string("<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>") +
              "<td style='border:2px solid;padding:0'>" + w + "10px'></div></td>",
-         "0,0 14x14 / 12,0 14x14"},
+         "1,1 12x12 / 13,1 12x12"},
         {"beside a float", "<div style='float:left;width:30px;height:50px'></div>" + table("", "<tr>" + cell50),
          "30,0 50x10"},
         {"feet last, bodies before them",

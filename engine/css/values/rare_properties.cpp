@@ -90,6 +90,13 @@ bool apply_column_rule(style& s, const declared_value& v) {
     });
 }
 
+bool apply_table_layout(style& s, const declared_value& v) {
+    const bool is_fixed = v.first().is_string() && v.first().get_chars() == u"fixed";
+    if (!is_fixed && !v.first().is_null(value::automatic)) return false;
+    if (is_fixed || s.rare.is_set()) s.rare.edit().has_fixed_columns = is_fixed ? int_v(1) : int_v();
+    return true;
+}
+
 // "10px 20px", "45deg" or "2": what the function of that name would be called with.
 template <auto Field>
 property_rule single_transform_rule(std::u16string_view function) {
@@ -187,6 +194,8 @@ void add_rare_rules(property_rules& rules) {
         {apply_font_features, nullptr, reset_field<text_field<&rare_text_style::font_features>>});
     add(id::font_kerning, {apply_font_kerning, nullptr, reset_field<text_field<&rare_text_style::font_kerning>>});
     add(id::font_variant_numeric, flags_rule<text_field<&rare_text_style::font_variant_numeric>>());
+    add(id::table_layout, {apply_table_layout, nullptr, reset_field<box_field<&rare_box_style::has_fixed_columns>>});
+
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
     add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
     add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());

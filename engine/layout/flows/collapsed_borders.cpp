@@ -1,111 +1,334 @@
 #include "layout/flows/collapsed_borders.h"
 
 #include "graphics/drawing_interface.h"
+#include "layout/flows/column_elements.h"
 #include "layout/flows/table_structure.h"
-#include "layout/layout_flow.h"
-#include "layout/paint/borders.h"
-#include "layout/paint/box_shape.h"
+#include "layout/paint/line_stripes.h"
+#include "layout/used_sizes.h"
 #include "style/computed_style.h"
-#include "style/style_codes.h"
 #include "view/view.h"
 
 #include <algorithm>
 
 namespace html {
 
+using namespace layout;
+
 namespace {
 
 enum side { left, top, right, bottom };
 
-struct placed_cell {
-    element* cell = nullptr;
-    gool::point at;  // of its content
+// Of two lines of one width and kind, that of the inner box is seen.
+enum class origin { table, column_group, column, row_group, row, cell };
 
-    gool::rect box() const { return border_box(*cell).translated(at); }
-    int border(int side) const { return cell->used_style().draws_border(side) ? all_borders(*cell)[side] : 0; }
-    color_v ink(int side) const {
-        const style& s = cell->used_style();
-        const color_v& own = s.border_color[size_t(side)];
-        return !own.is_defined() || own.is_current() ? s.color : own;
+// The line of an edge: a side of the box that it comes from.
+struct line {
+    const element* from = nullptr;
+    int side = 0, width = 0;
+    int rank = -1;  // the kind of line before the box
+
+    bool is_hidden() const { return width < 0; }
+    bool gives_way_to(const line& other) const {
+        if (is_hidden() || !other.from) return false;
+        return other.is_hidden() || other.width > width || (other.width == width && other.rank > rank);
     }
+    void consider(const line& other) {
+        if (!from || gives_way_to(other)) *this = other;
+    }
+    int seen_width() const { return std::max(0, width); }
 };
 
-class shared_borders {
+int rank_of(int border_style) {
+    constexpr int weakest_first[] = {border_style::inset, border_style::groove, border_style::outset,
+                                     border_style::ridge, border_style::dotted, border_style::dashed,
+                                     border_style::solid, border_style::double_};
+    const auto* found = std::ranges::find(weakest_first, border_style);
+    return int(found - weakest_first);
+}
+
+// Goes through the rows of a table from the top down, and finds the lines above, before and behind each cell.
+class border_sweep {
 public:
-    shared_borders(view& v, element& table, gool::graphics& g, gool::point at)
-        : view_(v),
-          graphics_(g),
-          from_right_(table.used_style().direction == direction::rtl),
-          last_(table_columns::of(table)->columns.size()) {
-        for (const tool::handle<element>& item : tool::array<tool::handle<element>>(table.layout().items)) {
+    using cells = std::vector<table_cell_ref*>;  // that cover a row, from the left edge to the right one
+
+    border_sweep(view& v, element& table)
+        : view_(v), table_(table), columns_(size_t(table_columns::of(table)->columns.size())) {
+        from_right_ = table.used_style().direction == direction::rtl;
+        int at = 0;
+        each_column_element(v, table, int(columns_.size()), at, [&](element& e, int first, int end, bool is_group) {
+            for (int i = first; i < end; ++i) (is_group ? columns_[size_t(i)].group : columns_[size_t(i)].own) = &e;
+        });
+        if (from_right_) std::reverse(columns_.begin(), columns_.end());
+        for (const tool::handle<element>& item : table.layout().items) {
             table_grid* grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
-            if (grid) paint_group(*grid, at + gool::point{item->layout().x, item->layout().y});
+            for (size_t i = 0; grid && i < grid->rows.size(); ++i) {
+                if (!table_row_is_skipped(v, grid->rows[i].element.get())) rows_.push_back({item.get(), grid, int(i)});
+            }
+        }
+    }
+
+    struct row {
+        element* group = nullptr;
+        table_grid* grid = nullptr;
+        int index = 0;  // in its group
+
+        const table_row& get() const { return grid->rows[size_t(index)]; }
+    };
+
+    // For each row, and once more below the last one: visit(row or null, cells, lines above, lines before) answers
+    // whether to go on. Of the lines before the cells, there is one more than cells.
+    template <class Visit>
+    void run(Visit&& visit, size_t first = 0) {
+        cells before(columns_.size()), now(columns_.size());
+        std::vector<line> above(columns_.size()), upright(columns_.size() + 1);
+        const row* last = nullptr;
+        for (size_t i = start_for(first); i <= rows_.size(); ++i) {
+            const row* r = i < rows_.size() ? &rows_[i] : nullptr;
+            fill(r, last, before, now);
+            for (size_t c = 0; c < columns_.size(); ++c)
+                above[c] = line_between(last, before[c], r, now[c], columns_[c]);
+            for (size_t c = 0; r && c <= columns_.size(); ++c) upright[c] = line_before(c, *r, now);
+            if (i >= first && !visit(r, now, above, upright)) return;
+            std::swap(before, now);
+            last = r;
+        }
+    }
+
+    // The last row that begins at y or above it.
+    size_t row_at(int y) const {
+        auto found = std::ranges::upper_bound(
+            rows_, y, {}, [](const row& r) { return r.group->layout().y + r.get().element->layout().y; });
+        return found == rows_.begin() ? 0 : size_t(found - rows_.begin()) - 1;
+    }
+
+private:
+    // Cells may reach down from the first row of their group.
+    size_t start_for(size_t row) const {
+        if (!row) return 0;
+        --row;
+        return rows_[row].grid->has_row_spans ? row - size_t(rows_[row].index) : row;
+    }
+
+    struct column {
+        const element *own = nullptr, *group = nullptr;
+    };
+
+    size_t place_of(int column) const { return from_right_ ? columns_.size() - 1 - size_t(column) : size_t(column); }
+
+    void fill(const row* r, const row* last, const cells& before, cells& now) {
+        for (size_t c = 0; c < now.size(); ++c) {
+            const bool reaches = r && last && r->group == last->group && before[c] && before[c]->last_row >= r->index;
+            now[c] = reaches ? before[c] : nullptr;
+        }
+        if (!r) return;
+        for (table_cell_ref& cell : r->grid->cells_of(r->get())) {
+            for (int c = cell.first_column; c <= cell.last_column && c < int(now.size()); ++c) now[place_of(c)] = &cell;
+        }
+    }
+
+    line line_between(const row* above, const table_cell_ref* upper, const row* below, const table_cell_ref* lower,
+                      const column& c) {
+        line l;
+        if (upper && upper == lower) return l;
+        if (upper) l.consider(of(upper->cell.get(), bottom, origin::cell));
+        if (lower) l.consider(of(lower->cell.get(), top, origin::cell));
+        if (above) l.consider(of(above->get().element.get(), bottom, origin::row));
+        if (below) l.consider(of(below->get().element.get(), top, origin::row));
+        const bool is_edge = !above || !below;
+        if (is_edge || above->group != below->group) {
+            if (above) l.consider(of(above->group, bottom, origin::row_group));
+            if (below) l.consider(of(below->group, top, origin::row_group));
+        }
+        if (!is_edge) return l;
+        const int side = above ? bottom : top;
+        l.consider(of(c.own, side, origin::column));
+        l.consider(of(c.group, side, origin::column_group));
+        l.consider(of(&table_, side, origin::table));
+        return l;
+    }
+
+    line line_before(size_t c, const row& r, const cells& now) {
+        line l;
+        const table_cell_ref *before = c ? now[c - 1] : nullptr, *behind = c < now.size() ? now[c] : nullptr;
+        if (before && before == behind) return l;
+        if (before) l.consider(of(before->cell.get(), right, origin::cell));
+        if (behind) l.consider(of(behind->cell.get(), left, origin::cell));
+        const bool is_edge = !c || c == now.size();
+        const int side = c ? right : left;
+        if (is_edge) {
+            l.consider(of(r.get().element.get(), side, origin::row));
+            l.consider(of(r.group, side, origin::row_group));
+        }
+        const column *one = c ? &columns_[c - 1] : nullptr, *other = c < columns_.size() ? &columns_[c] : nullptr;
+        if (one) l.consider(of(one->own, right, origin::column));
+        if (other) l.consider(of(other->own, left, origin::column));
+        if (is_edge || one->group != other->group) {
+            if (one) l.consider(of(one->group, right, origin::column_group));
+            if (other) l.consider(of(other->group, left, origin::column_group));
+        }
+        if (is_edge) l.consider(of(&table_, side, origin::table));
+        return l;
+    }
+
+    line of(const element* e, int side, origin from) {
+        if (!e) return {};
+        const style& s = e->used_style();
+        // Most cells have the same style.
+        known& k = known_[size_t(from)];
+        if (k.of != &s) {
+            k.of = &s;
+            for (int i = 0; i < 4; ++i)
+                k.widths[i] = s.border_style[size_t(i)] == border_style::hidden ? -1 : get_border_width(view_, *e, i);
+        }
+        if (!k.widths[side]) return {};
+        constexpr int origins = 8;
+        return {e, side, k.widths[side], rank_of(s.border_style[size_t(side)]) * origins + int(from)};
+    }
+
+    struct known {
+        const style* of = nullptr;
+        int widths[4] = {};
+    };
+
+    view& view_;
+    element& table_;
+    std::vector<column> columns_;  // as they are seen, from the left
+    std::vector<row> rows_;
+    known known_[6];
+    bool from_right_ = false;
+};
+
+// Of an odd line, the larger part lies to the left of the edge, or above it.
+int part_before(int width) { return width - width / 2; }
+int part_behind(int width) { return width / 2; }
+
+}  // namespace
+
+void measure_shared_borders(view& v, element& table) {
+    table_columns& shared = *table_columns::of(table);
+    gool::insets outside;
+    border_sweep::cells upper;
+    border_sweep(v, table).run([&](const border_sweep::row* r, const border_sweep::cells& now,
+                                   const std::vector<line>& above, const std::vector<line>& upright) {
+        for (size_t c = 0; c < now.size(); ++c) {
+            const int width = above[c].seen_width();
+            if (upper.empty()) outside.top = std::max(outside.top, part_before(width));
+            if (!r) outside.bottom = std::max(outside.bottom, part_behind(width));
+            if (!upper.empty() && upper[c] && upper[c] != now[c])
+                upper[c]->borders.bottom = std::max(upper[c]->borders.bottom, part_before(width));
+            if (!r || !now[c]) continue;
+            gool::insets& own = now[c]->borders;
+            if (upper.empty() || upper[c] != now[c]) own.top = std::max(own.top, part_behind(width));
+            if (!c || now[c - 1] != now[c]) own.left = std::max(own.left, part_behind(upright[c].seen_width()));
+            if (c + 1 == now.size() || now[c + 1] != now[c])
+                own.right = std::max(own.right, part_before(upright[c + 1].seen_width()));
+        }
+        if (r && !now.empty()) {
+            outside.left = std::max(outside.left, part_before(upright.front().seen_width()));
+            outside.right = std::max(outside.right, part_behind(upright.back().seen_width()));
+        }
+        upper = now;
+        return true;
+    });
+    shared.outer_borders = outside;
+}
+
+// ---- Painting
+
+namespace {
+
+class line_painter {
+public:
+    line_painter(element& table, gool::graphics& g, gool::point at) : graphics_(g), at_(at) {
+        const std::vector<table_column>& columns = table_columns::of(table)->columns;
+        for (const table_column& c : columns) edges_.push_back(c.x), end_ = std::max(end_, c.x + c.width);
+        std::ranges::sort(edges_);
+        edges_.push_back(end_);
+    }
+
+    // False below what is seen.
+    bool add_row(const border_sweep::row* r, const std::vector<line>& above, const std::vector<line>& upright) {
+        if (r) {
+            const layout_record &group = r->group->layout(), &row = r->get().element->layout();
+            x_ = at_.x + group.x, top_ = at_.y + group.y + row.y, bottom_ = top_ + r->get().height;
+        } else {
+            top_ = bottom_;
+        }
+        // The upright lines above end where these begin.
+        for (size_t c = 0; c < before_.size(); ++c) add_upright(c, above);
+        for (size_t c = 0; c < above.size(); ++c) {
+            const int width = above[c].seen_width();
+            if (!width) continue;
+            const int start = part_before(width_at(before_, upright, r, c)),
+                      end = part_behind(width_at(before_, upright, r, c + 1));
+            lines_.push_back({above[c],
+                              {x_ + edges_[c] - start, top_ - part_before(width), x_ + edges_[c + 1] + end,
+                               top_ + part_behind(width)},
+                              false});
+        }
+        upper_ = above;
+        before_ = r ? upright : std::vector<line>();
+        row_top_ = top_;
+        return top_ <= graphics_.clip_box.bottom + reach;
+    }
+
+    // The strongest come last, and so are seen where lines meet.
+    void paint() {
+        std::ranges::sort(lines_, [](const stripe& a, const stripe& b) { return a.of.gives_way_to(b.of); });
+        for (const stripe& s : lines_) {
+            const style& from = s.of.from->used_style();
+            const color_v& own = from.border_color[size_t(s.of.side)];
+            const color_v ink = !own.is_defined() || own.is_current() ? from.color : own;
+            paint_stripe(graphics_, ink.to_color().to_argb(), s.area, s.is_upright,
+                         from.border_style[size_t(s.of.side)]);
         }
     }
 
 private:
-    // The rows that are seen, and the one above them.
-    void paint_group(table_grid& grid, gool::point at) {
-        const gool::rect& visible = graphics_.clip_box;
-        auto row = std::partition_point(grid.rows.begin(), grid.rows.end(), [&](const table_row& r) {
-            return at.y + r.element->layout().y + r.element->layout().height < visible.top;
-        });
-        if (row != grid.rows.begin()) --row;
-        for (; row != grid.rows.end() && at.y + row->element->layout().y <= visible.bottom; ++row) {
-            const gool::point place = at + gool::point{row->element->layout().x, row->element->layout().y};
-            for (const table_cell_ref& c : grid.cells_of(*row)) add(c, place);
-        }
+    struct stripe {
+        line of;
+        gool::rect area;
+        bool is_upright;
+    };
+    static constexpr int reach = 100;  // of lines above their row
+
+    // Of the widest line that meets others there: lines reach to its far edge.
+    static int width_at(const std::vector<line>& upper, const std::vector<line>& lower, const border_sweep::row* r,
+                        size_t c) {
+        return std::max(upper.empty() ? 0 : upper[c].seen_width(), r ? lower[c].seen_width() : 0);
+    }
+    static int width_across(const std::vector<line>& across, size_t c) {
+        return std::max(c ? across[c - 1].seen_width() : 0, c < across.size() ? across[c].seen_width() : 0);
     }
 
-    void add(const table_cell_ref& c, gool::point row) {
-        if (!c.cell->has_box() || size_t(c.last_column) >= last_.size()) return;
-        const placed_cell now{c.cell.get(), row + gool::point{c.cell->layout().x, c.cell->layout().y}};
-        if (c.first_column && !from_right_) meet(last_[size_t(c.first_column) - 1], right, now, left);
-        const element* done = nullptr;
-        for (int i = c.first_column; i <= c.last_column; ++i) {
-            placed_cell& above = last_[size_t(i)];
-            if (above.cell != done) meet(above, bottom, now, top);
-            done = above.cell;
-            above = now;
-        }
+    void add_upright(size_t c, const std::vector<line>& below) {
+        const int width = before_[c].seen_width(), x = x_ + edges_[c];
+        if (width)
+            lines_.push_back({before_[c],
+                              {x - part_before(width), row_top_ - part_before(width_across(upper_, c)),
+                               x + part_behind(width), top_ + part_behind(width_across(below, c))},
+                              true});
     }
 
-    void meet(const placed_cell& first, int its_side, const placed_cell& second, int side) {
-        if (!first.cell) return;
-        const int width = first.border(its_side), other = second.border(side);
-        if (width == other && (!width || first.ink(its_side) == second.ink(side))) return;
-        const gool::rect area = first.box().intersect(second.box());
-        width >= other ? paint(first, its_side, width, area) : paint(second, side, other, area);
-    }
-
-    void paint(const placed_cell& cell, int side, int width, const gool::rect& shared) {
-        if (!cell.cell->is_visible(view_)) return;
-        gool::rect line = cell.box();
-        if (side == right) line.left = line.right - width;
-        if (side == left) line.right = line.left + width;
-        if (side == bottom) line.top = line.bottom - width;
-        if (side == top) line.bottom = line.top + width;
-        const bool is_vertical = side == left || side == right;
-        if (is_vertical)
-            line.top = std::max(line.top, shared.top), line.bottom = std::min(line.bottom, shared.bottom);
-        else
-            line.left = std::max(line.left, shared.left), line.right = std::min(line.right, shared.right);
-        if (line.is_empty()) return;
-        gool::state_guard state(graphics_);
-        graphics_.clip_rect(line.to_rectf());
-        paint_borders(view_, *cell.cell, graphics_, cell.at);
-    }
-
-    view& view_;
     gool::graphics& graphics_;
-    const bool from_right_;
-    std::vector<placed_cell> last_;  // by columns: the lowest cell so far
+    const gool::point at_;
+    std::vector<int> edges_;  // between columns, from the left
+    int end_ = 0, x_ = 0, top_ = 0, bottom_ = 0, row_top_ = 0;
+    std::vector<line> upper_, before_;  // of the row above
+    std::vector<stripe> lines_;
 };
 
 }  // namespace
 
 void paint_shared_borders(view& v, element& table, gool::graphics& g, gool::point at) {
-    if (layout::has_collapsed_borders(table) && table_columns::of(table)) shared_borders(v, table, g, at);
+    if (!has_collapsed_borders(table) || !table_columns::of(table)) return;
+    line_painter painter(table, g, at);
+    border_sweep sweep(v, table);
+    const size_t first = sweep.row_at(g.clip_box.top - at.y);
+    sweep.run([&](const border_sweep::row* r, const border_sweep::cells&, const std::vector<line>& above,
+                  const std::vector<line>& upright) { return painter.add_row(r, above, upright); },
+              first ? first - 1 : 0);
+    painter.paint();
 }
 
 }  // namespace html

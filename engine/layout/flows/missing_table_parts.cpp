@@ -1,7 +1,9 @@
 #include "layout/flows/missing_table_parts.h"
 
 #include "layout/flow_factory.h"
+#include "layout/flows/table_structure.h"
 #include "style/computed_style.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html::layout {
@@ -33,51 +35,80 @@ tool::handle<element> make_part(view& v, element& container, int tag, int displa
     return part;
 }
 
-// Nodes that can't be seen don't end a run.
-template <class IsPart>
-node_list wrap_runs(view& v, element& container, node_list nodes, int tag, int display_code, IsPart&& is_part) {
-    auto belongs = [&](const tool::handle<node>& n) {
-        element* e = n->as_element();
-        return e && !e->is_hidden(v) && is_part(v, *e);
-    };
-    if (std::none_of(nodes.begin(), nodes.end(), belongs)) return nodes;
-    auto is_unseen = [&](const tool::handle<node>& n) {
-        element* e = n->as_element();
-        return e ? e->is_hidden(v) : n->is_space();
-    };
+// What a node is to the parts of a table around it.
+enum class role {
+    own,     // has its place there, and ends a run of others
+    part,    // needs something around it
+    filler,  // stays as it is, unless a part stands beside it
+    unseen
+};
+
+// Puts one part around each run of nodes that need it.
+template <class RoleOf>
+node_list wrap_runs(view& v, element& container, node_list nodes, int tag, int display_code, RoleOf&& role_of) {
+    if (std::none_of(nodes.begin(), nodes.end(), [&](const auto& n) { return role_of(*n) == role::part; }))
+        return nodes;
     node_list all, run;
     int unseen = 0;  // at the end of the run
+    bool has_part = false;
     auto close = [&] {
-        const int count = run.size() - std::exchange(unseen, 0);
-        if (count > 0) {
-            const node_list parts(run.to_slice().sub(0, count));
-            all.push(make_part(v, container, tag, display_code, parts));
-        }
-        all.push_range(run.to_slice().skip(size_t(std::max(0, count))));
+        const int count = std::exchange(has_part, false) ? run.size() - unseen : 0;
+        if (count) all.push(make_part(v, container, tag, display_code, node_list(run.to_slice().sub(0, count))));
+        all.push_range(run.to_slice().skip(size_t(count)));
         run.clear();
+        unseen = 0;
     };
     for (const tool::handle<node>& n : nodes) {
-        if (belongs(n)) {
-            run.push(n), unseen = 0;
-        } else if (!run.is_empty() && is_unseen(n)) {
-            run.push(n), ++unseen;
-        } else {
+        const role r = role_of(*n);
+        if (r == role::own || (r == role::unseen && run.is_empty())) {
             close();
             all.push(n);
+            continue;
         }
+        run.push(n);
+        unseen = r == role::unseen ? unseen + 1 : 0;
+        has_part |= r == role::part;
     }
     close();
     return all;
 }
 
+bool is_unseen(view& v, node& n) {
+    element* e = n.as_element();
+    return e ? e->is_hidden(v) : n.is_space();
+}
+
+// Among rows or cells. Boxes can stand there for themselves, but texts can't.
+role role_beside_parts(view& v, node& n) {
+    element* e = n.as_element();
+    if (is_unseen(v, n)) return role::unseen;
+    if (!e) return role::part;
+    if (e->is_out_of_flow(v)) return role::filler;
+    return is_cell(v, *e) || e->is_inline_level(v) ? role::part : role::filler;
+}
+
 }  // namespace
 
 node_list add_missing_tables(view& v, element& container, node_list nodes) {
-    return wrap_runs(v, container, std::move(nodes), tag::table, display::table, is_any_part);
+    return wrap_runs(v, container, std::move(nodes), tag::table, display::table, [&](node& n) {
+        element* e = n.as_element();
+        return is_unseen(v, n) ? role::unseen : e && is_any_part(v, *e) ? role::part : role::own;
+    });
 }
 
 node_list add_missing_rows(view& v, element& container, node_list nodes) {
-    return wrap_runs(v, container, std::move(nodes), tag::tr, display::table_row, is_cell);
+    return wrap_runs(v, container, std::move(nodes), tag::tr, display::table_row, [&](node& n) {
+        element* e = n.as_element();
+        const bool is_own = e && (is_table_part(*e) || table_part_of(*e, e->used_style(v)) == tag::caption);
+        return is_own && !is_unseen(v, n) ? role::own : role_beside_parts(v, n);
+    });
+}
+
+node_list add_missing_cells(view& v, element& row, node_list nodes) {
+    return wrap_runs(v, row, std::move(nodes), tag::td, display::table_cell, [&](node& n) {
+        element* e = n.as_element();
+        return e && is_cell(v, *e) ? role::own : role_beside_parts(v, n);
+    });
 }
 
 }  // namespace html::layout

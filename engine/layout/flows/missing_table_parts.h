@@ -7,7 +7,9 @@ namespace html::layout {
 
 // Puts a table around rows and cells that follow each other in an ordinary box.
 tool::array<tool::handle<node>> add_missing_tables(view&, element& container, tool::array<tool::handle<node>>);
-// Puts a row around cells that follow each other in a table, or in one of its groups.
+// Puts a row around cells and texts that follow each other in a table, or in one of its groups.
 tool::array<tool::handle<node>> add_missing_rows(view&, element& container, tool::array<tool::handle<node>>);
+// Puts a cell around the texts between the cells of a row.
+tool::array<tool::handle<node>> add_missing_cells(view&, element& row, tool::array<tool::handle<node>>);
 
 }  // namespace html::layout

@@ -1,9 +1,6 @@
 // The rows of tables: their cells at the widths of the columns.
-#include "foundation/scope.h"
-#include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
 #include "layout/flows/table_structure.h"
-#include "layout/paint/borders.h"
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -30,16 +27,15 @@ public:
     }
     int layout_width(view&, element&, int width) const override;
     int layout_height(view&, element&, int height) const override;
-    void draw_items(view&, element&, gool::graphics&, gool::point origin) const override;
 };
 
 void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_width) {
     element& cell = *c.cell;
     const std::vector<table_column>& columns = table_columns::of(table)->columns;
-    const bool collapsed = has_collapsed_borders(table), from_right = table.used_style().direction == direction::rtl;
+    const bool from_right = table.used_style().direction == direction::rtl;
     compute_horizontal_insets(v, cell, {row_width, 0});
     compute_vertical_insets(v, cell, {row_width, 0});
-    const gool::insets insets = get_cell_insets(cell, collapsed);
+    const gool::insets insets = cell.layout().outer_insets();
     const int x = columns[size_t(from_right ? c.last_column : c.first_column)].x + insets.left;
     if (cell.is_positioned(v)) meet_positioned(v, cell, {x, insets.top});
     if (cell.is_out_of_flow(v)) return;
@@ -50,12 +46,12 @@ void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_widt
 }
 
 // From the upper edge of the row to the first line, for cells that are aligned by it.
-bool get_cell_baseline(view& v, element& cell, bool collapsed, int& baseline) {
+bool get_cell_baseline(view& v, element& cell, int& baseline) {
     const style& s = cell.used_style();
     const int code = s.vertical_align.or_default();
     const bool by_text = !s.content_vertical_align.is_set() && (!code || code == vertical_align::baseline);
     if (!by_text || s.is_scrollable_y() || !cell.flow().get_baseline(v, cell, text_line::first, baseline)) return false;
-    baseline += get_cell_insets(cell, collapsed).top;
+    baseline += cell.layout().outer_insets().top;
     return true;
 }
 
@@ -65,7 +61,6 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
     int least = 0, most = 0;
     if (const tool::handle<table_grid> grid = table_grid::around(row)) {
         element& table = *row.layout_parent()->layout_parent();
-        const bool collapsed = has_collapsed_borders(table);
         table_row& own = grid->rows[size_t(l.item_index)];
         own.baseline = 0;
         const size_v& height = row.used_style().height;
@@ -75,13 +70,13 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box()) continue;
             lay_out_cell(v, c, table, width);
-            if (get_cell_baseline(v, *c.cell, collapsed, baseline)) own.baseline = std::max(own.baseline, baseline);
+            if (get_cell_baseline(v, *c.cell, baseline)) own.baseline = std::max(own.baseline, baseline);
         }
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box() || c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
-            const table_need need = get_cell_height(v, *c.cell, collapsed);
+            const table_need need = get_cell_height(v, *c.cell);
             own.has_height = own.has_height || c.cell->used_style().height.is_definite_length();
-            const int drop = get_cell_baseline(v, *c.cell, collapsed, baseline) ? own.baseline - baseline : 0;
+            const int drop = get_cell_baseline(v, *c.cell, baseline) ? own.baseline - baseline : 0;
             least = std::max(least, need.least + drop), most = std::max(most, need.most);
         }
     }
@@ -96,30 +91,15 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
     if (l.laid_out_height == height) return l.width;
     l.laid_out_height = height;
     if (const tool::handle<table_grid> grid = table_grid::around(row)) {
-        const bool collapsed = has_collapsed_borders(row);
         for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
             if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;
-            c.cell->set_height(v, std::max(0, height - get_cell_insets(*c.cell, collapsed).vertical()));
+            c.cell->set_height(v, std::max(0, height - c.cell->layout().outer_insets().vertical()));
             int baseline = 0;
-            if (get_cell_baseline(v, *c.cell, collapsed, baseline))
+            if (get_cell_baseline(v, *c.cell, baseline))
                 c.cell->layout().content_offset.y = baseline - grid->rows[size_t(l.item_index)].baseline;
         }
     }
     return l.width;
-}
-
-// Collapsed borders of a row take no room, and lie over the backgrounds of its cells. Others are not drawn.
-void table_row_flow::draw_items(view& v, element& row, gool::graphics& g, gool::point at) const {
-    block_flow::draw_items(v, row, g, at);
-    const style& s = row.used_style();
-    if (!has_collapsed_borders(row)) return;
-    gool::insets borders;
-    for (int side = 0; side < 4; ++side) {
-        if (s.draws_border(side)) borders[side] = to_pixels(v, row, s.border_width_or_default(side), axis::vertical, 0);
-    }
-    if (borders == gool::insets()) return;
-    tool::auto_state widths(row.layout().inner_border_widths, borders);
-    paint_borders(v, row, g, at);
 }
 
 }  // namespace

@@ -2,13 +2,13 @@
 #include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
 #include "layout/flows/collapsed_borders.h"
+#include "layout/flows/column_elements.h"
+#include "layout/flows/column_widths.h"
 #include "layout/flows/table_structure.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
 #include "view/view.h"
-
-#include <functional>
 
 namespace html {
 
@@ -42,8 +42,31 @@ public:
         : view_(v),
           shared_(shared),
           is_fixed_(table.flow().code() == flow_code::table_fixed),
-          collapsed_(has_collapsed_borders(table)),
           spacing_(table_column_spacing(v, table)) {}
+
+    // The first row tells all, and what columns say of themselves comes before.
+    void collect_declared(const element& group) {
+        table_grid& grid = *table_grid::of(group);
+        const auto row = std::ranges::find_if(
+            grid.rows, [&](const table_row& r) { return !table_row_is_skipped(view_, r.element.get()); });
+        if (row == grid.rows.end() || std::exchange(has_first_row_, true)) return;
+        for (const table_cell_ref& c : grid.cells_of(*row)) {
+            c.cell->ensure_layout(view_);
+            const size_v& width = c.cell->used_style().width;
+            if (!c.cell->has_box() || (!width.is_percent() && !width.is_definite_length())) continue;
+            compute_horizontal_insets(view_, *c.cell, {});
+            const int pixels = width.is_percent() ? 0
+                                                  : or_zero(get_preferred_width(view_, *c.cell, 0)) +
+                                                        c.cell->layout().outer_insets().horizontal();
+            for (int i = c.first_column; i <= c.last_column; ++i) {
+                table_column& column = shared_.columns[size_t(i)];
+                if (column.share || column.has_width) continue;
+                column.share = share_of(width) / c.columns();
+                column.has_width = !width.is_percent();
+                column.min_width = column.max_width = std::max(0, pixels - (c.columns() - 1) * spacing_) / c.columns();
+            }
+        }
+    }
 
     void collect(const element& group) {
         each_cell(group, [&](const table_cell_ref& c) {
@@ -53,7 +76,7 @@ public:
             column.min_width = std::max(column.min_width, need.least);
             column.max_width = std::max(column.max_width, need.most);
             column.weight = std::max(column.weight, need.weight);
-            column.is_share = column.is_share || c.cell->used_style().width.is_percent();
+            column.share = std::max(column.share, share_of(c.cell->used_style().width));
             column.has_width = column.has_width || c.cell->used_style().width.is_definite_length();
         });
     }
@@ -95,7 +118,7 @@ private:
 
     void measure(element& cell) {
         compute_horizontal_insets(view_, cell, {});
-        const int extras = get_cell_insets(cell, collapsed_).horizontal();
+        const int extras = cell.layout().outer_insets().horizontal();
         const style& s = cell.used_style();
         int least = get_min_used_width(view_, cell, 0), preferred = get_preferred_width(view_, cell, 0);
         // A column is never narrower than a word in it, whatever width it is given.
@@ -107,92 +130,10 @@ private:
 
     view& view_;
     table_columns& shared_;
-    const bool is_fixed_, collapsed_;
+    const bool is_fixed_;
     const int spacing_;
+    bool has_first_row_ = false;
 };
-
-}  // namespace
-
-namespace {
-
-// A "col", or a group of columns, and those that it is about. Groups come before what they hold.
-using column_visitor = std::function<void(element&, int first, int end, bool holds_others)>;
-void each_column_element(view& v, const element& around, int count, int& at, const column_visitor& visit) {
-    static const int span = attr::id_of_name("span");
-    for (element* e = around.first_element(); e && at < count; e = e->next_element()) {
-        const int part = table_part_of(*e, e->used_style(v)), first = at;
-        if (part != tag::col && part != tag::colgroup) continue;
-        element* inner = part == tag::colgroup ? e->first_element() : nullptr;
-        if (inner && table_part_of(*inner, inner->used_style(v)) == tag::col) {
-            int end = at;
-            each_column_element(v, *e, count, end, [](element&, int, int, bool) {});
-            visit(*e, first, end, true);
-            each_column_element(v, *e, count, at, visit);
-        } else {
-            at = std::min(count, at + std::max(1, e->attributes().get_int(span, 1)));
-            visit(*e, first, at, false);
-        }
-    }
-}
-
-// They say how wide their columns are, as a cell in each of them would.
-void add_column_elements(view& v, const element& table, std::vector<table_column>& columns) {
-    int at = 0;
-    each_column_element(v, table, int(columns.size()), at, [&](element& e, int first, int end, bool holds_others) {
-        const size_v width = e.used_style(v).width;
-        const int px =
-            width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
-        for (int i = holds_others ? end : first; i < end; ++i) {
-            table_column& column = columns[size_t(i)];
-            column.min_width = std::max(column.min_width, px), column.max_width = std::max(column.max_width, px);
-            column.weight = std::max(column.weight, table_weight_of(width));
-            column.has_width = column.has_width || px;
-        }
-    });
-}
-
-// Under the rows.
-void paint_column_backgrounds(view& v, element& table, gool::graphics& g, gool::point at) {
-    const table_columns* shared = table_columns::of(table);
-    const element *top = nullptr, *bottom = nullptr;
-    for (const tool::handle<element>& item : table.layout().items) {
-        if (!item->is_table_body()) continue;
-        if (!top) top = item.get();
-        bottom = item.get();
-    }
-    if (!shared || !top) return;
-    const layout_record &first_group = top->layout(), &last_group = bottom->layout();
-    int column = 0;
-    each_column_element(v, table, int(shared->columns.size()), column, [&](element& e, int first, int end, bool) {
-        const color_v& color = e.used_style(v).background_color;
-        if (color.is_transparent() || first == end) return;
-        const table_column &a = shared->columns[size_t(first)], &b = shared->columns[size_t(end - 1)];
-        const gool::rect area{std::min(a.x, b.x), first_group.y, std::max(a.x + a.width, b.x + b.width),
-                              last_group.y + last_group.height};
-        g.fill_rect(color.to_color().to_argb(), area.translated(at + gool::point{first_group.x, 0}));
-    });
-}
-
-gool::insets find_outer_borders(view& v, const tool::array<tool::handle<element>>& groups, int column_count) {
-    gool::insets widest;
-    auto consider = [&](const element& cell, int side) {
-        const style& s = cell.used_style();
-        if (!s.draws_border(side)) return;
-        const axis a = side % 2 ? axis::vertical : axis::horizontal;
-        widest[side] = std::max(widest[side], to_pixels(v, cell, s.border_width_or_default(side), a, 0));
-    };
-    for (const tool::handle<element>& group : groups) {
-        const table_grid& grid = *table_grid::of(*group);
-        for (const table_cell_ref& c : grid.cells) {
-            c.cell->used_style(v);
-            if (c.first_column == 0) consider(*c.cell, 0);
-            if (c.last_column == column_count - 1) consider(*c.cell, 2);
-            if (group == groups.front() && c.first_row == 0) consider(*c.cell, 1);
-            if (group == groups.back() && c.last_row == int(grid.rows.size()) - 1) consider(*c.cell, 3);
-        }
-    }
-    return widest;
-}
 
 // Rows whose own cells are as they were, but stand elsewhere because of others.
 void forget_changed_rows(table_grid& before, table_grid& after) {
@@ -209,12 +150,12 @@ void forget_changed_rows(table_grid& before, table_grid& after) {
 
 // So wide that columns with a share of the table have what they would like, and the others in what is left, too.
 static int width_for_shares(const std::vector<table_column>& columns, int sum) {
-    constexpr int whole = 1000;
+    constexpr int whole = 100'000;
     int64_t shares = 0, others = 0, most = sum;
     for (const table_column& column : columns) {
-        const int share = column.is_share ? int(std::min<int64_t>(column.weight, whole - shares)) : 0;
+        const int share = int(std::min<int64_t>(column.share, whole - shares));
         if (share > 0) most = std::max(most, int64_t(column.max_width) * whole / share);
-        if (!column.is_share) others += column.max_width;
+        if (!column.share) others += column.max_width;
         shares += share;
     }
     if (others && shares) most = shares < whole ? std::max(most, others * whole / (whole - shares)) : INT32_MAX / 4;
@@ -244,14 +185,15 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     }
     shared->columns.resize(size_t(count));
     add_column_elements(v, table, shared->columns);
+    for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
+    if (has_collapsed_borders(table)) measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
     for (const tool::handle<element>& group : groups) {
-        table_grid::of(*group)->cut_column_spans(count);
-        needs.collect(*group);
+        has_fixed_columns(table) ? needs.collect_declared(*group) : needs.collect(*group);
     }
-    for (const tool::handle<element>& group : groups) needs.share_spanning_cells(*group);
-    if (has_collapsed_borders(table) && !groups.is_empty())
-        shared->outer_borders = find_outer_borders(v, groups, count);
+    if (!has_fixed_columns(table)) {
+        for (const tool::handle<element>& group : groups) needs.share_spanning_cells(*group);
+    }
 
     const int least_gaps = std::max(0, count - 1) * table_column_spacing(v, table);
     int least = least_gaps, most = least;
@@ -287,17 +229,6 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
 
 namespace {
 
-// Percentages take their part of the table, and columns without a width share the rest as their content would like;
-// beside springs they get hardly more than they need.
-constexpr int whole = 1000, least_rest = 1, weight_scale = 10000;
-
-int weight_of_rest(const table_columns& shared) {
-    if (shared.has_springs) return least_rest;
-    int left = whole;
-    for (const table_column& column : shared.columns) left -= std::min(left, column.weight);
-    return std::max(left, least_rest);
-}
-
 void place_columns(const element& table, std::vector<table_column>& columns, int spacing, int room) {
     const bool from_right = table.used_style().direction == direction::rtl;
     int x = from_right ? room : 0;
@@ -321,41 +252,37 @@ void forget_moved_cells(const element& table, table_columns& shared) {
     }
 }
 
+// Beside springs, percentages are the springs that they would be elsewhere, and columns without a width get hardly more
+// than they need.
+void share_among_springs(std::vector<table_column>& columns, int room, bool has_rest) {
+    constexpr int64_t weight_scale = 10000;
+    int64_t all = 0;
+    for (const table_column& column : columns) all += column.weight ? 0 : column.max_width;
+    flex_distributor springs;
+    springs.reserve(int(columns.size()));
+    for (const table_column& column : columns) {
+        const int64_t rest = has_rest ? weight_scale * column.max_width / std::max<int64_t>(all, 1) : 0;
+        const int64_t weight = column.weight ? column.weight * weight_scale : rest;
+        springs.add(column.min_width, gool::unset_int, int(std::min<int64_t>(weight, INT32_MAX)));
+    }
+    springs.distribute(room, false);
+    for (size_t i = 0; i < columns.size(); ++i) columns[i].width = springs.result(int(i));
+}
+
 void distribute_columns(view& v, element& table, bool is_fixed) {
     const layout_record& l = table.layout();
     table_columns& shared = *table_columns::of(table);
     std::vector<table_column>& columns = shared.columns;
     if (columns.empty()) return;
-
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
-    const bool fits =
-        table.used_style().width.is_undefined_or_auto() && room >= or_zero(l.max_content_width) - inner && !is_fixed;
-    auto is_open = [](const table_column& column) { return !column.weight && !column.has_width; };
-    const bool has_open = std::ranges::any_of(columns, is_open);
-    int64_t all = 0;
-    int open_count = 0;
-    for (const table_column& column : columns) {
-        if (column.weight || (has_open && column.has_width)) continue;
-        all += column.max_width, ++open_count;
-    }
-    // Where none holds anything, they are alike.
-    const bool are_empty = !all;
-    if (are_empty) all = open_count;
-    const int64_t rest = is_fixed ? 0 : int64_t(weight_of_rest(shared)) * weight_scale;
-    flex_distributor springs;
-    springs.reserve(int(columns.size()));
-    for (const table_column& column : columns) {
-        const bool keeps_width = has_open && column.has_width && !column.weight;
-        const int64_t weight = keeps_width     ? 0
-                               : column.weight ? int64_t(column.weight) * weight_scale
-                                               : rest * (are_empty ? 1 : column.max_width) / std::max<int64_t>(all, 1);
-        springs.add(fits || keeps_width ? column.max_width : column.min_width, gool::unset_int,
-                    int(std::min<int64_t>(weight, INT32_MAX)));
-    }
     const int spacing = table_column_spacing(v, table), gaps = (int(columns.size()) - 1) * spacing;
     const int total = std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets;
-    springs.distribute(total - gaps, false);
-    for (size_t i = 0; i < columns.size(); ++i) columns[i].width = springs.result(int(i));
+    if (shared.has_springs || is_fixed)
+        share_among_springs(columns, total - gaps, !is_fixed);
+    else if (has_fixed_columns(table))
+        share_fixed_table_width(columns, total - gaps);
+    else
+        share_table_width(columns, total - gaps);
     place_columns(table, columns, spacing, total);
     forget_moved_cells(table, shared);
 }

@@ -66,7 +66,6 @@ public:
           grid_(*keep_grid_),
           table_(*group.layout_parent()),
           spacing_(table_row_spacing(v, table_)),
-          collapsed_(has_collapsed_borders(table_)),
           has_equal_rows_(table_.flow().code() == flow_code::table_fixed && group.tag == tag::tbody),
           room_(get_client_size(group)) {}
 
@@ -117,7 +116,7 @@ private:
 
     void share_spanning_cells() {
         each_spanning_cell([&](const table_row&, const table_cell_ref& c) {
-            table_need need = get_cell_height(view_, *c.cell, collapsed_);
+            table_need need = get_cell_height(view_, *c.cell);
             auto spanned = std::span(grid_.rows).subspan(size_t(c.first_row), size_t(c.rows()));
             int gaps = -spacing_;
             for (const table_row& row : spanned) gaps += is_skipped(row) ? 0 : spacing_;
@@ -199,7 +198,7 @@ private:
         if (!grid_.has_row_spans) return;
         each_spanning_cell([&](const table_row& row, const table_cell_ref& c) {
             const table_row& last = grid_.rows[size_t(c.last_row)];
-            const int insets = get_cell_insets(*c.cell, collapsed_).vertical();
+            const int insets = c.cell->layout().outer_insets().vertical();
             c.cell->set_height(view_, std::max(0, last.y + last.height - row.y - insets));
         });
     }
@@ -219,7 +218,7 @@ private:
     table_grid& grid_;
     element& table_;
     const int spacing_;
-    const bool collapsed_, has_equal_rows_;
+    const bool has_equal_rows_;
     const gool::size room_;
 };
 

@@ -68,18 +68,17 @@ public:
             below_.push(n);
             return;
         }
+        if (part == tag::caption) return void(items.insert(captions_++, n));
         if (s.display == display::table_row_group) return add_group(n, part);
-        if (part != tag::caption)
-            debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not expected in <table>\n",
-                         tag::name_of_id(e->tag));
+        debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not expected in <table>\n",
+                     tag::name_of_id(e->tag));
         items.push(n), feet_ = 0;
     }
 
     // Rows that follow each other without a group of their own are one.
     void close_rows() {
         if (rows_.is_empty()) return;
-        items.push(layout_builder::wrap(tag::tbody, table_, std::exchange(rows_, {})));
-        feet_ = 0;
+        items.insert(items.size() - feet_, layout_builder::wrap(tag::tbody, table_, std::exchange(rows_, {})));
     }
 
     tool::array<tool::handle<node>> take_all() {
@@ -89,19 +88,18 @@ public:
     }
 
 private:
+    // The first head stands above all rows, and feet below them.
     void add_group(const tool::handle<node>& group, int tag) {
-        if (tag != tag::thead && tag != tag::tfoot) {
-            items.insert(items.size() - feet_, group);
-            return;
-        }
-        items.push(group);
-        feet_ = tag == tag::tfoot ? feet_ + 1 : 0;
+        const bool is_first_head = tag == tag::thead && !std::exchange(has_head_, true);
+        items.insert(is_first_head ? captions_ : tag == tag::tfoot ? items.size() : items.size() - feet_, group);
+        feet_ += tag == tag::tfoot;
     }
 
     view& view_;
     element& table_;
     tool::array<tool::handle<node>> items, rows_, below_;
-    int feet_ = 0;
+    int captions_ = 0, feet_ = 0;
+    bool has_head_ = false;
 };
 
 }  // namespace
@@ -161,16 +159,23 @@ private:
     size_t next_ = 0;
 };
 
-// Hidden cells keep their place.
+// Hidden cells keep their place. Texts have got a cell around them.
 template <class Visit>
 void each_cell_of(view& v, const element& row, Visit&& visit) {
+    const element* before = nullptr;
     for (const tool::handle<node>& n : content_of(v, row)) {
-        if (element* cell = n->as_element()) visit(*cell);
+        element* around = n->layout_parent();
+        element* cell = around && around != &row && around->layout_parent() == &row ? around : n->as_element();
+        if (cell && cell != before) visit(*cell);
+        before = cell;
     }
 }
 
 int span_of(const element& cell, int attribute) {
-    return cell.has_attribute(attribute) ? std::clamp(cell.attributes().get_int(attribute, 1), 1, widest_span) : 1;
+    if (!cell.has_attribute(attribute)) return 1;
+    const int span = cell.attributes().get_int(attribute, 1);
+    const bool has_no_end = !span && attribute == attr::rowspan;  // but that of its group
+    return has_no_end ? widest_span : std::clamp(span, 1, widest_span);
 }
 
 }  // namespace
@@ -220,14 +225,26 @@ bool table_row_is_skipped(view& v, const element* row) {
 
 bool has_collapsed_borders(const element& e) { return e.used_style().border_collapse == border_collapse::collapse; }
 
-bool covers_cell_borders(const element& table) {
-    const table_columns* shared = has_collapsed_borders(table) ? table_columns::of(table) : nullptr;
-    const layout_record& l = table.layout();
-    const gool::insets own = l.border_widths + l.inner_border_widths;
-    for (int side = 0; shared && side < 4; ++side) {
-        if (own[side] < shared->outer_borders[side]) return false;
+bool has_fixed_columns(const element& table) {
+    const style& s = table.used_style();
+    return s.rare->has_fixed_columns.or_default() && !s.width.is_undefined_or_auto();
+}
+
+const gool::insets* find_shared_borders(const element& e) {
+    if (!has_collapsed_borders(e) || !e.has_box()) return nullptr;
+    if (e.is_table()) {
+        const table_columns* shared = table_columns::of(e);
+        return shared ? &shared->outer_borders : nullptr;
     }
-    return shared && own != gool::insets();
+    const element* row = e.used_style().display == display::table_cell ? e.layout_parent() : nullptr;
+    table_grid* grid = row && row->has_box() ? table_grid::around(*row) : nullptr;
+    if (!grid) return nullptr;
+    const auto cells = grid->cells_of(grid->rows[size_t(row->layout().item_index)]);
+    // Hidden cells are no items of the row.
+    for (size_t i = size_t(std::max(0, e.layout().item_index)); i < cells.size(); ++i) {
+        if (cells[i].cell == &e) return &cells[i].borders;
+    }
+    return nullptr;
 }
 
 bool is_hidden_cell(const element& e) {
@@ -252,19 +269,8 @@ int table_weight_of(const size_v& length) {
     return length.flex_weight();
 }
 
-gool::insets get_cell_insets(const element& cell, bool collapsed) {
-    const layout_record& l = cell.layout();
-    gool::insets all = l.outer_insets();
-    if (!collapsed) return all;
-    // Of an odd border, the larger half lies before the area on the left and above, and in it on the other sides.
-    const gool::insets border = l.border_widths + l.inner_border_widths;
-    all.left -= border.left - border.left / 2, all.top -= border.top - border.top / 2;
-    all.right -= border.right / 2, all.bottom -= border.bottom / 2;
-    return all;
-}
-
-table_need get_cell_height(view& v, element& cell, bool collapsed) {
-    const int extras = get_cell_insets(cell, collapsed).vertical();
+table_need get_cell_height(view& v, element& cell) {
+    const int extras = cell.layout().outer_insets().vertical();
     const style& s = cell.used_style();
     int least = get_min_used_height(v, cell, 0);
     // A cell grows with its text, whatever height it is given.

@@ -14,8 +14,8 @@ struct table_column {
     int min_width = 0, max_width = 0;  // what the cells need, and what they would like
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
     int width = 0, x = 0;
+    int share = 0;           // of the table, in thousandths of a percent
     bool has_width = false;  // in pixels: others grow before it
-    bool is_share = false;   // the weight is a percentage
 };
 
 // A cell and the area that it covers. Spans end with the rows and columns that cells begin in.
@@ -23,6 +23,7 @@ struct table_cell_ref {
     tool::handle<element> cell;
     int first_column = 0, last_column = 0;
     int first_row = 0, last_row = 0;
+    gool::insets borders;  // what lies in it of the lines that it shares, where borders are collapsed
 
     bool operator==(const table_cell_ref&) const = default;
     int columns() const { return last_column - first_column + 1; }
@@ -61,7 +62,7 @@ struct table_columns final : tool::resource_x<table_columns> {
     std::vector<std::pair<int, int>> places;  // of the columns in the last pass: x and width
     bool has_springs = false;                 // among the widths of the cells
     int group_insets = 0;                     // the most that a row group has beside its columns
-    gool::insets outer_borders;               // the widest of the cells at each edge, where borders are collapsed
+    gool::insets outer_borders;               // what lies outside of the cells, where borders are collapsed
 
     static table_columns* of(const element& table);
 };
@@ -75,22 +76,23 @@ tool::handle<table_grid> build_table_grid(view&, element& row_group);
 bool is_table_part(const element&);  // a row, or a group of them
 bool table_row_is_skipped(view&, const element* row);
 bool has_collapsed_borders(const element& table_part);
-// Whether a table's own border covers those of its cells, with which it shares the edges.
-bool covers_cell_borders(const element& table);
+// "table-layout: fixed", where the table has a width.
+bool has_fixed_columns(const element& table);
+// Of a table or a cell that shares its borders with others: its part of them. Null for any other box.
+const gool::insets* find_shared_borders(const element&);
 // "empty-cells: hide": a cell without content isn't painted.
 bool is_hidden_cell(const element&);
 int table_column_spacing(view&, element& table);
 int table_row_spacing(view&, element& table);
 int table_weight_of(const size_v&);
-
-// From the edges of a cell's area to its content. Collapsed borders lie half in the area beside it.
-gool::insets get_cell_insets(const element& cell, bool collapsed);
+// A percentage of the table, in thousandths.
+inline int share_of(const size_v& width) { return width.is_percent() ? std::max(0, width.value()) : 0; }
 
 struct table_need {
     int least, most, weight;
 };
 // At the width that the cell has.
-table_need get_cell_height(view&, element& cell, bool collapsed);
+table_need get_cell_height(view&, element& cell);
 // Of a row or a group whose cells don't stand where they stood.
 void forget_heights(element&);
 

@@ -1,6 +1,7 @@
 #include "layout/paint/borders.h"
 
 #include "graphics/drawing_interface.h"
+#include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
@@ -138,6 +139,8 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     gool::rect box = border_box(e).translated(origin);
     box.top += get_border_drop(v, e);
     if (s.box_shadow) paint_box_shadows(v, e, g, box);
+    if (s.border_collapse == border_collapse::collapse && layout::find_shared_borders(e))
+        return;  // its table draws them
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
     if (s.border_shape) {

@@ -47,7 +47,7 @@ public:
     void paint_layers() {
         tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
-        const bool clips = style_.clips_overflow() || layout::covers_cell_borders(element_);
+        const bool clips = style_.clips_overflow();
         if (layout::is_hidden_cell(element_)) return;
         if (!offer(&ctl::draw_background) && !offer_to_script(paints_background, painted_layer::background)) {
             paint_background(view_, element_, graphics_, origin_);

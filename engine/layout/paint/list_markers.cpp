@@ -50,7 +50,12 @@ bool is_displayed(view& v, element& e) { return !e.used_style(v).is_hidden_or_co
 class marker_painter {
 public:
     marker_painter(view& v, element& e, gool::graphics& g, gool::point origin)
-        : view_(v), element_(e), graphics_(&g), style_(e.used_style()), marker_style_(style_of_marker(e)), is_rtl_(style_.direction == direction::rtl) {
+        : view_(v),
+          element_(e),
+          graphics_(&g),
+          style_(e.used_style()),
+          marker_style_(style_of_marker(e)),
+          is_rtl_(style_.direction == direction::rtl) {
         color_v declared = marker_style_.list_marker_color;
         if (!declared.is_defined() || declared.is_current()) declared = marker_style_.color;
         color_ = declared.to_color().to_argb();
@@ -190,7 +195,8 @@ private:
         find_text_line(view_, block, true, own);
         const int width = block.layout().width;
         // Half of the letters' height lies between number and item.
-        const bool has_gap = written ? ends_with_space(written->generated()->content->chars()) : element_.layout().marker->has_gap;
+        const bool has_gap =
+            written ? ends_with_space(written->generated()->content->chars()) : element_.layout().marker->has_gap;
         const int gap = has_gap ? own.ascent / 2 : 0;
         const int x = is_rtl_ ? edge_ + gap : edge_ - width - gap;
         block.layout().text->forced_color = uint32_t(color_);

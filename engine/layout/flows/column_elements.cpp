@@ -1,0 +1,65 @@
+#include "layout/flows/column_elements.h"
+
+#include "graphics/drawing_interface.h"
+#include "layout/used_sizes.h"
+#include "style/rare_style.h"
+#include "view/view.h"
+
+namespace html::layout {
+
+void each_column_element(view& v, const element& around, int count, int& at, const column_visitor& visit) {
+    static const int span = attr::id_of_name("span");
+    for (element* e = around.first_element(); e && at < count; e = e->next_element()) {
+        const int part = table_part_of(*e, e->used_style(v)), first = at;
+        if (part != tag::col && part != tag::colgroup) continue;
+        element* inner = part == tag::colgroup ? e->first_element() : nullptr;
+        if (inner && table_part_of(*inner, inner->used_style(v)) == tag::col) {
+            int end = at;
+            each_column_element(v, *e, count, end, [](element&, int, int, bool) {});
+            visit(*e, first, end, true);
+            each_column_element(v, *e, count, at, visit);
+        } else {
+            at = std::min(count, at + std::max(1, e->attributes().get_int(span, 1)));
+            visit(*e, first, at, false);
+        }
+    }
+}
+
+void add_column_elements(view& v, const element& table, std::vector<table_column>& columns) {
+    int at = 0;
+    each_column_element(v, table, int(columns.size()), at, [&](element& e, int first, int end, bool holds_others) {
+        const size_v width = e.used_style(v).width;
+        const int px =
+            width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
+        for (int i = holds_others ? end : first; i < end; ++i) {
+            table_column& column = columns[size_t(i)];
+            column.min_width = std::max(column.min_width, px), column.max_width = std::max(column.max_width, px);
+            column.weight = std::max(column.weight, table_weight_of(width));
+            column.share = std::max(column.share, share_of(width));
+            column.has_width = column.has_width || px;
+        }
+    });
+}
+
+void paint_column_backgrounds(view& v, element& table, gool::graphics& g, gool::point at) {
+    const table_columns* shared = table_columns::of(table);
+    const element *top = nullptr, *bottom = nullptr;
+    for (const tool::handle<element>& item : table.layout().items) {
+        if (!item->is_table_body()) continue;
+        if (!top) top = item.get();
+        bottom = item.get();
+    }
+    if (!shared || !top) return;
+    const layout_record &first_group = top->layout(), &last_group = bottom->layout();
+    int column = 0;
+    each_column_element(v, table, int(shared->columns.size()), column, [&](element& e, int first, int end, bool) {
+        const color_v& color = e.used_style(v).background_color;
+        if (color.is_transparent() || first == end) return;
+        const table_column &a = shared->columns[size_t(first)], &b = shared->columns[size_t(end - 1)];
+        const gool::rect area{std::min(a.x, b.x), first_group.y, std::max(a.x + a.width, b.x + b.width),
+                              last_group.y + last_group.height};
+        g.fill_rect(color.to_color().to_argb(), area.translated(at + gool::point{first_group.x, 0}));
+    });
+}
+
+}  // namespace html::layout

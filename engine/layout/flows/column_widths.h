@@ -1,0 +1,15 @@
+// How the columns of a table share its width where none of them is a spring.
+#pragma once
+
+#include "layout/flows/table_structure.h"
+
+namespace html::layout {
+
+// Each gets between what it needs and what it would like. Columns with a share of the table come first, then those with
+// a width, then the others; these take what is left over.
+void share_table_width(std::span<table_column>, int room);
+
+// "table-layout: fixed": widths and shares as they are declared, and the same for all others.
+void share_fixed_table_width(std::span<table_column>, int room);
+
+}  // namespace html::layout
