@@ -6,6 +6,16 @@ namespace {
 
 using tool::keyword;
 
+constexpr keyword blend_mode_pairs[] = {  // as gool::composite counts them
+    {0, u"normal"}, {1, u"multiply"}, {2, u"screen"}, {3, u"overlay"}, {4, u"darken"}, {5, u"lighten"},
+    {6, u"color-dodge"}, {7, u"color-burn"}, {8, u"hard-light"}, {9, u"soft-light"}, {10, u"difference"},
+    {11, u"exclusion"}, {12, u"hue"}, {13, u"saturation"}, {14, u"color"}, {15, u"luminosity"}, {27, u"plus-lighter"}};
+constexpr keyword isolation_pairs[] = {
+    {0, u"auto"}, {1, u"isolate"}};
+constexpr keyword mask_type_pairs[] = {
+    {0, u"luminance"}, {1, u"alpha"}};
+constexpr keyword vector_effect_pairs[] = {
+    {0, u"none"}, {1, u"non-scaling-stroke"}};
 constexpr keyword animation_direction_pairs[] = {
     {0, u"normal"}, {1, u"reverse"}, {2, u"alternate"}, {3, u"alternate-reverse"}};
 constexpr keyword animation_fill_mode_pairs[] = {
@@ -29,7 +39,8 @@ constexpr keyword clip_box_pairs[] = {
     {0, u"default"}, {1, u"content-box"}, {2, u"padding-box"}, {3, u"border-box"}, {4, u"margin-box"},
     {5, u"hit-margin-box"}};
 constexpr keyword clip_pairs[] = {
-    {0, u"border-box"}, {1, u"padding-box"}, {2, u"margin-box"}, {3, u"content-box"}, {4, u"hit-margin-box"}};
+    {0, u"border-box"}, {1, u"padding-box"}, {2, u"margin-box"}, {3, u"content-box"}, {4, u"hit-margin-box"},
+    {5, u"text"}};
 constexpr keyword column_fill_pairs[] = {
     {0, u"balance"}, {0, u"balance-all"}, {1, u"auto"}};
 constexpr keyword column_span_pairs[] = {
@@ -148,6 +159,10 @@ constexpr keyword word_break_pairs[] = {
 
 }  // namespace
 
+constexpr tool::keyword_table blend_mode{u"blend-mode", blend_mode_pairs};
+constexpr tool::keyword_table isolation{u"isolation", isolation_pairs};
+constexpr tool::keyword_table mask_type{u"mask-type", mask_type_pairs};
+constexpr tool::keyword_table vector_effect{u"vector-effect", vector_effect_pairs};
 constexpr tool::keyword_table animation_direction{u"animation-direction", animation_direction_pairs};
 constexpr tool::keyword_table animation_fill_mode{u"animation-fill-mode", animation_fill_mode_pairs};
 constexpr tool::keyword_table animation_play_state{u"animation-play-state", animation_play_state_pairs};

@@ -124,7 +124,17 @@ constexpr property built_in[] = {
     {"unicode-bidi", full_relayout}, {"white-space-collapse", full_relayout},
     {"text-underline-offset", restyle}, {"hyphens", full_relayout}, {"hyphenate-character", full_relayout},
     {"line-break", full_relayout}, {"font-feature-settings", full_relayout}, {"font-kerning", full_relayout},
-    {"font-variant-numeric", full_relayout}, {"table-layout", full_relayout}};
+    {"font-variant-numeric", full_relayout}, {"table-layout", full_relayout},
+    {"border-image", restyle}, {"border-image-source", restyle}, {"border-image-slice", restyle},
+    {"border-image-width", restyle}, {"border-image-outset", restyle}, {"border-image-repeat", restyle},
+    {"mask", restyle}, {"mask-image", restyle}, {"mask-repeat", restyle}, {"mask-position", restyle},
+    {"mask-size", restyle}, {"mask-clip", restyle}, {"mask-origin", restyle}, {"mask-mode", restyle},
+    {"mask-composite", restyle}, {"mask-type", restyle}, {"mix-blend-mode", restyle}, {"isolation", restyle},
+    {"clip-rule", restyle}, {"paint-order", restyle}, {"vector-effect", restyle}, {"cx", restyle}, {"cy", restyle},
+    {"r", restyle}, {"rx", restyle}, {"ry", restyle}, {"x", restyle}, {"y", restyle}, {"d", restyle},
+    {"flood-color", restyle}, {"flood-opacity", restyle}, {"lighting-color", restyle},
+    {"color-interpolation-filters", restyle}, {"text-fill-color", restyle}, {"text-stroke", restyle},
+    {"text-stroke-width", restyle}, {"text-stroke-color", restyle}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 

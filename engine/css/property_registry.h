@@ -64,7 +64,12 @@ enum class css_property_id : int {
     border_block, columns, column_count, column_width, column_rule, column_rule_width, column_rule_style,
     column_rule_color, column_span, column_fill, orphans, widows,
     unicode_bidi, white_space_collapse, text_underline_offset, hyphens, hyphenate_character, line_break,
-    font_feature_settings, font_kerning, font_variant_numeric, table_layout, last_added = table_layout
+    font_feature_settings, font_kerning, font_variant_numeric, table_layout,
+    border_image, border_image_source, border_image_slice, border_image_width, border_image_outset,
+    border_image_repeat, mask, mask_image, mask_repeat, mask_position, mask_size, mask_clip, mask_origin, mask_mode,
+    mask_composite, mask_type, mix_blend_mode, isolation, clip_rule, paint_order, vector_effect, cx, cy, r, rx, ry,
+    x, y, d, flood_color, flood_opacity, lighting_color, color_interpolation_filters, text_fill_color, text_stroke,
+    text_stroke_width, text_stroke_color, last_added = text_stroke_color
 };
 
 // Built-in names are found without a lock and without a copy.

@@ -49,7 +49,9 @@ uint32_t image_brush::hash() const {
 }
 
 bool image_brush::equals(const brush& other) const {
-    return other.get_kind() == kind::image && static_cast<const image_brush&>(other).image == image;
+    if (other.get_kind() != kind::image) return false;
+    const auto& same = static_cast<const image_brush&>(other);
+    return same.image == image && same.tile == tile && same.transform == transform;
 }
 
 }  // namespace gool

@@ -53,7 +53,7 @@ public:
     bool as_in_svg = false;
     // Beyond the ends. As usual, linear gradients are mirrored there; the others, and those of SVG, go on with their
     // last colours.
-    enum class spread : uint8_t { usual, last_color, repeated } beyond = spread::usual;
+    enum class spread : uint8_t { usual, last_color, repeated, mirrored } beyond = spread::usual;
 
 protected:
     virtual tool::array<float> geometry() const = 0;  // what the kind adds, for comparing and hashing
@@ -78,9 +78,14 @@ public:
     kind get_kind() const override { return kind::radial; }
     const pointf center;
     const float rx, ry;
+    // Where the first colour lies, if not in the middle.
+    pointf focus = center;
+    float focal_radius = 0;
 
 protected:
-    tool::array<float> geometry() const override { return {center.x, center.y, rx, ry}; }
+    tool::array<float> geometry() const override {
+        return {center.x, center.y, rx, ry, focus.x, focus.y, focal_radius};
+    }
 };
 
 // Begins at 12 o'clock, turned by the start angle, and goes once around, or a part of it.
@@ -104,6 +109,9 @@ public:
     bool equals(const brush&) const override;
 
     const tool::handle<gool::image> image;
+    // Of a recording: how large the part is that repeats, and where it lies in the plane of what it fills.
+    sizef tile;
+    affine_t transform;
 };
 
 }  // namespace gool

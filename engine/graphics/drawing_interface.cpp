@@ -80,16 +80,16 @@ float graphics::screen_to_world_length(float length) const {
     return distance(screen_to_world({}), screen_to_world({length, length})) * diagonal;
 }
 
-bool graphics::push_layer(const path& area, int opacity, filter_graph_builder* filter) {
-    if (!open_layer(area, opacity, filter)) return false;
+bool graphics::push_layer(const path& area, int opacity, filter_graph_builder* filter, composite how) {
+    if (!open_layer(area, opacity, filter, how)) return false;
     ++state_layers();
     return true;
 }
 
-bool graphics::push_layer(const rectf& area, int opacity, filter_graph_builder* filter) {
+bool graphics::push_layer(const rectf& area, int opacity, filter_graph_builder* filter, composite how) {
     tool::handle<path> p = create_path();
     p->add_rect(area);
-    return push_layer(*p, opacity, filter);
+    return push_layer(*p, opacity, filter, how);
 }
 
 bool graphics::push_backdrop_layer(const path& area, filter_graph_builder& filter) {

@@ -50,7 +50,8 @@ enum class composite {
     destination_out,
     source_atop,
     destination_atop,
-    exclusive_or
+    exclusive_or,
+    plus
 };
 enum class line_marker { none, arrow, circle };
 
@@ -131,8 +132,9 @@ public:
     virtual void pop_clip() = 0;
     virtual void clip_rect(const rectf&) = 0;
     virtual void clip_path(const path&) = 0;
-    bool push_layer(const path&, int opacity = 255, filter_graph_builder* = nullptr);
-    bool push_layer(const rectf&, int opacity = 255, filter_graph_builder* = nullptr);
+    // The composite says how the layer meets what lies under it.
+    bool push_layer(const path&, int opacity = 255, filter_graph_builder* = nullptr, composite = composite::normal);
+    bool push_layer(const rectf&, int opacity = 255, filter_graph_builder* = nullptr, composite = composite::normal);
     // Whatever lies under the area already, filtered, becomes the layer's first content.
     bool push_backdrop_layer(const path&, filter_graph_builder&);
     enum class mask_mode { remove_masked = 0, keep_masked = 1 };
@@ -186,10 +188,11 @@ public:
     // Set by element painting while an element draws its content.
     html::element* current_element = nullptr;
     const html::style* current_style = nullptr;
+    bool draws_only_letters = false;  // in opaque black: what is painted already is cut to them
     const int serial;
 
 protected:
-    virtual bool open_layer(const path&, int opacity, filter_graph_builder*) = 0;
+    virtual bool open_layer(const path&, int opacity, filter_graph_builder*, composite) = 0;
     virtual bool open_backdrop_layer(const path&, filter_graph_builder&) = 0;
     virtual bool open_mask_layer(image&, mask_mode, int opacity) = 0;
     virtual bool close_layer() = 0;
@@ -230,8 +233,9 @@ private:
 class layer {
 public:
     template <class Area>
-    layer(graphics& g, const Area& area, int opacity = 255, filter_graph_builder* filter = nullptr)
-        : graphics_(g), pushed_(g.push_layer(area, opacity, filter)) {}
+    layer(graphics& g, const Area& area, int opacity = 255, filter_graph_builder* filter = nullptr,
+          composite how = composite::normal)
+        : graphics_(g), pushed_(g.push_layer(area, opacity, filter, how)) {}
     ~layer() {
         if (pushed_) graphics_.pop_layer();
     }

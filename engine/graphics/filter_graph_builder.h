@@ -17,6 +17,7 @@ public:
     virtual void opacity(float) = 0;
     virtual void saturate(float) = 0;
     virtual void sepia(float) = 0;
+    virtual void luminance() {}  // becomes the opacity
     virtual void drop_shadow(float x, float y, float blur, float spread, color) = 0;
 };
 

@@ -67,17 +67,17 @@ void path::add_rect(const rectf& r) {
 }
 
 void path::add_rounded_rect(const rectf& r, const corner_radii& radii) {
-    constexpr float k = 0.44771522f;  // how far a control point stays from the corner: 1 − 4/3·(√2 − 1)
     auto [tl, tr, br, bl] = radii;
+    auto corner = [this](float x, float y, pointf radius) { arc_to(x, y, radius.x, radius.y, 0, false, false); };
     move_to(r.left, r.top + tl.y);
     line_to(r.left, r.bottom - bl.y);
-    bezier_to(r.left + bl.x, r.bottom, r.left, r.bottom - k * bl.y, r.left + k * bl.x, r.bottom);
+    corner(r.left + bl.x, r.bottom, bl);
     line_to(r.right - br.x, r.bottom);
-    bezier_to(r.right, r.bottom - br.y, r.right - k * br.x, r.bottom, r.right, r.bottom - k * br.y);
+    corner(r.right, r.bottom - br.y, br);
     line_to(r.right, r.top + tr.y);
-    bezier_to(r.right - tr.x, r.top, r.right, r.top + k * tr.y, r.right - k * tr.x, r.top);
+    corner(r.right - tr.x, r.top, tr);
     line_to(r.left + tl.x, r.top);
-    bezier_to(r.left, r.top + tl.y, r.left + k * tl.x, r.top, r.left, r.top + k * tl.y);
+    corner(r.left, r.top + tl.y, tl);
     close();
 }
 

@@ -25,6 +25,7 @@ namespace {
 int border_pixels(view& v, const element& e, int side, axis a, int base) {
     const size_v& width = e.used_style().border_width_or_default(side);
     const int rounded = to_pixels(v, e, width, a, base);
+    if (!rounded && !width.is_flex() && width.value() > 0) return 1;
     if (rounded < 2) return rounded;
     const pixels exact(v, e, width, base, base);
     constexpr float tolerance = 0.01f;

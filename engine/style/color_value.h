@@ -81,6 +81,8 @@ color color_from_lab(float l, float a, float b, float alpha);
 color color_from_lch(float l, float c, float h, float alpha);
 color color_from_oklab(float l, float a, float b, float alpha);
 color color_from_oklch(float l, float c, float h, float alpha);
+// By the name that style sheets give the space: "srgb", "display-p3", "xyz"; false for others.
+bool color_in_space(std::u16string_view name, const float (&parts)[3], float alpha, color& out);
 // Mixed premultiplied when the alphas differ.
 color mix(color from, color to, float progress);
 

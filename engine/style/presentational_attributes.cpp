@@ -3,6 +3,7 @@
 #include "css/css_parser.h"
 #include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "layout/layout_flow.h"
 #include "style/color_value.h"
 #include "style/length.h"
 #include "style/style_codes.h"
@@ -176,6 +177,20 @@ tool::slice<drawing_attribute> drawing_attributes() {
         {attr::opacity, id::opacity},
         {attr::transform, id::transform},
         {attr::gradienttransform, id::transform},
+        {attr::id_of_name("patterntransform"), id::transform},
+        {attr::id_of_name("clip-path"), id::clip_path},
+        {attr::id_of_name("clip-rule"), id::clip_rule},
+        {attr::id_of_name("mask"), id::mask},
+        {attr::id_of_name("mask-type"), id::mask_type},
+        {attr::id_of_name("filter"), id::filter},
+        {attr::marker, id::marker},
+        {attr::marker_start, id::marker_start},
+        {attr::marker_mid, id::marker_mid},
+        {attr::marker_end, id::marker_end},
+        {attr::id_of_name("paint-order"), id::paint_order},
+        {attr::id_of_name("vector-effect"), id::vector_effect},
+        {attr::id_of_name("text-decoration"), id::text_decoration},
+        {attr::id_of_name("letter-spacing"), id::letter_spacing},
     };
     return all;
 }
@@ -202,9 +217,39 @@ void add_svg(attribute_styles& styles, const attribute_bag& attributes, document
     }
 }
 
+// Pictures and boxes of HTML in a drawing.
+void add_placed_box(attribute_styles& styles, const element& e, bool is_picture) {
+    styles.add_code(id::display, display::block, css_keywords::display);
+    styles.add_length(id::width, attr::width);
+    styles.add_length(id::height, attr::height);
+    if (!is_picture) return;
+    static const int preserve_aspect_ratio = attr::id_of_name("preserveaspectratio");
+    const tool::ustring way = e.get_attribute(preserve_aspect_ratio).to_lower();
+    auto says = [&](const char16_t* word) { return way.to_slice().index_of(tool::wchars(word)) >= 0; };
+    styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
+    styles.add_code(id::object_fit,
+                    says(u"none") ? object_fit::fill : says(u"slice") ? object_fit::cover : object_fit::contain,
+                    css_keywords::object_fit);
+    auto share = [](bool starts, bool ends) {
+        return value::make_length(int(length_unit::percent), starts ? 0 : ends ? 100 : 50);
+    };
+    const value place[] = {share(says(u"xmin"), says(u"xmax")), share(says(u"ymin"), says(u"ymax"))};
+    styles.add(id::object_position, value::make_array(place, value::space_list));
+}
+
+// Of the tags that only drawings have, those that say how they look.
+void add_for_drawing_tag(attribute_styles& styles, element& e, document& page) {
+    static const int others[] = {tag::id_of_name("tspan"), tag::id_of_name("symbol"), tag::id_of_name("clippath"),
+                                 tag::id_of_name("pattern"), tag::id_of_name("marker")};
+    static const int image = tag::id_of_name("image"), foreign_object = tag::id_of_name("foreignobject");
+    const bool is_box = (e.tag == image || e.tag == foreign_object) && e.is_inside_svg();
+    if (is_box) add_placed_box(styles, e, e.tag == image);
+    if (is_box || std::find(std::begin(others), std::end(others), e.tag) != std::end(others))
+        add_svg(styles, e.attributes(), page);
+}
+
 void add_for_tag(attribute_styles& styles, element& e, document& page) {
-    static const int tspan = tag::id_of_name("tspan"), symbol = tag::id_of_name("symbol");
-    if (e.tag == tspan || e.tag == symbol) return add_svg(styles, e.attributes(), page);
+    if (e.tag >= tag::built_in_count) return add_for_drawing_tag(styles, e, page);
     int dips = 0;
     switch (e.tag) {
     case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
@@ -216,7 +261,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         [[fallthrough]];
     case tag::g: case tag::path: case tag::rect: case tag::circle: case tag::ellipse: case tag::line:
     case tag::polyline: case tag::polygon: case tag::switch_: case tag::use: case tag::radialgradient: case tag::lineargradient:
-    case tag::stop:
+    case tag::stop: case tag::mask:
         add_svg(styles, e.attributes(), page);
         break;
     case tag::ul: case tag::ol: add_list(styles, e); break;

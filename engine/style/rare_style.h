@@ -8,7 +8,30 @@ namespace html {
 
 class transforms;
 
+// cx, cy, r, rx, ry, x, y.
+using shape_lengths = std::array<size_v, 7>;
+
 #define RARE_BOX_FIELDS(FIELD)                                                                            \
+    FIELD(gool::image_ref, border_image)                                                                  \
+    FIELD(side_lengths, border_image_slice)                                                               \
+    FIELD(int_v, border_image_fills)        /* its middle shows, too */                                   \
+    FIELD(side_lengths, border_image_width) /* numbers are shares of the border's */                      \
+    FIELD(side_lengths, border_image_outset)                                                              \
+    FIELD(tool::value, border_image_repeat)                                                               \
+    FIELD(image_layers, mask_layers)                                                                      \
+    FIELD(tool::value, mask_modes)                                                                        \
+    FIELD(tool::value, mask_composites)                                                                   \
+    FIELD(enum_v<css_keywords::mask_type>, mask_type)                                                     \
+    FIELD(enum_v<css_keywords::clip>, clip_path_box)                                                      \
+    FIELD(enum_v<css_keywords::blend_mode>, mix_blend_mode)                                               \
+    FIELD(tool::value, background_blend_mode)                                                             \
+    FIELD(enum_v<css_keywords::isolation>, isolation)                                                     \
+    FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                             \
+    FIELD(shape_lengths, shape) /* what drawings usually say by attributes */                             \
+    FIELD(tool::value, path_data)                                                                         \
+    FIELD(color_v, flood_color)                                                                           \
+    FIELD(opacity_v, flood_opacity)                                                                       \
+    FIELD(color_v, lighting_color)                                                                        \
     FIELD(side_lengths, object_position)                                                                  \
     FIELD(tool::value, clip_path)                    /* the call that makes the shape */                  \
     FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */ \
@@ -48,6 +71,10 @@ struct indented_lines {
 
 // Inherited.
 #define RARE_TEXT_FIELDS(FIELD)                                             \
+    FIELD(color_v, text_fill_color)                                         \
+    FIELD(color_v, text_stroke_color)                                       \
+    FIELD(size_v, text_stroke_width)                                        \
+    FIELD(tool::value, color_interpolation_filters)                         \
     FIELD(enum_v<css_keywords::caption_side>, caption_side)                 \
     FIELD(enum_v<css_keywords::empty_cells>, empty_cells)                   \
     FIELD(enum_v<css_keywords::text_align>, text_align_last)                \

@@ -85,13 +85,23 @@ struct text_decoration { enum : int { none = 0, underline = 1, overline = 2, lin
 struct text_decoration_style { enum : int { solid = 0, double_ = 1, dotted = 2, dashed = 3, wavy = 4 }; };
 struct font_variant_caps { enum : int { normal = 0, small = 1 }; };
 struct font_style { enum : int { normal = 0, italic = 1, oblique = 2 }; };
-struct clip { enum : int { border_box = 0, padding_box = 1, margin_box = 2, content_box = 3, hit_margin_box = 4 }; };
+struct clip { enum : int { border_box = 0, padding_box = 1, margin_box = 2, content_box = 3, hit_margin_box = 4, text = 5 }; };
 struct clip_box {
     enum : int {
         default_ = 0, content_box = 1, padding_box = 2, border_box = 3, margin_box = 4, hit_margin_box = 5
     };
 };
 struct image_attachment { enum : int { scroll = 0, fixed = 1, local = 2 }; };
+// How images fill their area: the low four bits tell the way. Where each axis has its own, those from down_shift on are
+// one more than the vertical one; the others tell what is kept or stretched.
+struct repeat {
+    enum : int {
+        once = 0, both = 1, x = 2, y = 3, stretch = 4, expand = 5, round = 6, space = 7, mode_mask = 0xF,
+        down_shift = 9, stretch_left = 0x10, stretch_top = 0x20, stretch_right = 0x40, stretch_bottom = 0x80,
+        stretch_middle = 0x100, keep_ratio = 0x8000
+    };
+};
+struct isolation { enum : int { auto_ = 0, isolate = 1 }; };
 struct stroke_linecap { enum : int { butt = 0, square = 1, round = 2 }; };
 struct stroke_join { enum : int { miter = 0, bevel = 1, round = 2 }; };
 struct animation_fill_mode { enum : int { none = 0, forwards = 1, backwards = 2, both = 3 }; };

@@ -17,6 +17,11 @@ class shadow_def;
     FIELD(tool::string, fill_url)                          \
     FIELD(opacity_v, fill_opacity)                         \
     FIELD(enum_v<css_keywords::fill_rule>, fill_rule)      \
+    FIELD(enum_v<css_keywords::fill_rule>, clip_rule)      \
+    FIELD(tool::value, paint_order) /* what comes first */ \
+    FIELD(tool::string, marker_start) /* ids */            \
+    FIELD(tool::string, marker_mid)                        \
+    FIELD(tool::string, marker_end)                        \
     FIELD(color_v, stroke)                                 \
     FIELD(tool::handle<const gradient>, stroke_gradient)   \
     FIELD(tool::string, stroke_url)                        \

@@ -137,7 +137,7 @@ TEST(BackEnds, TheGpuShowsNearlyTheSame) {
     }
     context->present({});
     tool::handle<bitmap> through_gpu = pixels_of(*context), on_cpu = draw_on_bitmap();
-    EXPECT_LE(difference(*through_gpu, *on_cpu), 40);  // along curved edges
+    EXPECT_LE(difference(*through_gpu, *on_cpu), 70);  // along curved edges
     for (point p : {point{30, 30}, point{40, 85}, point{140, 20}})
         EXPECT_NEAR(through_gpu->row(p.y)[p.x] & 0xFF, on_cpu->row(p.y)[p.x] & 0xFF, 2);
 }

@@ -169,6 +169,15 @@ gool::color hwb(float hue, float white, float black) {
     return {mixed(pure.red()), mixed(pure.green()), mixed(pure.blue())};
 }
 
+// color(display-p3 0.2 1 30%), and perhaps an alpha behind a slash.
+value in_named_space(const arguments& all) {
+    gool::color c;
+    if (all.size() < 4 || all.size() > 5 || !all[0].is_string()) return {};
+    const float alpha = all.size() > 4 ? clamped(number_or_share(all[4], 1, 1), 0, 1) : 1;
+    const float parts[] = {number_or_share(all[1], 1, 0), number_or_share(all[2], 1, 0), number_or_share(all[3], 1, 0)};
+    return gool::color_in_space(all[0].get_chars().view(), parts, alpha, c) ? to_value(c) : value();
+}
+
 }  // namespace
 
 value evaluate_color_function(const value& v, element_context& context) {
@@ -181,7 +190,7 @@ value evaluate_color_function(const value& v, element_context& context) {
     if (name == u"color-mix") return mix(*call, context);
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
-    if (name == u"color") return {};  // names a variable that isn't there
+    if (name == u"color") return in_named_space(all);  // or a variable that isn't there
     if (all.size() != 3 && all.size() != 4) return {};
 
     uint8_t alpha = alpha_of(all);
@@ -198,7 +207,7 @@ value evaluate_color_function(const value& v, element_context& context) {
     auto part = [&](int i, float whole, float low, float high) {
         return clamped(number_or_share(all[i], whole, 0), low, high);
     };
-    auto hue = [&] { return clamped(degrees(all[2]), 0, 360); };
+    auto hue = [&] { return wrapped_hue(degrees(all[2])); };
     if (name == u"oklch")
         return to_value(gool::color_from_oklch(part(0, 1, 0, 1), part(1, 0.4f, 0, 0.5f), hue(), opacity));
     if (name == u"lch")

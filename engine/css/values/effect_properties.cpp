@@ -27,6 +27,7 @@ bool is_length_like(const value& v) {
 // ---- Filters are kept as they are written; painting reads them
 
 bool is_filter(const value& v) {
+    if (v.is_string()) return v.units() == value::url;
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call) return false;
     const tool::ustring& name = call->name;

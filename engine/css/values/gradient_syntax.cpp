@@ -24,7 +24,10 @@ public:
         return true;
     }
     bool take_length(size_v& out) {
-        bool is_length = has_more() && peek().is(value::kind::length) && out.set_from_value(peek(), bare_number::plain);
+        const bool is_zero = has_more() && peek().is_number() && peek().get_double() == 0;
+        if (is_zero) out = percent(0);
+        const bool is_length =
+            is_zero || (has_more() && peek().is(value::kind::length) && out.set_from_value(peek(), bare_number::plain));
         if (is_length) advance();
         return is_length;
     }
@@ -131,24 +134,25 @@ bool read_position(const value& v, float& out) {
 }
 
 bool read_place(const value& v, color_stop& out) {
-    return read_position(v, out.position) ||
-           (v.is(value::kind::length) && out.distance.set_from_value(v, bare_number::plain));
+    return read_position(v, out.position) || (!v.is_string() && !v.is_number() && !v.is(value::kind::null) &&
+                                              out.distance.set_from_value(v, bare_number::plain));
 }
 
-// A colour with up to two positions. A position alone is where the colours around it have mixed half and half.
+// A colour with up to two positions. A position alone is where the colours around it meet half-way.
 bool read_stop(gradient& g, const value& stop, const value* next) {
     color_v color;
     tool::slice<value> items = stop.items();
     if (color_stop middle; next && !g.stops.is_empty() && items.size() == 1 && read_place(items[0], middle)) {
         if (next->items().is_empty() || !set_color(color, next->items()[0])) return false;
         middle.color = gool::mix(g.stops.back().color.to_color(), color.to_color(), 0.5f);
+        middle.is_hint = true;
         g.stops.push(middle);
         return true;
     }
     if (items.is_empty() || items.size() > 3 || !set_color(color, items[0])) return false;
     if (items.size() == 1) return g.add_stop(gool::unset_float, color), true;
     for (size_t i = 1; i < items.size(); ++i) {
-        color_stop placed{color, gool::unset_float, {}};
+        color_stop placed{color, gool::unset_float, {}, false};
         if (!read_place(items[i], placed)) return false;
         g.stops.push(placed);
     }

@@ -17,6 +17,7 @@ const property_rule& rule_of(int property) {
         add_effect_rules(all);
         add_interaction_rules(all);
         add_rare_rules(all);
+        add_painting_rules(all);
         return all;
     }();
     static const property_rule none;

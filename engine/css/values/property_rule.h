@@ -40,6 +40,7 @@ void add_layout_rules(property_rules&);
 void add_effect_rules(property_rules&);
 void add_interaction_rules(property_rules&);
 void add_rare_rules(property_rules&);
+void add_painting_rules(property_rules&);
 
 const property_rule& rule_of(int property);
 

@@ -23,15 +23,21 @@ bool apply_object_position(style& s, const declared_value& v) {
     return is_place;
 }
 
-// A shape, and perhaps the box that it lies in.
+// A shape, the element of a drawing that has one, or nothing but a box; a shape may name the box that it lies in.
 bool apply_clip_path(style& s, const declared_value& v) {
-    const bool is_none = v.first().is_null(value::none);
-    const value* shape = nullptr;
+    value shape;
+    enum_v<css_keywords::clip> box;
     for (const value& item : v.items) {
-        if (item.is_function_call() || (item.is_string() && item.units() == value::path)) shape = &item;
+        const bool is_shape = item.is_function_call() ||
+                              (item.is_string() && (item.units() == value::path || item.units() == value::url));
+        if (is_shape && shape.is_undefined())
+            shape = item;
+        else if (!item.is_string() || box.is_set() || !read_reference_box(box, item.get_chars()))
+            return v.first().is_null(value::none) &&
+                   (s.rare.edit().clip_path = {}, s.rare.edit().clip_path_box = {}, true);
     }
-    if (!shape && !is_none) return false;
-    s.rare.edit().clip_path = shape ? *shape : value();
+    s.rare.edit().clip_path = shape;
+    s.rare.edit().clip_path_box = box;
     return true;
 }
 
@@ -162,7 +168,8 @@ void add_rare_rules(property_rules& rules) {
 
     add(id::object_position,
         {apply_object_position, nullptr, reset_field<box_field<&rare_box_style::object_position>>});
-    add(id::clip_path, {apply_clip_path, nullptr, reset_field<box_field<&rare_box_style::clip_path>>});
+    add(id::clip_path,
+        {apply_clip_path, nullptr, [](style& s) { s.rare.edit().clip_path = {}, s.rare.edit().clip_path_box = {}; }});
     add(id::clip, {apply_clip, nullptr, reset_field<box_field<&rare_box_style::clip>>});
     add(id::translate, single_transform_rule<&rare_box_style::translate>(u"translate"));
     add(id::rotate, single_transform_rule<&rare_box_style::rotate>(u"rotate"));

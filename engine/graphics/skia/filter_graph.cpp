@@ -3,6 +3,7 @@
 #include "graphics/skia/skia_access.h"
 
 #include "include/effects/SkImageFilters.h"
+#include "include/effects/SkLumaColorFilter.h"
 
 namespace xskia {
 
@@ -10,9 +11,15 @@ sk_sp<SkImageFilter> filter_graph_builder::filter() const {
     return color_filter_ ? SkImageFilters::ColorFilter(color_filter_, image_filter_) : image_filter_;
 }
 
-void filter_graph_builder::add_matrix(const float (&matrix)[20]) {
-    sk_sp<SkColorFilter> next = SkColorFilters::Matrix(matrix);
+void filter_graph_builder::add(sk_sp<SkColorFilter> next) {
     color_filter_ = color_filter_ ? next->makeComposed(color_filter_) : next;
+}
+void filter_graph_builder::add_matrix(const float (&matrix)[20]) { add(SkColorFilters::Matrix(matrix)); }
+void filter_graph_builder::luminance() { add(SkLumaColorFilter::Make()); }
+
+void filter_graph_builder::append(sk_sp<SkImageFilter> next) {
+    image_filter_ = SkImageFilters::Compose(std::move(next), filter());
+    color_filter_ = nullptr;
 }
 
 void filter_graph_builder::blur(float sigma) {

@@ -19,11 +19,14 @@ public:
     void opacity(float) override;
     void saturate(float) override;
     void sepia(float) override;
+    void luminance() override;
     void drop_shadow(float x, float y, float blur, float spread, gool::color) override;
 
+    void append(sk_sp<SkImageFilter>);
     sk_sp<SkImageFilter> filter() const;  // none when nothing was asked for
 
 private:
+    void add(sk_sp<SkColorFilter>);
     void add_matrix(const float (&matrix)[20]);
 
     sk_sp<SkImageFilter> image_filter_;

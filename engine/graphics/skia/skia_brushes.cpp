@@ -1,6 +1,7 @@
 #include "graphics/skia/skia_brushes.h"
 
 #include "graphics/bitmap.h"
+#include "graphics/skia/recorded_drawing.h"
 #include "graphics/skia/skia_access.h"
 
 #include "include/core/SkBlendMode.h"
@@ -25,6 +26,9 @@ public:
 
 sk_sp<SkShader> radial_gradient(const gool::radial_brush& brush, const SkGradient& gradient, SkMatrix matrix) {
     float radius = std::max(brush.rx, brush.ry);
+    if (brush.focus != brush.center || brush.focal_radius > 0)
+        return SkShaders::TwoPointConicalGradient(to_sk(brush.focus), brush.focal_radius, to_sk(brush.center), radius,
+                                                  gradient, &matrix);
     if (brush.rx != brush.ry && radius > 0)
         matrix.preScale(brush.rx / radius, brush.ry / radius, brush.center.x, brush.center.y);
     return SkShaders::RadialGradient(to_sk(brush.center), radius, gradient, &matrix);
@@ -40,7 +44,8 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
     if (colors.empty()) return nullptr;
     using spread = gool::gradient_brush::spread;
     const bool is_mirrored =
-        brush.beyond == spread::usual && brush.get_kind() == gool::brush::kind::linear && !brush.as_in_svg;
+        brush.beyond == spread::mirrored ||
+        (brush.beyond == spread::usual && brush.get_kind() == gool::brush::kind::linear && !brush.as_in_svg);
     SkTileMode tiling = is_mirrored                        ? SkTileMode::kMirror
                         : brush.beyond == spread::repeated ? SkTileMode::kRepeat
                                                            : SkTileMode::kClamp;
@@ -64,7 +69,15 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
 
 // One pixel of the image covers one of the device, whatever its scale. Not kept with the brush: scale, sampling and
 // the image's pixels change.
-sk_sp<SkShader> make_pattern(gool::image& image, gool::graphics& g, const SkSamplingOptions& sampling) {
+sk_sp<SkShader> make_pattern(const gool::image_brush& brush, gool::graphics& g, const SkSamplingOptions& sampling) {
+    gool::image& image = *brush.image;
+    if (const auto* recording = tool::as<command_list>(&image); recording && brush.tile.width > 0) {
+        const SkMatrix place = to_sk(brush.transform);
+        const SkRect tile = SkRect::MakeWH(brush.tile.width, brush.tile.height);
+        return recording->picture() ? recording->picture()->makeShader(SkTileMode::kRepeat, SkTileMode::kRepeat,
+                                                                       SkFilterMode::kLinear, &place, &tile)
+                                    : nullptr;
+    }
     tool::handle<gool::bitmap> pixels = image.get_bitmap(&g, image.get_natural_size());
     sk_sp<SkImage> picture = pixels ? image_of(*pixels) : nullptr;
     if (!picture) return nullptr;
@@ -102,6 +115,7 @@ SkBlendMode blend_mode(gool::composite c) {
         case source_atop: return SkBlendMode::kSrcATop;
         case destination_atop: return SkBlendMode::kDstATop;
         case exclusive_or: return SkBlendMode::kXor;
+        case plus: return SkBlendMode::kPlus;
         default: return SkBlendMode::kSrcOver;
     }
 }
@@ -120,7 +134,7 @@ bool apply_brush(const gool::brush& brush, gool::graphics& g, const SkSamplingOp
     }
     sk_sp<SkShader> shader;
     if (brush.get_kind() == gool::brush::kind::image) {
-        shader = make_pattern(*static_cast<const gool::image_brush&>(brush).image, g, sampling);
+        shader = make_pattern(static_cast<const gool::image_brush&>(brush), g, sampling);
     } else {
         if (!brush.backend_shader)
             brush.backend_shader = new kept_shader(make_gradient(static_cast<const gool::gradient_brush&>(brush)));

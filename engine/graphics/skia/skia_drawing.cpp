@@ -2,6 +2,7 @@
 
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/skia_access.h"
+#include "graphics/skia/skia_brushes.h"
 #include "graphics/skia/skia_path.h"
 #include "platform/application.h"
 
@@ -10,14 +11,16 @@
 
 namespace xskia {
 
-static void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkImageFilter> filter) {
-    if (alpha_of(opacity) == 255 && !filter) {
+static void save_layer(SkCanvas& canvas, const SkRect& bounds, int opacity, sk_sp<SkImageFilter> filter,
+                       gool::composite how = gool::composite::normal) {
+    if (alpha_of(opacity) == 255 && !filter && how == gool::composite::normal) {
         canvas.saveLayer(&bounds, nullptr);
         return;
     }
     SkPaint paint;
     paint.setAlpha(alpha_of(opacity));
     paint.setImageFilter(std::move(filter));
+    paint.setBlendMode(blend_mode(how));
     canvas.saveLayer(&bounds, &paint);
 }
 
@@ -162,11 +165,12 @@ void graphics::pop_clip() { canvas_->restore(); }
 void graphics::clip_rect(const gool::rectf& r) { canvas_->clipRect(to_sk(r.to_rectf()), is_turned()); }
 void graphics::clip_path(const gool::path& p) { canvas_->clipPath(sk_path(p), true); }
 
-bool graphics::open_layer(const gool::path& area, int opacity, gool::filter_graph_builder* filter) {
+bool graphics::open_layer(const gool::path& area, int opacity, gool::filter_graph_builder* filter,
+                          gool::composite how) {
     canvas_->save();
     clip_path(area);
     save_layer(*canvas_, sk_path(area).getBounds(), opacity,
-               filter ? static_cast<filter_graph_builder*>(filter)->filter() : nullptr);
+               filter ? static_cast<filter_graph_builder*>(filter)->filter() : nullptr, how);
     layers_.push_back({});
     return true;
 }

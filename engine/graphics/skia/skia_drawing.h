@@ -95,7 +95,7 @@ public:
     SkSamplingOptions sampling() const;
 
 protected:
-    bool open_layer(const gool::path&, int opacity, gool::filter_graph_builder*) override;
+    bool open_layer(const gool::path&, int opacity, gool::filter_graph_builder*, gool::composite) override;
     bool open_backdrop_layer(const gool::path&, gool::filter_graph_builder&) override;
     bool open_mask_layer(gool::image&, mask_mode, int opacity) override;
     bool close_layer() override;

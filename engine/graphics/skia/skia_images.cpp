@@ -23,9 +23,11 @@ SkPaint graphics::image_paint(int opacity) const {
 
 void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const gool::rect& from, int opacity) {
     SkPaint paint = image_paint(opacity);
+    // What lies beside a part doesn't mix with it.
+    const bool is_whole = from.size() == pixels.get_size();
     if (const sk_sp<SkImage>& picture = image_of(pixels))
         canvas_->drawImageRect(picture.get(), to_sk(from), to_sk(to.to_rectf()), sampling(), &paint,
-                               SkCanvas::kFast_SrcRectConstraint);
+                               is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
 }
 
 void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::rect& from, gool::point offset,

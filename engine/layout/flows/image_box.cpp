@@ -74,10 +74,16 @@ void set_states(view& v, element& e, bool is_loading, bool is_missing) {
     is_missing ? e.set_state(&v, element_state::incomplete) : e.clear_state(&v, element_state::incomplete);
 }
 
+// Drawings name their pictures as links do.
+int source_attribute(const element& e) {
+    static const int image = tag::id_of_name("image"), xlink_href = attr::id_of_name("xlink:href");
+    return e.tag != image ? int(attr::src) : e.has_attribute(attr::href) ? int(attr::href) : xlink_href;
+}
+
 void load_picture(view& v, element& e) {
     document* page = e.get_document();
     tool::string url;
-    e.resolve_resource_url(attr::src, url);
+    e.resolve_resource_url(source_attribute(e), url);
     if (url.is_empty() && e.tag == tag::icon && e.has_attribute(attr::type))
         url = tool::string("icon:") + tool::utf8::from_wchars(e.get_attribute(attr::type)).to_slice();
     if (!page) return;
@@ -136,7 +142,7 @@ public:
     void attribute_changed(view& v, element& e, int id) const override {
         if (id == attr::alt && picture_of(e))
             find_words(e);
-        else if (id == attr::src || id == attr::type)
+        else if (id == source_attribute(e) || id == attr::type)
             load_picture(v, e);
         else
             return;

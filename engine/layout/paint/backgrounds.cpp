@@ -1,45 +1,41 @@
 #include "layout/paint/backgrounds.h"
 
 #include "dom/vocabulary.h"
+#include "foundation/scope.h"
 #include "graphics/drawing_interface.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/element_painting.h"
 #include "style/animation/animation.h"
 #include "style/animation/background_fade.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/shadow.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
+
+#include <optional>
 
 namespace html {
 
 namespace {
 
 bool is_visible(color_v c) { return !c.is_transparent(); }
-// Layers behind a first one without an image aren't painted.
-bool has_image(const style& s) { return !s.background_layers.is_empty() && s.background_layers[0].image.is_set(); }
+// Lists of places or sizes may be longer than that of the images.
+int count_images(const image_layers& layers) {
+    int count = layers.size();
+    while (count && !layers[count - 1].image.is_set()) --count;
+    return count;
+}
+bool has_image(const style& s) { return count_images(s.background_layers) > 0; }
 
 const background_fade* find_fade(const element& e) {
     for (tool::handle<animation> a = e.animations(); a; a = a->next) {
         if (const background_fade* fade = a->fading_background()) return fade;
     }
     return nullptr;
-}
-
-void paint_images(view& v, element& e, gool::graphics& g, const image_layers& layers, const gool::rect& box) {
-    for (int i = 0; i < layers.size(); ++i) paint_image_layer(v, e, g, layers[i], i, image_place::background, box);
-}
-
-void paint_layers(view& v, element& e, gool::graphics& g, const gool::rect& box, const background_fade* fade) {
-    const style& s = e.used_style();
-    if (is_visible(s.background_color)) g.fill_rect(s.background_color.to_color().to_argb(), box);
-    if (!fade) return paint_images(v, e, g, s.background_layers, box);
-    constexpr int opaque = 255;
-    const int share = int(opaque * std::clamp(fade->progress, 0.0f, 1.0f));
-    if (gool::layer old_one(g, box.to_rectf(), opaque - share); share < opaque) paint_images(v, e, g, fade->from, box);
-    if (gool::layer new_one(g, box.to_rectf(), share); share) paint_images(v, e, g, fade->to, box);
 }
 
 // A page that is rounded or throws a shadow is a window of that shape.
@@ -73,54 +69,142 @@ bool is_background_of_view(view& v, element& e) {
 
 namespace {
 
-// Inside the border, the corners are as much tighter.
-tool::handle<gool::path> background_shape(view& v, element& e, const gool::rect& box, int clip_code) {
-    gool::corner_radii radii;
-    const gool::rect border = border_box(e);
-    const bool is_inner = clip_code == clip::padding_box || clip_code == clip::content_box;
-    if (!is_inner || !e.used_style().get_used_corner_radii(v, e, radii, border.size())) return box_shape(v, e, box);
-    const gool::insets inset = clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e);
-    return rounded_path(box.to_rectf(), inner_radii(radii, inset));
-}
+class background_painter {
+public:
+    background_painter(view& v, element& e, gool::graphics& g, gool::point origin, const gool::rect* view_area,
+                       const std::function<void()>& paint_letters)
+        : view_(v),
+          element_(e),
+          graphics_(g),
+          origin_(origin),
+          view_area_(view_area),
+          paint_letters_(paint_letters),
+          style_(e.used_style(v)),
+          fade_(find_fade(e)) {}
 
-void paint_background(view& v, element& e, gool::graphics& g, gool::point origin, const gool::rect* view_area) {
-    const style& s = e.used_style(v);
-    const bool has_backdrop = s.backdrop_filter && !s.backdrop_filter->items.is_empty();
-    const background_fade* fade = find_fade(e);
-    if (is_visible(s.background_color) || !s.background_layers.is_empty() || has_backdrop || fade) {
-        const int clip_code = s.background_layers.is_empty() ? 0 : s.background_layers[0].clip.or_default();
-        gool::rect box = view_area ? *view_area : clip_area(e, clip_code).translated(origin);
-        box.top += get_border_drop(v, e);
-        tool::handle<gool::path> shape = view_area ? nullptr : background_shape(v, e, box, clip_code);
-        if (has_backdrop) paint_backdrop(v, e, g, shape ? *shape : *rounded_path(box.to_rectf(), {}));
-
-        if (!fade && !has_image(s)) {
-            if (!is_visible(s.background_color)) return;
-            const gool::argb color = s.background_color.to_color().to_argb();
-            if (shape)
-                g.fill_path(color, *shape);
-            else
-                g.fill_rect(color, box);
-        } else {
-            gool::state_guard state(g);
-            if (shape)
-                g.clip_path(*shape);
-            else
-                g.clip_rect(box.to_rectf());
-            paint_layers(v, e, g, box, fade);
+    void paint() {
+        const image_layers& layers = style_.background_layers;
+        const bool has_backdrop = style_.backdrop_filter && !style_.backdrop_filter->items.is_empty();
+        if (!is_visible(style_.background_color) && layers.is_empty() && !has_backdrop && !fade_) return;
+        if (has_backdrop) {
+            const area a = area_of(clip::border_box);
+            paint_backdrop(view_, element_, graphics_, a.shape ? *a.shape : *rounded_path(a.box.to_rectf(), {}));
+        }
+        const int images = count_images(layers);
+        // The colour ends where the last image does.
+        const int color_clip = layers.is_empty() ? 0 : get_layer(layers, std::max(0, images - 1)).clip.or_default();
+        const tool::slice<tool::value> modes = blend_modes();
+        std::optional<gool::layer> group;
+        if (!modes.is_empty() && images) group.emplace(graphics_, area_of(clip::border_box).box.to_rectf());
+        if (is_visible(style_.background_color)) paint_color(color_clip);
+        if (fade_) return paint_fade();
+        for (int i = 0; i < images; ++i) {
+            int mode = 0;
+            if (!modes.is_empty())
+                parse_keyword(modes[size_t(i) % modes.size()].get_chars(), css_keywords::blend_mode, mode);
+            if (!mode) {
+                paint_image(layers, i);
+                continue;
+            }
+            const gool::layer blended(graphics_, area_of(clip::border_box).box.to_rectf(), 255, nullptr,
+                                      gool::composite(mode));
+            paint_image(layers, i);
         }
     }
-}
+
+private:
+    struct area {
+        gool::rect box;
+        tool::handle<gool::path> shape;  // where it is more than the box
+    };
+    area area_of(int clip_code) const {
+        area a{view_area_ ? *view_area_ : clip_area(element_, clip_code).translated(origin_), nullptr};
+        a.box.top += get_border_drop(view_, element_);
+        if (!view_area_) a.shape = inner_shape(view_, element_, a.box, clip_code);
+        return a;
+    }
+
+    tool::slice<tool::value> blend_modes() const {
+        if (!style_.rare.is_set() || !style_.rare->background_blend_mode.is_array()) return {};
+        return style_.rare->background_blend_mode.items();
+    }
+
+    void paint_color(int clip_code) {
+        const gool::argb color = style_.background_color.to_color().to_argb();
+        if (clip_code == clip::text)
+            return within_letters([&](const gool::rect& box) { graphics_.fill_rect(color, box); });
+        const area a = area_of(clip_code);
+        if (a.shape)
+            graphics_.fill_path(color, *a.shape);
+        else
+            graphics_.fill_rect(color, a.box);
+    }
+
+    void paint_image(const image_layers& layers, int i) {
+        const image_layer layer = get_layer(layers, i);
+        auto paint = [&](const gool::rect& box) {
+            paint_image_layer(view_, element_, graphics_, layer, i, image_place::background, box);
+        };
+        const int clip_code = layer.clip.or_default();
+        clip_code == clip::text ? within_letters(paint) : within(area_of(clip_code), paint);
+    }
+
+    void paint_fade() {
+        constexpr int opaque = 255;
+        const int share = int(opaque * std::clamp(fade_->progress, 0.0f, 1.0f));
+        const gool::rectf box = area_of(clip::border_box).box.to_rectf();
+        auto paint_all = [&](const image_layers& layers) {
+            for (int i = 0; i < count_images(layers); ++i) paint_image(layers, i);
+        };
+        if (gool::layer old_one(graphics_, box, opaque - share); share < opaque) paint_all(fade_->from);
+        if (gool::layer new_one(graphics_, box, share); share) paint_all(fade_->to);
+    }
+
+    template <class Paint>
+    void within(const area& a, Paint&& paint) {
+        gool::state_guard state(graphics_);
+        if (a.shape)
+            graphics_.clip_path(*a.shape);
+        else
+            graphics_.clip_rect(a.box.to_rectf());
+        paint(a.box);
+    }
+
+    // What is painted shows only where the letters are.
+    template <class Paint>
+    void within_letters(Paint&& paint) {
+        const area a = area_of(clip::border_box);
+        const gool::layer group(graphics_, a.box.to_rectf());
+        within(a, paint);
+        const gool::layer letters(graphics_, a.box.to_rectf(), 255, nullptr, gool::composite::destination_in);
+        tool::auto_state only_letters(graphics_.draws_only_letters, true);
+        if (paint_letters_)
+            paint_letters_();
+        else
+            paint_content(view_, element_, graphics_, origin_);
+    }
+
+    view& view_;
+    element& element_;
+    gool::graphics& graphics_;
+    const gool::point origin_;
+    const gool::rect* const view_area_;
+    const std::function<void()>& paint_letters_;
+    const style& style_;
+    const background_fade* const fade_;
+};
 
 }  // namespace
 
-void paint_background(view& v, element& e, gool::graphics& g, gool::point origin) {
-    if (!is_background_of_view(v, e)) return paint_background(v, e, g, origin, nullptr);
+void paint_background(view& v, element& e, gool::graphics& g, gool::point origin,
+                      const std::function<void()>& paint_letters) {
+    if (!is_background_of_view(v, e)) return background_painter(v, e, g, origin, nullptr, paint_letters).paint();
     if (!e.is_view_root()) return;  // it was painted with the root element
     const gool::rect all = get_view_area(v, e).translated(origin);
-    paint_background(v, e, g, origin, &all);
+    background_painter(v, e, g, origin, &all, paint_letters).paint();
     element* body = find_body(e);
-    if (body && body->has_box() && is_background_of_view(v, *body)) paint_background(v, *body, g, origin, &all);
+    if (body && body->has_box() && is_background_of_view(v, *body))
+        background_painter(v, *body, g, origin, &all, paint_letters).paint();
 }
 
 void paint_foreground(view& v, element& e, gool::graphics& g, gool::point origin) {

@@ -3,9 +3,11 @@
 #include "graphics/drawing_interface.h"
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
+#include "layout/paint/border_images.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
+#include "layout/paint/relief_borders.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 
@@ -18,6 +20,15 @@ namespace {
 color_v border_color(const style& s, int side) {
     const color_v& own = s.border_color[size_t(side)];
     return !own.is_defined() || own.is_current() ? s.color : own;
+}
+
+border_looks border_looks_of(const style& s) {
+    border_looks looks;
+    for (int side = 0; side < 4; ++side) {
+        if (s.draws_border(side))
+            looks[size_t(side)] = {s.border_style[size_t(side)], border_color(s, side).to_color()};
+    }
+    return looks;
 }
 
 // Two sides of different colours share the corner between them along its diagonal.
@@ -141,6 +152,7 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     if (s.box_shadow) paint_box_shadows(v, e, g, box);
     if (s.border_collapse == border_collapse::collapse && layout::find_shared_borders(e))
         return;  // its table draws them
+    if (s.rare.is_set() && paint_border_image(v, e, g, box)) return;
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
     if (s.border_shape) {
@@ -152,8 +164,12 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     gool::corner_radii radii;
     const bool is_rounded = s.get_used_corner_radii(v, e, radii, box.size());
     if (lies_inside(g.clip_box, box.deflated(widths), radii)) return;
+    const bool has_relief =
+        std::any_of(s.border_style.begin(), s.border_style.end(), [](int b) { return is_relief(b); });
     auto paint = [&] {
-        if (is_rounded)
+        if (has_relief)
+            paint_relief(g, border_looks_of(s), box, widths, radii);
+        else if (is_rounded)
             paint_rounded(g, s, box, widths, radii);
         else
             paint_straight(g, s, box, widths);

@@ -47,6 +47,16 @@ tool::handle<gool::path> box_shape(view& v, element& e, const gool::rect& box) {
     return rounded_path(box.to_rectf(), radii);
 }
 
+// Inside the border, the corners are as much tighter.
+tool::handle<gool::path> inner_shape(view& v, element& e, const gool::rect& box, int clip_code) {
+    gool::corner_radii radii;
+    const gool::rect border = border_box(e);
+    const bool is_inner = clip_code == clip::padding_box || clip_code == clip::content_box;
+    if (!is_inner || !e.used_style().get_used_corner_radii(v, e, radii, border.size())) return box_shape(v, e, box);
+    const gool::insets inset = clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e);
+    return rounded_path(box.to_rectf(), inner_radii(radii, inset));
+}
+
 tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,
                                    const gool::rectf& inner, const gool::corner_radii& inner_radii) {
     tool::handle<gool::path> ring = rounded_path(outer, outer_radii);

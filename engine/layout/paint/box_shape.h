@@ -22,6 +22,8 @@ gool::corner_radii inner_radii(const gool::corner_radii&, const gool::insets&);
 
 // Rounded by the element's radii, or in its border-shape. Null for a plain rectangle.
 tool::handle<gool::path> box_shape(view&, element&, const gool::rect& box);
+// The same for a box inside the border, as `clip` names it.
+tool::handle<gool::path> inner_shape(view&, element&, const gool::rect& box, int clip_code);
 tool::handle<gool::path> rounded_path(const gool::rectf&, const gool::corner_radii&);
 // The ring between two rounded rectangles.
 tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,

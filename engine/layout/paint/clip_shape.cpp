@@ -3,6 +3,7 @@
 #include "dom/element.h"
 #include "graphics/path_data.h"
 #include "layout/paint/box_shape.h"
+#include "layout/svg/svg_masks.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
@@ -127,23 +128,42 @@ tool::handle<gool::path> clip_rectangle(view& v, element& e, const side_lengths&
     return path;
 }
 
+tool::handle<gool::path> read_shape(view& v, element& e, const value& clip, const gool::rectf& box) {
+    if (const tool::function_value* call = clip.is_function_call() ? clip.get_function() : nullptr)
+        return shape_reader(v, e, box).read(*call);
+    if (clip.units() == value::url) {
+        element* drawn = svg::find_definition(e, clip, "clippath");
+        return drawn ? svg::make_clip(v, *drawn, box, e) : nullptr;
+    }
+    tool::handle<gool::path> path = application::instance().create_path();
+    svg::parse_path_data(clip.get_chars(), *path);
+    path->offset(box.left, box.top);
+    return path;
+}
+
 }  // namespace
 
 tool::handle<gool::path> get_clip_shape(view& v, element& e, gool::point origin) {
     const style& s = e.used_style();
     if (!s.rare.is_set()) return nullptr;
     const rare_box_style& rare = *s.rare;
-    const gool::rect border = border_box(e).translated(origin);
-    if (const tool::function_value* call = rare.clip_path.is_function_call() ? rare.clip_path.get_function() : nullptr)
-        return shape_reader(v, e, border.to_rectf()).read(*call);
-    if (rare.clip_path.is_string()) {
-        tool::handle<gool::path> path = application::instance().create_path();
-        svg::parse_path_data(rare.clip_path.get_chars(), *path);
-        path->offset(float(border.left), float(border.top));
-        return path;
+    const int code = rare.clip_path_box.or_default();
+    if (rare.clip_path.is_defined())
+        return read_shape(v, e, rare.clip_path, clip_area(e, code).translated(origin).to_rectf());
+    if (rare.clip_path_box.is_set()) {
+        const gool::rect box = clip_area(e, code).translated(origin);
+        const tool::handle<gool::path> shape = inner_shape(v, e, box, code);
+        return shape ? shape : rounded_path(box.to_rectf(), {});
     }
     const bool clips = std::any_of(rare.clip.begin(), rare.clip.end(), [](const size_v& l) { return l.is_defined(); });
-    return clips && s.position.or_default() >= position::absolute ? clip_rectangle(v, e, rare.clip, border) : nullptr;
+    return clips && s.position.or_default() >= position::absolute
+               ? clip_rectangle(v, e, rare.clip, border_box(e).translated(origin))
+               : nullptr;
+}
+
+tool::handle<gool::path> get_clip_shape(view& v, element& e, const gool::rectf& bounds) {
+    const style& s = e.used_style();
+    return s.rare.is_set() && s.rare->clip_path.is_defined() ? read_shape(v, e, s.rare->clip_path, bounds) : nullptr;
 }
 
 }  // namespace html

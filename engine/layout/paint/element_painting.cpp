@@ -12,14 +12,16 @@
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
+#include "layout/paint/element_filters.h"
 #include "layout/paint/list_markers.h"
+#include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "platform/application.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
-#include "style/effects/filter_list.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/events/behavior.h"
 #include "view/scrolling/scroll_context.h"
@@ -45,6 +47,7 @@ public:
 
     // The background, the content and the foreground. Boxes that cut off their content have their border over it.
     void paint_layers() {
+        if (graphics_.draws_only_letters) return paint_content(graphics_, origin_);
         tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
         if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
         const bool clips = style_.clips_overflow();
@@ -169,15 +172,18 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     if (has_outline(*keep) || has_flag(paints_outline))
         pending_outlines::add(*this, g, border_box(*this).translated(at));
 
+    const gool::rectf box = border_box(*this).translated(at).to_rectf();
     tool::handle<gool::filter_graph_builder> filter;
-    if (keep->filter && !keep->filter->items.is_empty()) {
-        filter = g.create_filter_graph();
-        if (filter && !apply_css_filters(*filter, v, *this, true, *keep->filter)) filter = nullptr;
-    }
+    if (keep->filter) filter = make_filter(v, *this, g, *keep->filter, box);
     element_painter painter(v, *this, g, at);
-    if (!filter && keep->opacity.or_opaque() == 255) return painter.paint_layers();
-    gool::layer layer(g, get_paint_box(v, *this).translated(at).to_rectf(), keep->opacity.or_opaque(), filter.get());
+    const int blend = keep->rare.is_set() ? keep->rare->mix_blend_mode.or_default() : 0;
+    const bool is_masked = has_mask(*keep);
+    const bool is_group = blend || is_masked || (keep->rare.is_set() && keep->rare->isolation == isolation::isolate);
+    if (!filter && !is_group && keep->opacity.or_opaque() == 255) return painter.paint_layers();
+    const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
+    const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get(), gool::composite(blend));
     painter.paint_layers();
+    if (is_masked) cut_to_mask(v, *this, g, box, area);
 }
 
 void paint_content(view& v, element& e, gool::graphics& g, gool::point origin) {

@@ -93,19 +93,29 @@ private:
         float reach;  // as a share of the line
     };
 
+    color_v color_of(const color_stop& stop) const {
+        return stop.color.is_current() ? element_.used_style().color : stop.color;
+    }
+
     // Brushes know stops from 0 to 1 only: their lines reach as far as the last stop, or as what is repeated.
     stops_on_line place_stops(const gradient& g, float line_length) const {
         tool::handle<gradient> placed = g.clone();
         for (color_stop& stop : placed->stops) {
-            if (stop.distance.is_defined()) stop.position = line_length > 0 ? x_of(stop.distance) / line_length : 0;
+            if (!stop.distance.is_defined()) continue;
+            const pixels along(view_, element_, stop.distance, int(std::lround(line_length)));
+            stop.position = line_length > 0 ? along.x() / line_length : 0;
         }
         placed->resolve_stop_positions();
         stops_on_line on{{}, 1};
-        for (const color_stop& stop : placed->stops) {
-            const color_v color = stop.color.is_current() ? element_.used_style().color : stop.color;
-            on.stops.push({color.to_color().to_argb(), stop.position});
+        for (int i = 0; i < placed->stops.size(); ++i) {
+            const color_stop& stop = placed->stops[i];
+            if (stop.is_hint)
+                add_way(on.stops, placed->stops[i - 1], stop.position, placed->stops[i + 1]);
+            else
+                on.stops.push({color_of(stop).to_color().to_argb(), stop.position});
         }
         if (on.stops.is_empty()) return on;
+        if (!g.is_repeating) cut_at_start(on.stops);
         const float first = g.is_repeating ? on.stops.front().position : 0, last = on.stops.back().position;
         if (g.is_repeating && last <= first) return {{{on.stops.back().color, 0}}, 1};
         on.reach = g.is_repeating ? last - first : std::max(1.0f, last);
@@ -113,6 +123,37 @@ private:
         const float periods = first / on.reach;
         if (g.is_repeating) on.stops = begun_at(std::ceil(periods) - periods, on.stops);
         return on;
+    }
+
+    // Between two colours that meet half-way elsewhere than in the middle: some steps of a curve.
+    void add_way(brush_stops& stops, const color_stop& from, float middle, const color_stop& to) const {
+        const float way = to.position - from.position, share = way > 0 ? (middle - from.position) / way : 0;
+        const gool::color a = color_of(from).to_color(), b = color_of(to).to_color();
+        if (share <= 0) return void(stops.push({b.to_argb(), middle}));
+        if (share >= 1) return void(stops.push({a.to_argb(), middle}));
+        constexpr int steps = 16;
+        const float exponent = std::log(0.5f) / std::log(share);
+        for (int i = 1; i < steps && std::abs(share - 0.5f) > 1e-3f; ++i) {
+            const float at = float(i) / steps;
+            stops.push({gool::mix(a, b, std::pow(at, exponent)).to_argb(), from.position + way * at});
+        }
+    }
+
+    // What lies before the line's start isn't seen.
+    static void cut_at_start(brush_stops& stops) {
+        int hidden = 0;
+        while (hidden < stops.size() && stops[hidden].position < 0) ++hidden;
+        if (!hidden) return;
+        gool::gradient_stop first{stops[hidden - 1].color, 0};
+        if (hidden < stops.size()) {
+            const gool::gradient_stop &a = stops[hidden - 1], &b = stops[hidden];
+            const float share = -a.position / (b.position - a.position);
+            first.color = gool::mix(gool::color(a.color), gool::color(b.color), share).to_argb();
+        }
+        brush_stops seen;
+        seen.push(first);
+        for (int i = hidden; i < stops.size(); ++i) seen.push(stops[i]);
+        stops = std::move(seen);
     }
 
     static tool::handle<gool::gradient_brush> finished(tool::handle<gool::gradient_brush> brush, const gradient& g,

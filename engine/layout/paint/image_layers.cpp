@@ -7,6 +7,7 @@
 #include "style/animation/image_animator.h"
 #include "style/computed_style.h"
 #include "style/effects/gradient_image.h"
+#include "style/field_operations.h"
 #include "style/length_resolution.h"
 #include "style/style_codes.h"
 #include "view/events/behavior.h"
@@ -16,24 +17,16 @@ namespace html {
 
 namespace {
 
-// The low bits of `repeat`, and what may come on top of them.
-enum repeat_code { once, both_ways, across, down, stretched, expanded, rounded, spaced };
-constexpr int repeat_mask = 0xF, keeps_ratio = 0x8000;
-constexpr int stretches_left = 0x10, stretches_top = 0x20, stretches_right = 0x40, stretches_bottom = 0x80,
-              stretches_middle = 0x100;
-
 // The variants that a style's `mapping` asks for.
 constexpr int mirrored = 3, transposed = 4;
 
-tool::handle<gool::image> find_image(view& v, element& e, const image_layer& layer, int index, image_place place) {
+tool::handle<gool::image> find_image(view& v, element& e, const image_layer& layer, image_place place) {
     tool::handle<gool::image> image;
-    if (place == image_place::foreground || index == 0) {
-        for (ctl* b = place == image_place::foreground ? e.behaviors() : nullptr; b && !image; b = b->next.get())
-            image = b->get_image(v, e);
-    }
+    for (ctl* b = place == image_place::foreground ? e.behaviors() : nullptr; b && !image; b = b->next.get())
+        image = b->get_image(v, e);
     if (!image) image = layer.image.image();
     if (image && layer.transformation) image = image->filtered(layer.transformation);
-    if (!image) return nullptr;
+    if (!image || place == image_place::mask) return image;
     constexpr int background_group = 0, foreground_group = 3;
     const int group = place == image_place::foreground ? foreground_group : background_group;
     const int variant = e.used_style().mapping >> group & 7;
@@ -53,42 +46,20 @@ public:
 
     // Answers what the image covers.
     gool::rectf paint() {
-        const int repeat = layer_.repeat.or_default();
         gool::state_guard state(graphics_);
         const bool is_free = layer_.attachment.or_default() != image_attachment::scroll;
         graphics_.clip_rect((is_free ? box_.intersect(area_) : box_).to_rectf());
-        const gool::point start{int(std::floor(position_.x)), int(std::floor(position_.y))};
-        const gool::size tile{std::max(1, int(size_.width + 0.5f)), std::max(1, int(size_.height + 0.5f))};
-        // Tiles go on under the border.
-        const gool::rect covered = is_free ? area_ : area_.unite(box_);
-        const gool::point first = start + area_.origin() - covered.origin();
-        switch (repeat & repeat_mask) {
-            case both_ways: tile_over(covered, first, tile); return area_.to_rectf();
-            case across: {
-                int top = area_.top + start.y;
-                tile_over({covered.left, top, covered.right, top + tile.height}, {first.x, 0}, tile);
-                return area_.to_rectf();
-            }
-            case down: {
-                int left = area_.left + start.x;
-                tile_over({left, covered.top, left + tile.width, covered.bottom}, {0, first.y}, tile);
-                return area_.to_rectf();
-            }
-            case rounded: {
-                // Made to fit a whole number of times.
-                auto fitted = [](int room, int size) { return room / std::max(1, (room + size / 2) / size); };
-                const gool::size whole{fitted(area_.width(), tile.width), fitted(area_.height(), tile.height)};
-                tile_over(covered, area_.origin() - covered.origin(), whole);
-                return area_.to_rectf();
-            }
-            case spaced: paint_spaced(tile); return area_.to_rectf();
-            case stretched: return paint_stretched(repeat & keeps_ratio);
-            case expanded: paint_expanded(repeat); return area_.to_rectf();
-            default:
-                return draw({float(area_.left) + position_.x, float(area_.top) + position_.y,
-                             float(area_.left) + position_.x + size_.width,
-                             float(area_.top) + position_.y + size_.height});
+        const int mode = layer_.repeat.or_default() & repeat::mode_mask;
+        if (mode == repeat::stretch) return paint_stretched(layer_.repeat & repeat::keep_ratio);
+        if (mode == repeat::once && !has_two_modes()) {
+            return draw({float(area_.left) + position_.x, float(area_.top) + position_.y,
+                         float(area_.left) + position_.x + size_.width, float(area_.top) + position_.y + size_.height});
         }
+        if (mode == repeat::expand)
+            paint_expanded(layer_.repeat);
+        else
+            paint_tiles(is_free ? area_ : area_.unite(box_));  // they go on under the border
+        return area_.to_rectf();
     }
 
 private:
@@ -103,9 +74,10 @@ private:
             }
             default: {
                 // Backgrounds begin inside the border.
-                if (place != image_place::background || is_background_of_view(view_, element_)) return box_;
+                if (place == image_place::foreground || is_background_of_view(view_, element_)) return box_;
                 const gool::point origin = box_.origin() - clip_area(element_, layer_.clip.or_default()).origin();
-                return clip_area(element_, layer_.origin.or_default(clip::padding_box)).translated(origin);
+                const int usual = place == image_place::mask ? clip::border_box : clip::padding_box;
+                return clip_area(element_, layer_.origin.or_default(usual)).translated(origin);
             }
         }
     }
@@ -154,13 +126,14 @@ private:
             if (has_ratio && has_height && !has_width) size_.width = size_.height * ratio;
             if (has_ratio && has_width && !has_height) size_.height = size_.width / ratio;
         }
-        if (layer_.repeat.or_default() & keeps_ratio && size_.width && size_.height) {
+        if (layer_.repeat.or_default() & repeat::keep_ratio && size_.width && size_.height) {
             float scale = std::min(float(area_.width()) / size_.width, float(area_.height()) / size_.height);
             size_ = {size_.width * scale, size_.height * scale};
         }
     }
 
     void find_position() {
+        fit_rounded_tiles();
         const auto& [left, top, right, bottom] = layer_.position;
         auto place = [&](const size_v& start, const size_v& end, bool horizontal, float& at, float& inset) {
             auto resolve = [&](const size_v& l) {
@@ -184,30 +157,85 @@ private:
         return to;
     }
 
-    void tile_over(const gool::rect& area, gool::point start, gool::size tile) {
-        // One tile fills it all, as that of most gradients does.
-        if (start == gool::point{} && tile.width >= area.width() && tile.height >= area.height()) {
-            draw(gool::rect::at(area.origin(), tile).to_rectf());
-            return;
-        }
-        gool::size own = image_.get_size();
-        if (tool::as<gradient_image>(&image_)) own = tile;
-        image_.draw_tiled(graphics_, area, gool::rect::at({}, own), start, tile);
+    // ---- Tiles
+
+    bool has_two_modes() const { return layer_.repeat >> repeat::down_shift & repeat::mode_mask; }
+
+    // How each axis repeats the image.
+    int mode_along(bool is_horizontal) const {
+        const int mode = layer_.repeat & repeat::mode_mask;
+        if (has_two_modes())
+            return is_horizontal ? mode : (layer_.repeat >> repeat::down_shift & repeat::mode_mask) - 1;
+        if (mode == repeat::x || mode == repeat::y)
+            return is_horizontal == (mode == repeat::x) ? repeat::both : repeat::once;
+        return mode;
     }
 
-    // As often as it fits as a whole, with the same space between all.
-    void paint_spaced(gool::size tile) {
-        const int columns = area_.width() / tile.width, rows = area_.height() / tile.height;
-        auto place = [](int start, int room, int size, int count, int i, float otherwise) {
-            return count > 1 ? float(start) + float(i) * float(room - size) / float(count - 1) : float(start) + otherwise;
+    // Rounded tiles fit a whole number of times; a side that nobody has named follows the other one.
+    void fit_rounded_tiles() {
+        const bool across = mode_along(true) == repeat::round, down = mode_along(false) == repeat::round;
+        if (!(across || down) || size_.width < 1 || size_.height < 1) return;
+        auto fitted = [](int room, float size) { return float(room) / std::max(1.0f, std::round(float(room) / size)); };
+        const gool::sizef before = size_;
+        if (across) size_.width = fitted(area_.width(), size_.width);
+        if (down) size_.height = fitted(area_.height(), size_.height);
+        if (!down && layer_.height.is_undefined_or_auto()) size_.height *= size_.width / before.width;
+        if (!across && layer_.width.is_undefined_or_auto()) size_.width *= size_.height / before.height;
+    }
+
+    // The tiles along one axis.
+    struct tile_row {
+        float first, size, step;
+        int count;
+    };
+    static tile_row place_tiles(int mode, int from, int room, float size, float position, int seen_from, int seen_to) {
+        const float start = float(from) + position;
+        if (mode == repeat::space) {
+            const int whole = int(float(room) / size);
+            if (whole < 2) return {std::floor(start), size, size, 1};
+            return {float(from), size, (float(room) - size) / float(whole - 1), whole};
+        }
+        if (mode == repeat::once) return {start, size, size, 1};
+        const float first = start + std::floor((float(seen_from) - start) / size) * size;
+        return {first, size, size, std::max(0, int(std::ceil((float(seen_to) - first) / size)))};
+    }
+
+    void paint_tiles(const gool::rect& covered) {
+        if (size_.width <= 0 || size_.height <= 0) return;
+        if (mode_along(true) != repeat::round && mode_along(false) != repeat::round) {
+            position_ = {std::floor(position_.x), std::floor(position_.y)};
+            size_ = {std::max(1.0f, std::round(size_.width)), std::max(1.0f, std::round(size_.height))};
+        }
+        const gool::rect seen = covered.intersect(box_);
+        const tile_row across =
+            place_tiles(mode_along(true), area_.left, area_.width(), size_.width, position_.x, seen.left, seen.right);
+        const tile_row down =
+            place_tiles(mode_along(false), area_.top, area_.height(), size_.height, position_.y, seen.top, seen.bottom);
+        auto is_whole = [](const tile_row& r) {
+            return r.step == r.size && r.size == std::floor(r.size) && r.first == std::floor(r.first);
         };
-        for (int row = 0; row < std::max(1, rows); ++row) {
-            for (int column = 0; column < std::max(1, columns); ++column) {
-                const float x = place(area_.left, area_.width(), tile.width, columns, column, position_.x);
-                const float y = place(area_.top, area_.height(), tile.height, rows, row, position_.y);
-                draw(gool::rectf::at({std::floor(x), std::floor(y)}, {float(tile.width), float(tile.height)}));
+        if (is_whole(across) && is_whole(down)) {
+            const gool::point at{int(across.first), int(down.first)};
+            const gool::size tile{int(across.size), int(down.size)};
+            return tile_over(gool::rect::at(at, {tile.width * across.count, tile.height * down.count}), tile);
+        }
+        const gool::rectf visible = graphics_.clip_box.to_rectf();
+        for (int row = 0; row < down.count; ++row) {
+            const float top = down.first + float(row) * down.step;
+            if (top >= visible.bottom || top + down.size <= visible.top) continue;
+            for (int column = 0; column < across.count; ++column) {
+                const float left = across.first + float(column) * across.step;
+                if (left < visible.right && left + across.size > visible.left)
+                    draw({left, top, left + across.size, top + down.size});
             }
         }
+    }
+
+    void tile_over(const gool::rect& area, gool::size tile) {
+        if (area.size() == tile) return void(draw(area.to_rectf()));
+        gool::size own = image_.get_size();
+        if (tool::as<gradient_image>(&image_)) own = tile;
+        image_.draw_tiled(graphics_, area, gool::rect::at({}, own), {}, tile);
     }
 
     gool::rectf paint_stretched(bool keep_ratio) {
@@ -225,9 +253,9 @@ private:
         auto mode = [&](int flags) {
             return repeat & flags ? gool::image_expansion::mode::stretch : gool::image_expansion::mode::tile;
         };
-        expansion.horizontal = mode(stretches_top | stretches_bottom);
-        expansion.vertical = mode(stretches_left | stretches_right);
-        expansion.center = mode(stretches_middle);
+        expansion.horizontal = mode(repeat::stretch_top | repeat::stretch_bottom);
+        expansion.vertical = mode(repeat::stretch_left | repeat::stretch_right);
+        expansion.center = mode(repeat::stretch_middle);
         graphics_.draw_image_expanded(image_, area_, expansion, gool::rect::at({}, image_.get_size()));
     }
 
@@ -247,12 +275,38 @@ private:
 tool::handle<gool::image> get_shown_image(view& v, element& e, image_place place) {
     const style& s = e.used_style(v);
     const image_layers& layers = place == image_place::background ? s.background_layers : s.foreground_layers;
-    return find_image(v, e, layers.is_empty() ? image_layer() : layers[0], 0, place);
+    return find_image(v, e, layers.is_empty() ? image_layer() : layers[0], place);
+}
+
+namespace {
+
+// A list that is shorter than that of the images begins again.
+template <class T>
+void complete(image_layer& layer, T image_layer::* field, const image_layers& layers, int index) {
+    auto is_given = [&](const image_layer& l) { return fields::is_set(l.*field); };
+    if (is_given(layer)) return;
+    const int given = int(std::find_if_not(layers.begin(), layers.end(), is_given) - layers.begin());
+    if (given) layer.*field = layers[index % given].*field;
+}
+
+}  // namespace
+
+image_layer get_layer(const image_layers& layers, int index) {
+    image_layer l = layers[index];
+    if (layers.size() == 1) return l;
+    complete(l, &image_layer::repeat, layers, index);
+    complete(l, &image_layer::attachment, layers, index);
+    complete(l, &image_layer::position, layers, index);
+    complete(l, &image_layer::width, layers, index);
+    complete(l, &image_layer::height, layers, index);
+    complete(l, &image_layer::clip, layers, index);
+    complete(l, &image_layer::origin, layers, index);
+    return l;
 }
 
 void paint_image_layer(view& v, element& e, gool::graphics& g, const image_layer& layer, int index, image_place place,
                        const gool::rect& box) {
-    tool::handle<gool::image> image = find_image(v, e, layer, index, place);
+    tool::handle<gool::image> image = find_image(v, e, layer, place);
     if (!image || box.is_empty()) return;
     if (index == 0 && layer.image.image()) play_image(v, e, *layer.image.image(), place == image_place::foreground);
     gool::rectf covered = layer_painter(v, e, g, layer, box, *image, place).paint();

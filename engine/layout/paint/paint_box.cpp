@@ -4,8 +4,10 @@
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
+#include "layout/paint/border_images.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/element_filters.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
@@ -53,6 +55,7 @@ gool::rect own_box(view& v, element& e) {
         const int offset = s.outline_offset.is_defined() ? pixels(v, e, s.outline_offset).get_px_x() : 0;
         box = box.unite(border.inflated(std::max(0, width + offset)));
     }
+    if (s.rare.is_set()) box = box.unite(border.inflated(border_image_outset(v, e)));
     if (is_background_of_view(v, e)) box = box.unite(get_view_area(v, e));
     if (e.is_text_block() || s.display == display::list_item) {
         // Letters reach beyond their lines, and markers stand beside them.
@@ -93,6 +96,7 @@ gool::rect find_box(view& v, element& e) {
         tool::handle<filter_reach> reach = new filter_reach;
         apply_css_filters(*reach, v, e, true, *s.filter);
         box = box.inflated(gool::insets{reach->x, reach->y, reach->x, reach->y});
+        box = box.unite(gool::enclosing_rect(get_filter_area(v, e, *s.filter, border_box(e).to_rectf())));
     }
     return box;
 }

@@ -1,12 +1,17 @@
 #include "layout/svg/svg_painting.h"
 
 #include "foundation/scope.h"
+#include "graphics/filter_graph_builder.h"
 #include "layout/baselines.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/clip_shape.h"
+#include "layout/paint/element_filters.h"
 #include "layout/paint/gradient_brushes.h"
+#include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/svg/svg_copies.h"
 #include "layout/svg/svg_lengths.h"
+#include "layout/svg/svg_markers.h"
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
@@ -15,6 +20,7 @@
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 #include <optional>
@@ -49,6 +55,8 @@ void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
     data.dash_offset = length(paint.stroke_dashoffset, 0);
 }
 
+}  // namespace
+
 svg_element_data& data_of(view& v, element& e, element& root) {
     e.ensure_layout(v);
     const style& s = e.used_style(v);
@@ -82,6 +90,8 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     if (!has_paint && !data.stroke) data.fill = make_brush(v, e, s.color, {}, nullptr, paint.fill_opacity, bounds);
     return data;
 }
+
+namespace {
 
 // ---- Boxes of HTML
 
@@ -177,17 +187,19 @@ gool::rectf box_of(const view& v, const element& e) {
     return {from.x, from.y, to.x, to.y};
 }
 
-// Everything that an element covers, in its own plane, with its strokes and children.
-gool::rectf get_bounds(view& v, element& e, element& root) {
+// Everything that an element covers, in its own plane: with its children, and perhaps with its strokes.
+gool::rectf get_bounds(view& v, element& e, element& root, bool with_strokes) {
     const svg_element_data& data = data_of(v, e, root);
     gool::rectf all;
-    if (data.outline) all = data.outline->bounds().inflated(data.stroke ? data.stroke_width * data.miter_limit / 2 : 0);
+    if (data.outline)
+        all =
+            data.outline->bounds().inflated(with_strokes && data.stroke ? data.stroke_width * data.miter_limit / 2 : 0);
     each_part(v, e, order::painting, [&](element& child, part kind) {
         if (kind == part::box) {
             place_box(v, child);
             all = all.unite(box_of(v, child));
         } else {
-            all = all.unite(data_of(v, child, root).matrix.map_box(get_bounds(v, child, root)));
+            all = all.unite(data_of(v, child, root).matrix.map_box(get_bounds(v, child, root, with_strokes)));
         }
         return false;
     });
@@ -196,26 +208,69 @@ gool::rectf get_bounds(view& v, element& e, element& root) {
 
 void paint_parts(view&, element& container, element& root, gool::graphics&);
 
+// The fill, the stroke and the markers, in this order or as the style has it.
+void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphics& g) {
+    const style& s = e.used_style();
+    float stroke_width = data.stroke_width;
+    if (s.rare.is_set() && s.rare->vector_effect.or_default()) {
+        const gool::affine_t m = g.transform();
+        stroke_width /= std::max(1e-6f, std::sqrt(std::abs(m.a * m.d - m.b * m.c)));
+    }
+    g.set_fill_brush(data.fill);
+    g.set_stroke(data.stroke, stroke_width, data.line_cap, data.line_join, data.miter_limit);
+    if (!data.dash_array.is_empty()) g.set_dash_pattern(data.dash_array, data.dash_offset);
+    const tool::slice<tool::value> order = s.svg->paint_order.items();
+    if (!order.front().is_string() || order.front().get_chars() == u"normal" || order.front().get_chars() == u"fill") {
+        const bool markers_first = order.size() > 1 && order[1].get_chars() == u"markers";
+        g.draw_path(*data.outline, markers_first ? gool::paint_mode::fill : gool::paint_mode::both);
+        paint_markers(v, e, data, g);
+        if (markers_first) g.draw_path(*data.outline, gool::paint_mode::stroke);
+        return;
+    }
+    tool::array<tool::ustring> steps;
+    for (const tool::value& step : order) steps.push(step.get_string());
+    for (const char16_t* usual : {u"fill", u"stroke", u"markers"}) {
+        if (std::find(steps.begin(), steps.end(), usual) == steps.end()) steps.push(usual);
+    }
+    for (const tool::ustring& step : steps) {
+        if (step == u"markers")
+            paint_markers(v, e, data, g);
+        else
+            g.draw_path(*data.outline, step == u"fill" ? gool::paint_mode::fill : gool::paint_mode::stroke);
+    }
+}
+
 void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     if (!e.is_visible(v)) return;
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
-    const int opacity = e.used_style().opacity.or_opaque();
+    const style& s = e.used_style();
+    const int opacity = s.opacity.or_opaque();
     if (!opacity) return;
     gool::state_guard state(g);
     if (!data->matrix.is_identity()) g.multiply_transform(data->matrix);
-    std::optional<gool::layer> layer;
-    // What is drawn at once needs no layer.
-    if (data->outline && !(data->fill && data->stroke) && e.children().is_empty())
-        g.set_opacity(float(opacity) / 255);
-    else if (opacity < 255)
-        layer.emplace(g, get_bounds(v, e, root), opacity);
-    if (data->outline) {
-        g.set_fill_brush(data->fill);
-        g.set_stroke(data->stroke, data->stroke_width, data->line_cap, data->line_join, data->miter_limit);
-        if (!data->dash_array.is_empty()) g.set_dash_pattern(data->dash_array, data->dash_offset);
-        g.draw_path(*data->outline, gool::paint_mode::both);
+    auto box = [&] { return data->outline ? data->outline->bounds() : get_bounds(v, e, root, false); };
+    if (s.rare.is_set() && s.rare->clip_path.is_defined()) {
+        if (const tool::handle<gool::path> shape = get_clip_shape(v, e, box())) g.clip_path(*shape);
     }
+    constexpr float farthest_filter = 100;  // blurs and shadows reach out
+    std::optional<gool::layer> layer;
+    const bool is_masked = has_mask(s);
+    const int blend = s.rare.is_set() ? s.rare->mix_blend_mode.or_default() : 0;
+    const bool is_filtered = s.filter && !s.filter->items.is_empty();
+    const bool is_group = is_masked || blend || is_filtered;
+    // What is drawn at once needs no layer.
+    if (!is_group && data->outline && !(data->fill && data->stroke) && e.children().is_empty())
+        g.set_opacity(float(opacity) / 255);
+    else if (is_group || opacity < 255) {
+        const tool::handle<gool::filter_graph_builder> filter =
+            is_filtered ? make_filter(v, e, g, *s.filter, box()) : nullptr;
+        gool::rectf area = get_bounds(v, e, root, true);
+        if (filter) area = area.unite(get_filter_area(v, e, *s.filter, box())).inflated(farthest_filter);
+        layer.emplace(g, area, opacity, filter.get(), gool::composite(blend));
+    }
+    if (data->outline) paint_shape(v, e, *data, g);
     paint_parts(v, e, root, g);
+    if (is_masked) cut_to_mask(v, e, g, box(), get_bounds(v, e, root, true));
 }
 
 void paint_box(view& v, element& e, gool::graphics& g) {
@@ -241,6 +296,13 @@ void paint_parts(view& v, element& container, element& root, gool::graphics& g) 
 }
 
 }  // namespace
+
+void each_drawn_child(view& v, element& container, const std::function<void(element&)>& visit) {
+    each_part(v, container, order::painting, [&](element& child, part kind) {
+        if (kind == part::drawn) visit(child);
+        return false;
+    });
+}
 
 void paint_children(view& v, element& container, gool::graphics& g) {
     if (element* root = find_svg_root(container)) paint_parts(v, container, *root, g);

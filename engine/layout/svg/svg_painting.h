@@ -4,6 +4,8 @@
 #include "dom/element.h"
 #include "graphics/drawing_interface.h"
 
+#include <functional>
+
 namespace html {
 
 // What a shape or a group is painted with, made anew after a change.
@@ -24,6 +26,9 @@ struct svg_element_data final : tool::resource_x<svg_element_data> {
 
 namespace svg {
 
+// Brought up to date.
+svg_element_data& data_of(view&, element&, element& root);
+void each_drawn_child(view&, element& container, const std::function<void(element&)>&);
 void paint_children(view&, element& container, gool::graphics&);
 // Measured in the container's plane; null when nothing is hit.
 element* find_element_at(view&, element& container, gool::pointf, int mode);

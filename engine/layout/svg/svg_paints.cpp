@@ -1,22 +1,27 @@
 #include "layout/svg/svg_paints.h"
 
 #include "dom/document.h"
+#include "foundation/scope.h"
 #include "foundation/text_convert.h"
+#include "graphics/drawing_interface.h"
+#include "graphics/fit_transform.h"
 #include "layout/svg/svg_lengths.h"
+#include "layout/svg/svg_painting.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
+#include "platform/application.h"
 #include "style/computed_style.h"
 
 namespace html::svg {
 
 namespace {
 
-// A gradient takes what it doesn't say itself from the one that it refers to, and that one from the next.
-class gradient_chain {
+// A gradient or pattern takes what it doesn't say itself from the one that it refers to, and that one from the next.
+class server_chain {
 public:
-    gradient_chain(view& v, element& gradient) : view_(v) {
+    server_chain(view& v, element& server) : view_(v) {
         constexpr int longest = 16;  // some go in a circle
-        for (element* e = &gradient; e && links_.size() < longest; e = find_referenced(*e)) {
+        for (element* e = &server; e && links_.size() < longest; e = find_referenced(*e)) {
             e->ensure_layout(v);  // its changes come here
             links_.push(e);
         }
@@ -26,8 +31,15 @@ public:
     element& with(int attribute) const {
         return first([&](const element& e) { return e.has_attribute(attribute); });
     }
+    bool has(int attribute) const { return with(attribute).has_attribute(attribute); }
     element& with_stops() const {
         return first([](const element& e) { return e.has_child_with_tag(tag::stop); });
+    }
+    // The first that holds something to draw.
+    element& with_content() const {
+        return first([](const element& e) {
+            return std::any_of(e.children().begin(), e.children().end(), [](const auto& n) { return n->as_element(); });
+        });
     }
     float length(int attribute, float share, float unit) const {
         const element& e = with(attribute);
@@ -48,14 +60,74 @@ private:
     tool::array<element*> links_;
 };
 
-tool::handle<gool::gradient_brush> place(const gradient_chain& g, int kind, gool::sizef unit) {
+tool::handle<gool::gradient_brush> place(const server_chain& g, int kind, gool::sizef unit) {
     auto x = [&](int attribute, float share) { return g.length(attribute, share, unit.width); };
     auto y = [&](int attribute, float share) { return g.length(attribute, share, unit.height); };
     if (kind == tag::radialgradient) {
+        static const int fx = attr::id_of_name("fx"), fy = attr::id_of_name("fy"), fr = attr::id_of_name("fr");
         const float radius = x(attr::r, .5f);
-        return new gool::radial_brush({x(attr::cx, .5f), y(attr::cy, .5f)}, radius, radius);
+        tool::handle<gool::radial_brush> brush =
+            new gool::radial_brush({x(attr::cx, .5f), y(attr::cy, .5f)}, radius, radius);
+        if (g.has(fx)) brush->focus.x = x(fx, 0);
+        if (g.has(fy)) brush->focus.y = y(fy, 0);
+        brush->focal_radius = x(fr, 0);
+        return brush;
     }
     return new gool::linear_brush({x(attr::x1, 0), y(attr::y1, 0)}, {x(attr::x2, 1), y(attr::y2, 0)});
+}
+
+bool says(const server_chain& source, int attribute, tool::wchars word) {
+    return source.with(attribute).get_attribute(attribute).to_slice().equals_ignore_case(word);
+}
+
+// The content of a pattern, drawn once and repeated over the plane of the shape.
+tool::handle<gool::brush> make_pattern(view& v, element& pattern, const gool::rectf& bounds, gool::sizef view_box,
+                                       opacity_v opacity) {
+    static const int units = attr::id_of_name("patternunits"), content_units = attr::id_of_name("patterncontentunits"),
+                     transform = attr::id_of_name("patterntransform");
+    static thread_local int depth = 0;  // what fills a pattern may be filled with it
+    constexpr int deepest = 4;
+    if (depth == deepest) return nullptr;
+    tool::auto_state deeper(depth, depth + 1);
+
+    const server_chain source(v, pattern);
+    const bool in_user_space = says(source, units, u"userspaceonuse");
+    const gool::sizef unit = in_user_space ? view_box : gool::sizef{1, 1};
+    gool::rectf tile =
+        gool::rectf::at({source.length(attr::x, 0, unit.width), source.length(attr::y, 0, unit.height)},
+                        {source.length(attr::width, 0, unit.width), source.length(attr::height, 0, unit.height)});
+    if (!in_user_space)
+        tile = gool::affine_t::scaling(bounds.width(), bounds.height())
+                   .multiply(gool::affine_t::translation(bounds.left, bounds.top))
+                   .map_box(tile);
+    if (tile.is_empty()) return nullptr;
+
+    gool::affine_t content;  // from its own plane to that of the tile, which begins at 0, 0
+    const element& framed = source.with(attr::viewbox);
+    if (const gool::rectf shown = read_view_box(framed.get_attribute(attr::viewbox)); !shown.is_empty())
+        content = gool::geom::fit_transform(read_aspect_mode(framed), shown, gool::rectf::at({}, tile.size()));
+    else if (says(source, content_units, u"objectboundingbox"))
+        content = gool::affine_t::scaling(bounds.width(), bounds.height());
+    else
+        content = gool::affine_t::translation(-tile.left, -tile.top);
+
+    html::application& application = application::instance();
+    const gool::size size{to_whole(std::ceil(tile.width())), to_whole(std::ceil(tile.height()))};
+    const tool::handle<gool::image> picture = application.create_drawing_image(size);
+    const tool::handle<gool::graphics> g = application.create_graphics_for_image(*picture, gool::color());
+    if (!g) return nullptr;
+    {
+        gool::state_guard state(*g);
+        g->clip_rect(gool::rectf::at({}, tile.size()));
+        const gool::layer faded(*g, gool::rectf::at({}, tile.size()), opacity.or_opaque());
+        g->multiply_transform(content);
+        paint_children(v, source.with_content(), *g);
+    }
+    tool::handle<gool::image_brush> brush = new gool::image_brush(picture);
+    brush->tile = tile.size();
+    brush->transform =
+        gool::affine_t::translation(tile.left, tile.top).multiply(transform_of(v, source.with(transform)));
+    return brush;
 }
 
 float read_offset(tool::wchars text) {
@@ -85,16 +157,22 @@ tool::handle<gool::brush> make_paint_server(view& v, element& shape, const tool:
     element* root = find_svg_root(shape);
     const document* page = shape.get_document();
     element* gradient = root && page ? page->find_by_id(tool::utf8::to_wide_string(id)) : nullptr;
+    static const int pattern = tag::id_of_name("pattern");
+    if (gradient && gradient->tag == pattern)
+        return make_pattern(v, *gradient, bounds, svg_root_of(v, *root).view_box.size(), opacity);
     if (!gradient || (gradient->tag != tag::radialgradient && gradient->tag != tag::lineargradient)) return nullptr;
 
-    const gradient_chain source(v, *gradient);
-    const tool::ustring& units = source.with(attr::gradientunits).get_attribute(attr::gradientunits);
-    const bool in_user_space = units.to_slice().equals_ignore_case(u"userspaceonuse");
+    const server_chain source(v, *gradient);
+    const bool in_user_space = says(source, attr::gradientunits, u"userspaceonuse");
     const gool::rectf& view_box = svg_root_of(v, *root).view_box;
     // In bounding-box units, the gradient is drawn in a square of 1 × 1, which is then stretched over the shape.
     tool::handle<gool::gradient_brush> brush =
         place(source, gradient->tag, in_user_space ? view_box.size() : gool::sizef{1, 1});
     brush->as_in_svg = true;
+    static const int spread_method = attr::id_of_name("spreadmethod");
+    using spread = gool::gradient_brush::spread;
+    if (says(source, spread_method, u"reflect")) brush->beyond = spread::mirrored;
+    if (says(source, spread_method, u"repeat")) brush->beyond = spread::repeated;
     brush->transform = transform_of(v, source.with(attr::gradienttransform));
     if (!in_user_space) {
         if (bounds.is_empty()) return nullptr;

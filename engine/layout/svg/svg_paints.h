@@ -8,7 +8,8 @@
 
 namespace html::svg {
 
-// The gradient element of that id, laid over the bounds of a shape or over the root's view box. Null for any other id.
+// The gradient or pattern of that id, laid over the bounds of a shape or over the root's view box. Null for any other
+// id.
 tool::handle<gool::brush> make_paint_server(view&, element& shape, const tool::string& id, const gool::rectf& bounds,
                                             opacity_v);
 void collect_stops(view&, const element& gradient, opacity_v, gool::gradient_brush&);

@@ -6,10 +6,50 @@
 #include "layout/svg/svg_lengths.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
+#include "style/rare_style.h"
 
 namespace html::svg {
 
 namespace {
+
+// The measures of a shape: what the style says comes before the attributes.
+class shape_measures {
+public:
+    shape_measures(view& v, const element& e, gool::sizef box)
+        : view_(v), element_(e), box_(box), attributes_(v, e, e.attributes(), box), style_(e.used_style()) {}
+
+    float x(int attribute) const { return length(attribute, box_.width); }
+    float y(int attribute) const { return length(attribute, box_.height); }
+    bool has(int attribute) const {
+        const size_v* own = declared(attribute);
+        return own ? !own->is_auto() : element_.has_attribute(attribute);
+    }
+
+private:
+    float length(int attribute, float base) const {
+        const size_v* own = declared(attribute);
+        if (!own) return base == box_.width ? attributes_.x(attribute) : attributes_.y(attribute);
+        return own->is_percent() ? float(own->number() / 100) * base : to_units(view_, element_, *own);
+    }
+    const size_v* declared(int attribute) const {
+        if (attribute == attr::width || attribute == attr::height) {
+            const size_v& own = attribute == attr::width ? style_.width : style_.height;
+            return own.is_definite_length() || own.is_percent() ? &own : nullptr;
+        }
+        if (!style_.rare.is_set()) return nullptr;
+        constexpr int order[] = {attr::cx, attr::cy, attr::r, attr::rx, attr::ry, attr::x, attr::y};
+        const auto at = std::find(std::begin(order), std::end(order), attribute);
+        if (at == std::end(order)) return nullptr;
+        const size_v& own = style_.rare->shape[size_t(at - std::begin(order))];
+        return own.is_defined() ? &own : nullptr;
+    }
+
+    view& view_;
+    const element& element_;
+    const gool::sizef box_;
+    const attribute_lengths attributes_;
+    const style& style_;
+};
 
 void add_ellipse(gool::path& p, float cx, float cy, float rx, float ry) {
     if (rx <= 0 || ry <= 0) return;
@@ -20,13 +60,13 @@ void add_ellipse(gool::path& p, float cx, float cy, float rx, float ry) {
     p.close();
 }
 
-void add_box(gool::path& p, const attribute_bag& attributes, const attribute_lengths& lengths) {
+void add_box(gool::path& p, const shape_measures& lengths) {
     const gool::rectf box =
         gool::rectf::at({lengths.x(attr::x), lengths.y(attr::y)}, {lengths.x(attr::width), lengths.y(attr::height)});
     if (box.is_empty()) return;
     // A radius that isn't given is like the other one.
-    const gool::pointf radii{lengths.x(attributes.has(attr::rx) ? attr::rx : attr::ry),
-                             lengths.y(attributes.has(attr::ry) ? attr::ry : attr::rx)};
+    const gool::pointf radii{lengths.x(lengths.has(attr::rx) ? attr::rx : attr::ry),
+                             lengths.y(lengths.has(attr::ry) ? attr::ry : attr::rx)};
     if (radii.x <= 0 || radii.y <= 0) return p.add_rect(box);
     const gool::pointf fitted{std::min(radii.x, box.width() / 2), std::min(radii.y, box.height() / 2)};
     p.add_rounded_rect(box, {fitted, fitted, fitted, fitted});
@@ -68,18 +108,24 @@ element* find_referenced(const element& e) {
 
 tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef view_box) {
     const attribute_bag& attributes = e.attributes();
-    const attribute_lengths lengths(v, e, attributes, view_box);
+    const shape_measures lengths(v, e, view_box);
     tool::handle<gool::path> p = application::instance().create_path();
     switch (e.tag) {
         case tag::path:
             p->set_fill_rule(e.used_style().svg->fill_rule.or_default());
-            parse_path_data(attributes.get(attr::d), *p);
+            if (const style& s = e.used_style(); s.rare.is_set() && s.rare->path_data.is_string())
+                parse_path_data(s.rare->path_data.get_chars(), *p);
+            else
+                parse_path_data(attributes.get(attr::d), *p);
             return p;
-        case tag::rect: return add_box(*p, attributes, lengths), p;
+        case tag::rect: return add_box(*p, lengths), p;
         case tag::circle:
             return add_ellipse(*p, lengths.x(attr::cx), lengths.y(attr::cy), lengths.x(attr::r), lengths.x(attr::r)), p;
         case tag::ellipse:
-            return add_ellipse(*p, lengths.x(attr::cx), lengths.y(attr::cy), lengths.x(attr::rx), lengths.y(attr::ry)),
+            // A radius that isn't given is like the other one.
+            return add_ellipse(*p, lengths.x(attr::cx), lengths.y(attr::cy),
+                               lengths.x(lengths.has(attr::rx) ? attr::rx : attr::ry),
+                               lengths.y(lengths.has(attr::ry) ? attr::ry : attr::rx)),
                    p;
         case tag::line:
             p->start_figure(lengths.x(attr::x1), lengths.y(attr::y1));
@@ -88,7 +134,9 @@ tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef vie
         case tag::polyline:
         case tag::polygon:
             p->set_fill_rule(e.used_style().svg->fill_rule.or_default());
-            return add_corners(*p, attributes.get(attr::points), lengths, view_box, e.tag == tag::polygon), p;
+            return add_corners(*p, attributes.get(attr::points), attribute_lengths(v, e, attributes, view_box),
+                               view_box, e.tag == tag::polygon),
+                   p;
         default: return nullptr;
     }
 }

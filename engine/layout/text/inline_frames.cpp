@@ -2,6 +2,7 @@
 
 #include "dom/element_extras.h"
 #include "graphics/drawing_interface.h"
+#include "graphics/skia/skia_access.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
 #include "layout/text/shaped_text.h"
@@ -65,7 +66,7 @@ bool has_frame(const style& s) {
     for (int side = 0; side < 4; ++side) {
         if (s.border_style[size_t(side)].or_default() || counts(s.padding[size_t(side)])) return true;
     }
-    return s.has_rounded_corners() || s.box_shadow;
+    return s.has_rounded_corners() || s.box_shadow || !s.background_layers.is_empty();
 }
 
 bool is_inline_edge(const element& e) { return e.is_synthetic() && e.tag == tag::span; }
@@ -84,7 +85,8 @@ tool::handle<element> make_inline_edge(view& v, element& e, bool at_start) {
 namespace {
 
 // Around the part of the element's text that lies in one line.
-void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& content, bool begins, bool ends) {
+void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& content, bool begins, bool ends,
+                const std::function<void()>& paint_letters) {
     layout_record& l = frame.layout();
     const gool::insets borders = l.border_widths, padding = l.padding;
     const bool is_rtl = frame.used_style().direction == direction::rtl;
@@ -93,7 +95,7 @@ void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& co
         if (!(at_start ? begins : ends)) l.border_widths[side] = l.padding[side] = 0;
     }
     l.width = content.width(), l.height = content.height();
-    paint_background(v, frame, g, content.origin());
+    paint_background(v, frame, g, content.origin(), paint_letters);
     paint_borders(v, frame, g, content.origin());
     l.border_widths = borders, l.padding = padding;
 }
@@ -124,7 +126,12 @@ void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::poin
             if (!frame) frame = make_frame(v, e);
             const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
                                      at.x + int(std::lround(text.right())), baseline + below};
-            paint_part(v, *frame, g, content, start == f.start, end == f.end);
+            auto paint_letters = [&] {
+                constexpr uint32_t opaque = 0xFF000000;
+                if (SkCanvas* canvas = xskia::canvas_of(g))
+                    flow.paragraph->paint_line(v, int(line - lines.begin()), *canvas, float(at.x), float(at.y), opaque);
+            };
+            paint_part(v, *frame, g, content, start == f.start, end == f.end, paint_letters);
         }
     }
 }

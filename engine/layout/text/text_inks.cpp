@@ -2,6 +2,7 @@
 
 #include "dom/element.h"
 #include "style/effects/shadow.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -15,7 +16,10 @@ gool::color color_of(const element* owner, const style& s, text_inks::role what,
     switch (what) {
         case text_inks::role::text:
             // The text of a drawing is filled like its shapes.
-            if (s.svg->fill.is_defined() && owner && owner->is_inside_svg()) color = s.svg->fill;
+            if (s.svg->fill.is_defined() && owner && owner->is_inside_svg())
+                color = s.svg->fill;
+            else if (s.rare_text.is_set())
+                color = s.rare_text->text_fill_color.or_default(text);
             break;
         case text_inks::role::background: return s.background_color.to_color();
         case text_inks::role::decoration: color = s.text_decoration_color.or_default(text); break;

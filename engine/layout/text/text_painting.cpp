@@ -20,17 +20,19 @@ namespace html {
 
 namespace {
 
-void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible) {
+void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible,
+                 bool only_letters) {
     const tool::array<placed_line>& lines = flow.paragraph->lines();
     const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
         return float(at.y) + l.y + l.height < float(visible.top);
     });
+    constexpr uint32_t opaque = 0xFF000000;
+    const uint32_t color = only_letters ? opaque : flow.forced_color;
     // Accents and shadows may reach into the neighbouring lines.
     if (line != lines.begin()) --line;
     for (; line != lines.end() && float(at.y) + line->y - line->height <= float(visible.bottom); ++line) {
         if (line->is_on_page(v.current_page))
-            flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y),
-                                       flow.forced_color);
+            flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y), color);
     }
 }
 
@@ -147,8 +149,8 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_lines(v, block);
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
-    if (!flow->frames.is_empty()) paint_inline_frames(v, *flow, g, at);
-    paint_lines(v, *flow, *canvas, at, g.clip_box);
+    if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, g, at);
+    paint_lines(v, *flow, *canvas, at, g.clip_box, g.draws_only_letters);
     paint_selection(v, block, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (o.floats || o.box->is_positioned(v) || !is_on_page(*flow, o, v.current_page)) continue;

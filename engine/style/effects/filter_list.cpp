@@ -18,7 +18,7 @@ uint32_t filter_list::hash() const {
 }
 
 bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e, bool in_device_pixels,
-                       const filter_list& list) {
+                       const filter_list& list, const std::function<void(const value& url)>& add_drawn) {
     element_context context(e);
     auto extent = [&](const size_v& length) {
         return !length.is_defined() ? 0 : in_device_pixels ? pixels(v, e, length).x() : dips(v, e, length).x();
@@ -32,14 +32,18 @@ bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e,
         {u"saturate", &gool::filter_graph_builder::saturate},     {u"sepia", &gool::filter_graph_builder::sepia}};
     for (const value& item : list.items) {
         const tool::function_value* call = item.is_function_call() ? item.get_function() : nullptr;
+        if (!call && add_drawn) add_drawn(item);
         if (!call) continue;
         const value& first = call->param(0);
+        // "invert" and "sepia" are whole or nothing.
+        const bool is_nothing = number_or_share(first, 1, 1) <= 0;
         for (const auto& amount : amounts) {
-            if (call->name.to_slice().view() == amount.name) (builder.*amount.apply)(number_or_share(first, 1, 0));
+            if (call->name.to_slice().view() == amount.name && !(is_nothing && call->name == u"sepia"))
+                (builder.*amount.apply)(number_or_share(first, 1, 0));
         }
         if (call->name == u"blur") builder.blur(extent(resolve_length_value(first, context)));
         if (call->name == u"hue-rotate") builder.hue_rotate(float(first.get_angle()));
-        if (call->name == u"invert") builder.invert();
+        if (call->name == u"invert" && !is_nothing) builder.invert();
         if (call->name != u"drop-shadow") continue;
 
         // "red 2px 3px" is one argument or three.

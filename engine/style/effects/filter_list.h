@@ -3,6 +3,8 @@
 
 #include "foundation/value.h"
 
+#include <functional>
+
 namespace gool {
 class filter_graph_builder;
 }
@@ -17,10 +19,12 @@ public:
     bool equals(const filter_list& other) const { return items == other.items; }
     uint32_t hash() const;
 
-    tool::array<tool::value> items;  // function calls, in order
+    tool::array<tool::value> items;  // function calls and addresses, in order
 };
 
-// Calls one operation of the builder for each function. False at a drop-shadow that makes no sense.
-bool apply_css_filters(gool::filter_graph_builder&, view&, element&, bool in_device_pixels, const filter_list&);
+// Calls one operation of the builder for each function. False at a drop-shadow that makes no sense. The filters of
+// drawings, which are named by their addresses, are for others to add.
+bool apply_css_filters(gool::filter_graph_builder&, view&, element&, bool in_device_pixels, const filter_list&,
+                       const std::function<void(const tool::value& url)>& add_drawn = {});
 
 }  // namespace html

@@ -16,7 +16,8 @@ bool both_or_neither(const size_v& a, const size_v& b) { return a.is_defined() =
 }  // namespace
 
 bool operator==(const color_stop& a, const color_stop& b) {
-    return a.color == b.color && or_zero(a.position) == or_zero(b.position) && a.distance == b.distance;
+    return a.color == b.color && or_zero(a.position) == or_zero(b.position) && a.distance == b.distance &&
+           a.is_hint == b.is_hint;
 }
 
 bool gradient::equals(const gradient& other) const {
@@ -56,7 +57,7 @@ void gradient::resolve_stop_positions() {
     if (stops.is_empty()) return;
     if (!is_given(stops.back().position)) stops.back().position = 1;
     if (!is_given(stops.front().position)) stops.front().position = 0;
-    float reached = 0;
+    float reached = -gool::unset_float;
     for (color_stop& stop : stops) {
         if (is_given(stop.position)) reached = stop.position = std::max(reached, stop.position);
     }

@@ -11,6 +11,7 @@ struct color_stop {
     color_v color;
     float position = gool::unset_float;  // a fraction of the gradient line
     size_v distance;                     // or this far along it, which becomes a fraction in a box
+    bool is_hint = false;                // no colour of its own, but where those around it meet half-way
     friend bool operator==(const color_stop&, const color_stop&);
 };
 
@@ -28,7 +29,7 @@ public:
     tool::value to_value() const;
     bool is_opaque() const;
 
-    void add_stop(float position, color_v color) { stops.push({color, position, {}}); }
+    void add_stop(float position, color_v color) { stops.push({color, position, {}, false}); }
     // Gives the stops without a position theirs; positions never decrease.
     void resolve_stop_positions();
     bool has_distances() const;
