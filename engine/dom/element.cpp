@@ -9,18 +9,24 @@
 #include "view/events/behavior.h"
 #include "view/view.h"
 
+#include <deque>
+
 namespace html {
 
 namespace {
 
 // A tree may be deeper than the stack: what dies while another element dies waits for its turn.
 void release_without_recursion(child_list& children) {
-    static thread_local tool::array<tool::handle<node>>* waiting = nullptr;
-    if (waiting) return waiting->push_range(children.to_slice());
-    tool::array<tool::handle<node>> all(children.to_slice());
-    children.remove(0, children.size());
+    static thread_local std::deque<child_list>* waiting = nullptr;
+    if (waiting) return waiting->emplace_back().swap(children);
+    std::deque<child_list> all;
+    all.emplace_back().swap(children);
     waiting = &all;
-    while (!all.is_empty()) all.pop();
+    while (!all.empty()) {
+        child_list next;
+        next.swap(all.back());
+        all.pop_back();
+    }
     waiting = nullptr;
 }
 
@@ -118,7 +124,6 @@ void element::unbind(html::view* v) {
     if (v) {
         v->forget_element(*this);
         if (animations()) v->stop_animation(*this, nullptr);
-        v->element_leaving(*this, false);
     }
     if (extras_ && !extras_->sheet_key.is_empty()) {
         if (html::document* page = get_document()) page->style_element_changed(*this);

@@ -3,6 +3,7 @@
 #include "dom/vocabulary.h"
 #include "layout/baselines.h"
 #include "layout/layout_flow.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::layout {
@@ -212,10 +213,29 @@ box_fit fit_page_along(view& v, element& page, axis a, int room) {
     return spread_box(v, page, a, room, content, room, false);
 }
 
+// How high the measured content is at least, as far as its texts can tell; there may be more behind what is enough.
+int estimate_height(const element& e, int width, int enough) {
+    constexpr int low_line = 12;
+    const layout_record& l = e.layout();
+    const int flow = e.flow().code();
+    if (flow == flow_code::text) return (1 + or_zero(l.max_content_width) / std::max(width, 1)) * low_line;
+    const bool is_column = flow == flow_code::block || flow == flow_code::vertical || flow == flow_code::table ||
+                           flow == flow_code::table_body;
+    int height = 0;
+    for (const tool::handle<element>& item : l.items) {
+        const int own = estimate_height(*item, width, enough);
+        height = is_column ? height + own : std::max(height, own);
+        if (height >= enough) break;
+    }
+    return height;
+}
+
 }  // namespace
 
 void fit_page(view& v, element& page, gool::size room) {
     get_min_content_width(v, page);  // measuring it forgets the insets
+    const int much = 2 * room.height;
+    if (!page.layout().scroll && estimate_height(page, room.width, much) >= much) expect_scrollbar(v, page);
     compute_vertical_insets(v, page, room);
     box_fit across = fit_page_along(v, page, axis::horizontal, room.width);
     share_with_auto_margins(page, across);

@@ -103,7 +103,8 @@ void forget_bars(const element& e, int width) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
     if (is_set(l.min_content_height) && width == l.width) return;
-    if (s.has_content_height() || !s.shows_scrollbar())
+    const bool follows_content = s.has_content_height() && !e.is_view_root();
+    if (follows_content || !s.shows_scrollbar())
         l.scrollbar_room = {};
     else
         l.scroll->content_changed = true;

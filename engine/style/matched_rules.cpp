@@ -2,6 +2,21 @@
 
 namespace html {
 
+namespace {
+
+// Each element that is styled needs lists for a moment. They are kept for their memory.
+thread_local tool::array<tool::array<matched_rules::item>> spare_lists;
+
+}  // namespace
+
+matched_rules::matched_rules() : items_(spare_lists.pop()) {}
+
+matched_rules::~matched_rules() {
+    constexpr int most = 8;
+    items_.clear();
+    if (spare_lists.size() < most) spare_lists.push(std::move(items_));
+}
+
 void matched_rules::take_settings(const style_prop_bag& holder) {
     holder.get_style_set(style_set);
     holder.get_style_set_base(style_set_base);

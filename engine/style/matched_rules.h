@@ -11,6 +11,10 @@ class style_set_holder;
 // Made for one resolution, whose caller keeps the holders alive: rules live in their bags.
 class matched_rules {
 public:
+    matched_rules();
+    ~matched_rules();
+    matched_rules(const matched_rules&) = delete;
+
     struct item {
         const style_prop_bag* holder = nullptr;
         int parts = merge_parts::all;

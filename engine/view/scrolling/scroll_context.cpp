@@ -43,6 +43,21 @@ bool stands_in_margin(view& v, element& e, bool vertical, int thickness) {
     return (e.used_style().direction == direction::rtl ? own.left - all.left : all.right - own.right) >= thickness;
 }
 
+tool::handle<scrollbar> make_bar(const element& e, bool vertical) {
+    const style& s = e.used_style();
+    const int overflow_code = vertical ? s.overflow_y : s.overflow_x;
+    const auto kind = overflow_code == overflow::scroll_indicator ? scrollbar::kind::indicator : scrollbar::kind::bar;
+    return new scrollbar(vertical, vertical ? starts_at_bottom(e) : starts_at_right(e), kind);
+}
+
+int room_for(view& v, element& e, scrollbar* bar) { return bar && !bar->is_overlay() ? bar->thickness(v, e) : 0; }
+
+// What a bar takes from the content of its element.
+int& taken_room(const element& e, bool vertical) {
+    gool::insets& room = e.layout().scrollbar_room;
+    return !vertical ? room.bottom : e.used_style().direction == direction::rtl ? room.left : room.right;
+}
+
 // Whether the room for the content has changed.
 bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     layout_record& l = e.layout();
@@ -58,18 +73,13 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     bool wanted = shows && (overflow_code == overflow::scroll || max - min > page);
     if (only_add && bar) wanted = true;
     if (vertical ? l.scroll->external_vertical : l.scroll->external_horizontal) wanted = false;
-    if (!wanted) {
+    if (!wanted)
         bar = nullptr;
-    } else if (!bar) {
-        auto kind = overflow_code == overflow::scroll_indicator ? scrollbar::kind::indicator : scrollbar::kind::bar;
-        bar = new scrollbar(vertical, vertical ? starts_at_bottom(e) : starts_at_right(e), kind);
-    }
-    int room = bar && !bar->is_overlay() ? bar->thickness(v, e) : 0;
+    else if (!bar)
+        bar = make_bar(e, vertical);
+    int room = room_for(v, e, bar.get());
     if (stands_in_margin(v, e, vertical, room)) room = 0;
-    int& taken = !vertical                       ? l.scrollbar_room.bottom
-                 : s.direction == direction::rtl ? l.scrollbar_room.left
-                                                 : l.scrollbar_room.right;
-    return std::exchange(taken, room) != room;
+    return std::exchange(taken_room(e, vertical), room) != room;
 }
 
 // Whether the content, which is higher than the box beside a bar, may have room enough without it. What is much longer
@@ -216,6 +226,14 @@ int get_horizontal_bar_height(view& v, element& e) {
     tool::handle<scrollbar> bar = e.layout().scroll ? e.layout().scroll->horizontal : nullptr;
     if (!bar) bar = new scrollbar(false, false, scrollbar::kind::bar);
     return bar->is_overlay() ? 0 : bar->thickness(v, e);
+}
+
+void expect_scrollbar(view& v, element& e) {
+    layout_record& l = e.layout();
+    if (l.scroll || v.is_print_view() || !e.used_style().shows_scrollbar_y()) return;
+    l.scroll = tool::make_owned<scroll_ctx>();
+    l.scroll->vertical = make_bar(e, true);
+    taken_room(e, true) = room_for(v, e, l.scroll->vertical.get());
 }
 
 // A bar takes room from the content, which may then need the other bar too.

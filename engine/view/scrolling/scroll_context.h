@@ -37,4 +37,11 @@ void set_surroundings(view&, element&, int before, int after);
 
 void paint_scrollbars(view&, element&, gool::graphics&, gool::point origin);
 
+namespace layout {
+
+// Of content that is likely to need one. Else it would first be laid out without, and then again beside the bar.
+void expect_scrollbar(view&, element&);
+
+}  // namespace layout
+
 }  // namespace html
