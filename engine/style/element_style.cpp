@@ -14,6 +14,7 @@
 #include "style/style_change.h"
 #include "style/style_codes.h"
 #include "style/style_computation.h"
+#include "style/twin_styles.h"
 #include "view/view.h"
 
 namespace html {
@@ -88,8 +89,9 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         if (above) take_states_from(*this, *above);
         apply_state_attributes(*this);
 
-        tool::handle<const style> shared = share ? style_of_twin(*this) : nullptr;
+        tool::handle<const style> shared = share ? style_of_twin(page, *this) : nullptr;
         computed_style_ = shared ? shared : compute_style(v, page, *this);
+        if (!shared) remember_for_twins(*this);
         used_style_ = style_with_animations(v, *this, computed_style_);
     }
     if (page.is_service_document()) return computed_style_;

@@ -141,6 +141,30 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
         add_tests(*negation, here);
 }
 
+bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& b) const {
+    auto matters = [this](const attribute_item& item) {
+        if (by_attribute_.find(item.id)) return true;
+        switch (item.id) {
+            case attr::id: return by_name_.find(ancestor_names::hash_of_id(item.value)) != nullptr;
+            case attr::alt:
+            case attr::for_:
+            case attr::href:
+            case attr::key:
+            case attr::name:
+            case attr::title:
+            case attr::value: return false;
+            default: return true;
+        }
+    };
+    auto differs = [&](const attribute_bag& from, const attribute_bag& to) {
+        return std::any_of(from.items().begin(), from.items().end(), [&](const attribute_item& item) {
+            const attribute_item* other = to.find(item.id);
+            return !(other && *other == item) && matters(item);
+        });
+    };
+    return differs(a, b) || differs(b, a);
+}
+
 // attr(name) reads the element's own; parent-attr(name), that of the element above.
 void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) {
     if (v.is(tool::value::kind::array)) {

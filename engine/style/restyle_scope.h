@@ -14,6 +14,8 @@ public:
     using name_set = tool::dictionary<uint32_t, nothing>;  // a sheet may name thousands below one class
 
     void add_rules(tool::slice<tool::handle<style_def>>);
+    // Whether the styles of two elements may differ because their attributes do.
+    bool can_tell_apart(const attribute_bag&, const attribute_bag&) const;
 
     // Each drops the styles that the change can touch, and asks the view to resolve them again.
     static void attribute_changed(view&, element&, int id, tool::wchars before, tool::wchars now);

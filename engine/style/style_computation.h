@@ -10,7 +10,4 @@ namespace html {
 // box properties from it.
 tool::handle<const style> compute_style(view&, document&, element&, bool with_document_rules = true);
 
-// The style of another element, when the rules can't tell the two apart. Null when it takes the rules to find out.
-tool::handle<const style> style_of_twin(const element&);
-
 }  // namespace html

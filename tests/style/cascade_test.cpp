@@ -7,6 +7,7 @@
 #include "style/computed_style.h"
 #include "style/style_bag.h"
 #include "style/style_computation.h"
+#include "style/twin_styles.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -89,7 +90,7 @@ TEST(Cascade, TwinsHaveOneStyle) {
         tool::handle<element> e = page.view->root()->select_all(row.element).pop();
         tool::handle<const html::style> resolved = e->used_style_handle();
         e->reset_style();
-        tool::handle<const html::style> twins = html::style_of_twin(*e);
+        tool::handle<const html::style> twins = html::style_of_twin(*page.view->root(), *e);
         EXPECT_EQ(bool(twins), row.has_twin) << row.rules;
         if (twins) EXPECT_EQ(twins, resolved) << row.rules;
     }
@@ -102,12 +103,13 @@ TEST(Cascade, SharesOnlyWhatIsTheSame) {
     const char* const compounds[] = {"b",           "i",          ".x",           ".y",          "*",
                                      "b.x",         "[t]",        ":first-child", ":last-child", ":nth-child(2)",
                                      ":empty",      ":has-child", ":disabled",    ":not(.x)",    ":not(:first-child)",
-                                     ":only-child", ":rtl"};
+                                     ":only-child", ":rtl",       "[title=a]"};
     const char* const combinators[] = {" ", " ", " > ", " + ", " ~ "};
     const char* const bodies[] = {"width: %dpx",     "letter-spacing: 0.%dem", "--v: %dpx",        "border: inherit",
                                   "width: var(--v)", "border: %dpx solid",     "font-size: 1.%dem"};
-    const char* const tags[] = {"<b>",     "<b class=x>",  "<i>",         "<i class='x y'>",
-                                "<b t=1>", "<i disabled>", "<b dir=rtl>", "<b style='width:3px'>"};
+    const char* const tags[] = {"<b>",         "<b class=x>",  "<i>",         "<i class='x y'>",
+                                "<b t=1>",     "<i disabled>", "<b dir=rtl>", "<b style='width:3px'>",
+                                "<b title=a>", "<b title=b>",  "<b id=c>"};
     for (int round = 0; round < 100; ++round) {
         std::string page_text = "<style>b, i { display: block }";
         for (int rule = 0; rule < 6; ++rule) {
