@@ -10,9 +10,9 @@
 
 namespace qjs {
 
-script_call_scope::script_call_scope(html::view* v) : view_(tool::as<xview>(v)) {
+script_call_scope::script_call_scope(html::view* v, dropped_nodes dropped) : view_(tool::as<xview>(v)) {
     if (view_) view_->enter_scripts();
-    runtime::enter_scripts();
+    runtime::enter_scripts(dropped);
 }
 
 script_call_scope::~script_call_scope() {
@@ -27,9 +27,7 @@ qjs::context& xcontext::page() const { return qjs::context::of(engine_); }
 html::document* xcontext::document() const { return page().document(); }
 html::view* xcontext::view() const { return page().view(); }
 tool::async::dispatch* xcontext::dispatch() const { return page().dispatch(); }
-bool xcontext::has_feature(unsigned mask) const {
-    return !page().is_sandboxed() && html::context::has_feature(mask);
-}
+bool xcontext::has_feature(unsigned mask) const { return !page().is_sandboxed() && html::context::has_feature(mask); }
 
 // ---- Calls
 
@@ -41,19 +39,19 @@ hvalue xcontext::checked(JSValue result) const {
 }
 
 hvalue xcontext::call(JSValueConst function, JSValueConst self, std::span<const hvalue> arguments) const {
-    script_call_scope scope(view());
+    script_call_scope scope(view(), dropped_nodes::may_end);
     auto* list = reinterpret_cast<JSValue*>(const_cast<hvalue*>(arguments.data()));
     return checked(JS_Call(engine_, function, self, int(arguments.size()), list));
 }
 
 hvalue xcontext::eval(const tool::string& text, const tool::string& file, int flags, int first_line) const {
-    script_call_scope scope(view());
+    script_call_scope scope(view(), dropped_nodes::may_end);
     return checked(script_eval(engine_, text.c_str(), size_t(text.length()), file.c_str(),
                                flags | JS_EVAL_FLAG_BACKTRACE_BARRIER, first_line));
 }
 
 hvalue xcontext::eval_this(JSValueConst self, const tool::string& text, const tool::string& file) const {
-    script_call_scope scope(view());
+    script_call_scope scope(view(), dropped_nodes::may_end);
     return checked(JS_EvalThis(engine_, self, text.c_str(), size_t(text.length()), file.c_str(),
                                JS_EVAL_TYPE_GLOBAL | JS_EVAL_FLAG_BACKTRACE_BARRIER));
 }

@@ -17,11 +17,16 @@ class context;
 class runtime;
 class xview;
 
+// Nodes that scripts drop wait for the end of the outermost call. They may end earlier where all callers hold what they
+// need by handles: one script may make and drop any number.
+enum class dropped_nodes { wait, may_end };
+
 // Open while native code has scripts run. Calls open one themselves; open another around several that belong together.
 // When the view's outermost ends, what was put off until then is done (qjs::xview::defer).
 class script_call_scope {
 public:
-    explicit script_call_scope(html::view*);  // null for scripts without one
+    // Without a view for scripts that have none.
+    explicit script_call_scope(html::view*, dropped_nodes = dropped_nodes::wait);
     ~script_call_scope();
     script_call_scope(const script_call_scope&) = delete;
 
@@ -88,8 +93,8 @@ private:
 
 // Around calls that the engine makes on its own account: what they throw is reported. Answers whether all went well.
 template <class Body>
-bool reported(const xcontext& c, Body&& body) {
-    script_call_scope scope(c.view());  // or the page might be gone before the report
+bool reported(const xcontext& c, Body&& body, dropped_nodes dropped = dropped_nodes::wait) {
+    script_call_scope scope(c.view(), dropped);  // or the page might be gone before the report
     try {
         body();
         return true;

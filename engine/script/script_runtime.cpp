@@ -19,7 +19,8 @@ namespace {
 thread_local JSRuntime* engine_of_thread;
 thread_local std::unique_ptr<runtime> runtime_of_thread;
 thread_local int users, running_scripts;
-thread_local bool is_left;  // by its last user; it ends when no script runs any more
+thread_local int scripts_without_nodes;  // of the running ones, from the outermost on: their callers hold only handles
+thread_local bool is_left;               // by its last user; it ends when no script runs any more
 
 // What scripts may take of the stack, from here on. The last quarter is for the native functions that they call.
 size_t stack_for_scripts() {
@@ -115,18 +116,27 @@ runtime_use::runtime_use() {
 runtime_use::~runtime_use() {
     if (--users) return;
     is_left = true;
-    runtime::enter_scripts();
+    runtime::enter_scripts(dropped_nodes::wait);
     runtime::leave_scripts();
 }
 
-void runtime::enter_scripts() { ++running_scripts; }
+void runtime::enter_scripts(dropped_nodes dropped) {
+    if (dropped == dropped_nodes::may_end && may_end_nodes()) ++scripts_without_nodes;
+    ++running_scripts;
+}
 
 bool runtime::runs_scripts() { return running_scripts > 0; }
+bool runtime::may_end_nodes() { return scripts_without_nodes == running_scripts; }
 
-runtime::program_loop::program_loop() : waiting_(std::exchange(running_scripts, 0)) {}
-runtime::program_loop::~program_loop() { running_scripts = waiting_; }
+runtime::program_loop::program_loop()
+    : waiting_(std::exchange(running_scripts, 0)), waiting_without_nodes_(std::exchange(scripts_without_nodes, 0)) {}
+runtime::program_loop::~program_loop() {
+    running_scripts = waiting_;
+    scripts_without_nodes = waiting_without_nodes_;
+}
 
 void runtime::leave_scripts() {
+    if (may_end_nodes()) --scripts_without_nodes;
     if (running_scripts > 1 || !runtime_of_thread) {
         --running_scripts;
         return;
@@ -191,7 +201,7 @@ JSAtom runtime::atom_of(JSContext* c, int process_name) {
 bool runtime::has_jobs() const { return JS_IsJobPending(engine_) || !rejections_.empty(); }
 
 bool runtime::run_jobs(int most) {
-    script_call_scope scope(nullptr);
+    script_call_scope scope(nullptr, dropped_nodes::may_end);
     for (; most > 0 && JS_IsJobPending(engine_); --most) {
         JSContext* realm = nullptr;
         if (JS_ExecutePendingJob(engine_, &realm) < 0) xcontext(realm).report_exception();

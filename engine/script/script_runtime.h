@@ -17,6 +17,7 @@ namespace qjs {
 
 class context;
 class node_keeper;
+enum class dropped_nodes;
 
 // For a class of native objects, once for the process.
 JSClassID new_class_id();
@@ -59,9 +60,10 @@ public:
     void delete_later(context&);
 
     // Around all that scripts do on this thread; script_call_scope calls them.
-    static void enter_scripts();
+    static void enter_scripts(dropped_nodes);
     static void leave_scripts();
     static bool runs_scripts();
+    static bool may_end_nodes();  // all callers have said so
     // While a program waits in its loop, what closes goes as if no script ran: none of a page does.
     class program_loop {
     public:
@@ -70,7 +72,7 @@ public:
         program_loop(const program_loop&) = delete;
 
     private:
-        const int waiting_;
+        const int waiting_, waiting_without_nodes_;
     };
 
     event_interest interest;

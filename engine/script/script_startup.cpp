@@ -124,10 +124,11 @@ void run_init_script(context& c) {
 
 bool eval_in_page(const xcontext& c, const tool::string& text, const tool::string& url, bool is_module,
                   int first_line) {
-    return reported(c, [&] {
+    auto run = [&] {
         const hvalue result = c.eval(text, url, is_module ? JS_EVAL_TYPE_MODULE : JS_EVAL_TYPE_GLOBAL, first_line);
         if (is_module) c.throw_if_rejected(result.get());
-    });
+    };
+    return reported(c, run, dropped_nodes::may_end);
 }
 
 }  // namespace qjs

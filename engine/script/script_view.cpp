@@ -113,7 +113,7 @@ void xview::leave_scripts() {
 void xview::post_script_jobs() { post_function(tool::delegate(this, &xview::run_script_jobs), true); }
 
 void xview::run_script_jobs() {
-    script_call_scope scope(this);
+    script_call_scope scope(this, dropped_nodes::may_end);
     if (runtime* r = runtime::existing(); r && r->run_jobs()) post_script_jobs();
 }
 

@@ -19,7 +19,8 @@ constexpr int high_half(int64_t number) { return int(number >> 32); }
 bool call_for_element(context& page, const tool::async::timer_def_t& timer, JSValueConst function) {
     const tool::handle<html::element> owner = static_cast<html::element*>(timer.owner.get());
     hvalue answer;
-    reported(page, [&] { answer = page.call(function, hvalue(wrap_node(page, owner.get())).get()); });
+    auto run = [&] { answer = page.call(function, hvalue(wrap_node(page, owner.get())).get()); };
+    reported(page, run, dropped_nodes::may_end);
     return !page.is_closed() && JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get());
 }
 
@@ -66,7 +67,8 @@ bool script_timers::on_timer(const tool::async::timer_def_t& timer) {
     const bool repeats = timer.id3 == int(kind::repeating);
     running_timer current{int64_t(timer.id2) << 32 | uint32_t(timer.id1), false};
     running_timer* const outer = std::exchange(running_, &current);
-    reported(*page, [&] { page->call(function.get(), page->document_object().get()); });
+    auto run = [&] { page->call(function.get(), page->document_object().get()); };
+    reported(*page, run, dropped_nodes::may_end);
     if (page->is_closed()) return false;
     running_ = outer;
     return repeats && !current.stopped;

@@ -43,14 +43,19 @@ void set_attributes(const xcontext& c, element& e, JSValueConst attributes) {
 }
 
 tool::handle<element> create_element(const xcontext& c, document&, tool::string name, JSValueConst attributes) {
+    keeper_of(c).let_go_of_many(c);
     tool::handle<element> made = new_element(name);
     if (JS_IsObject(attributes)) set_attributes(c, *made, attributes);
     return made;
 }
-tool::handle<element> create_element_ns(document&, JSValueConst /*namespace*/, tool::string name) {
+tool::handle<element> create_element_ns(const xcontext& c, document&, JSValueConst /*namespace*/, tool::string name) {
+    keeper_of(c).let_go_of_many(c);
     return new_element(name);
 }
-tool::handle<html::node> create_text(document&, tool::wchars text) { return new html::text(text); }
+tool::handle<html::node> create_text(const xcontext& c, document&, tool::wchars text) {
+    keeper_of(c).let_go_of_many(c);
+    return new html::text(text);
+}
 tool::handle<html::node> create_comment(document&, tool::wchars text) { return new html::comment(text); }
 tool::handle<html::node> create_fragment(document&) { return new html::document_fragment; }
 
@@ -107,7 +112,8 @@ constinit const auto document_members =
             method<create_comment>("createComment", 1), method<create_fragment>("createDocumentFragment", 0),
             method<create_node_iterator>("createNodeIterator", 3), method<create_range>("createRange", 4),
             method<create_html_document>("createHTMLDocument", 1), method<create_document>("createDocument", 0),
-            getter<itself>("implementation", listed), method<bind_image>("bindImage", 2), method<exit_pointer_lock>("exitPointerLock", 0));
+            getter<itself>("implementation", listed), method<bind_image>("bindImage", 2),
+            method<exit_pointer_lock>("exitPointerLock", 0));
 
 }  // namespace
 

@@ -33,6 +33,7 @@ tool::ustring inner_html(element& e) {
     return content ? html::inner_markup(*content) : tool::ustring();
 }
 void set_inner_html(const xcontext& c, element& e, tool::string markup) {
+    keeper_of(c).let_go_of_many(c);
     insert_markup(c, changeable_content_of(e), html::markup_place::content, markup);
 }
 

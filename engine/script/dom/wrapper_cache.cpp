@@ -112,6 +112,11 @@ void node_keeper::let_go() {
     }
 }
 
+void node_keeper::let_go_of_many(JSContext* context) {
+    constexpr size_t many = 500;
+    if (parting_.size() >= many && runtime::may_end_nodes() && script_is_called_by_scripts(context)) let_go();
+}
+
 void node_keeper::release(html::node& n) {
     if (n.ref_count() == 1) parting_.emplace_back(&n);
     n.release();

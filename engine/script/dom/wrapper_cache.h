@@ -49,6 +49,8 @@ public:
     // objects: both leave that to the end of the outermost script call, or to the view's next update.
     bool has_parting() const { return !parting_.empty(); }
     void let_go();
+    // The same for one script that drops nodes by the thousand. Members call it that make nodes, before anything else.
+    void let_go_of_many(JSContext*);
     // Instead of releasing the node here and now.
     void release(html::node&);
     void release(tool::handle<html::node> n) { parting_.push_back(std::move(n)); }

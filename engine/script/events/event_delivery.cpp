@@ -24,7 +24,7 @@ public:
 
     // Handlers get the event, and perhaps the element that is meant. False when the handler has thrown.
     bool call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
-        return reported(c_, [&] {
+        auto run = [&] {
             hvalue arguments[2] = {hvalue(wrap(c_, offer_.proxy()))};
             if (passes_element) arguments[1] = hvalue(wrap_node(c_, const_cast<html::element*>(which)));
             const std::span<const hvalue> passed(arguments, passes_element ? 2 : 1);
@@ -32,7 +32,8 @@ public:
             const hvalue answer = is_function ? c_.call(handler, self, passed)
                                               : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
             if (JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get())) event_.code_word |= html::event::handled;
-        });
+        };
+        return reported(c_, run, dropped_nodes::may_end);
     }
 
 private:
