@@ -34,7 +34,8 @@ constexpr keyword box_sizing_pairs[] = {
 constexpr keyword caption_side_pairs[] = {
     {0, u"top"}, {1, u"bottom"}};
 constexpr keyword clear_pairs[] = {
-    {0, u"none"}, {1, u"left"}, {2, u"right"}, {3, u"both"}, {1, u"before"}, {2, u"after"}};
+    {0, u"none"}, {1, u"left"}, {2, u"right"}, {3, u"both"}, {1, u"before"}, {2, u"after"}, {1, u"inline-start"},
+    {2, u"inline-end"}};
 constexpr keyword clip_box_pairs[] = {
     {0, u"default"}, {1, u"content-box"}, {2, u"padding-box"}, {3, u"border-box"}, {4, u"margin-box"},
     {5, u"hit-margin-box"}};
@@ -62,7 +63,7 @@ constexpr keyword flex_direction_pairs[] = {
 constexpr keyword flex_wrap_pairs[] = {
     {0, u"nowrap"}, {1, u"wrap"}, {2, u"wrap-reverse"}};
 constexpr keyword float_side_pairs[] = {
-    {0, u"none"}, {1, u"left"}, {2, u"right"}};
+    {0, u"none"}, {1, u"left"}, {2, u"right"}, {1, u"inline-start"}, {2, u"inline-end"}};
 constexpr keyword flow_pairs[] = {
     {0, u"default"}, {1, u"vertical"}, {2, u"horizontal"}, {3, u"horizontal-wrap"}, {3, u"horizontal-flow"},
     {3, u"h-flow"}, {4, u"vertical-wrap"}, {4, u"vertical-flow"}, {4, u"v-flow"}, {5, u"grid"}, {6, u"w3grid"},

@@ -134,7 +134,14 @@ constexpr property built_in[] = {
     {"r", restyle}, {"rx", restyle}, {"ry", restyle}, {"x", restyle}, {"y", restyle}, {"d", restyle},
     {"flood-color", restyle}, {"flood-opacity", restyle}, {"lighting-color", restyle},
     {"color-interpolation-filters", restyle}, {"text-fill-color", restyle}, {"text-stroke", restyle},
-    {"text-stroke-width", restyle}, {"text-stroke-color", restyle}};
+    {"text-stroke-width", restyle}, {"text-stroke-color", restyle},
+    {"inset-block", relayout}, {"border-inline-width", relayout}, {"border-inline-style", restyle},
+    {"border-inline-color", restyle}, {"border-block-width", relayout}, {"border-block-style", restyle},
+    {"border-block-color", restyle}, {"border-inline-start-width", relayout}, {"border-inline-start-style", restyle},
+    {"border-inline-start-color", restyle}, {"border-inline-end-width", relayout},
+    {"border-inline-end-style", restyle}, {"border-inline-end-color", restyle},
+    {"border-start-start-radius", restyle}, {"border-start-end-radius", restyle},
+    {"border-end-start-radius", restyle}, {"border-end-end-radius", restyle}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -170,6 +177,8 @@ constexpr struct {
                     {"border-block-end-width", css_property_id::border_bottom_width},
                     {"border-block-end-style", css_property_id::border_bottom_style},
                     {"border-block-end-color", css_property_id::border_bottom_color},
+                    {"overflow-inline", css_property_id::overflow_x},
+                    {"overflow-block", css_property_id::overflow_y},
                     {"background-position-x", css_property_id::background_position_left},
                     {"background-position-y", css_property_id::background_position_top}};
 

@@ -69,7 +69,12 @@ enum class css_property_id : int {
     border_image_repeat, mask, mask_image, mask_repeat, mask_position, mask_size, mask_clip, mask_origin, mask_mode,
     mask_composite, mask_type, mix_blend_mode, isolation, clip_rule, paint_order, vector_effect, cx, cy, r, rx, ry,
     x, y, d, flood_color, flood_opacity, lighting_color, color_interpolation_filters, text_fill_color, text_stroke,
-    text_stroke_width, text_stroke_color, last_added = text_stroke_color
+    text_stroke_width, text_stroke_color,
+    inset_block, border_inline_width, border_inline_style, border_inline_color, border_block_width,
+    border_block_style, border_block_color, border_inline_start_width, border_inline_start_style,
+    border_inline_start_color, border_inline_end_width, border_inline_end_style, border_inline_end_color,
+    border_start_start_radius, border_start_end_radius, border_end_start_radius, border_end_end_radius,
+    last_added = border_end_end_radius
 };
 
 // Built-in names are found without a lock and without a copy.

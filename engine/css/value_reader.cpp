@@ -1,7 +1,7 @@
 #include "css/value_reader.h"
 
-#include "css/css_script.h"
 #include "css/css_parser.h"
+#include "css/css_script.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "style/color_value.h"
@@ -185,7 +185,7 @@ value value_reader::read_argument(value& name) {
             lexer_.next_declaration_token();
             item = read_one();
         } else {
-            item = read_item(token);
+            item = token == '[' ? read_bracketed_names() : read_item(token);
         }
         if (item.is_undefined()) return {};
         items.push(std::move(item));
@@ -214,17 +214,16 @@ void value_reader::add_constant(const value& constant) {
 }
 
 // [first second] is one name.
-void value_reader::read_bracketed_names() {
+value value_reader::read_bracketed_names() {
     tool::ustring names;
     int token;
     while ((token = lexer_.next_value_token()) == css_token::identifier) {
         if (!names.is_empty()) names += u' ';
         names += lexer_.token_text();
     }
-    if (token == ']')
-        group_.push(value(names, value::symbol));
-    else
-        lexer_.push_back();
+    if (token == ']') return value(names, value::symbol);
+    lexer_.push_back();
+    return {};
 }
 
 void value_reader::split_at_slashes() {
@@ -264,7 +263,9 @@ bool value_reader::read(place where, bool in_groups) {
         switch (token) {
             case ',': close_group(value::plain_list); break;
             case '/': group_.push(slash()), ++slashes_; break;
-            case '[': read_bracketed_names(); break;
+            case '[':
+                if (value names = read_bracketed_names(); names.is_defined()) group_.push(std::move(names));
+                break;
             case css_token::important: is_important_ = true; break;
             default: {
                 if (token == css_token::angle && !is_loose) return false;

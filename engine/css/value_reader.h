@@ -38,7 +38,7 @@ private:
     tool::value meaning_of(tool::wchars word);
     tool::value read_call();
     tool::value read_argument(tool::value& name);
-    void read_bracketed_names();
+    tool::value read_bracketed_names();  // undefined where the bracket isn't closed
     bool is_end(int token, place);
     void close_group(uint32_t kind);
     void add_constant(const tool::value&);

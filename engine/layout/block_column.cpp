@@ -1,6 +1,7 @@
 #include "layout/block_column.h"
 
 #include "layout/box_fitting.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
 #include "layout/margin_collapsing.h"
 #include "layout/positioned_elements.h"
@@ -191,7 +192,7 @@ int block_column::finish() {
     l_.min_content_height = bottom;
     l_.max_content_height = bottom + extra_;
     // Floats and lines beside them stand for good: boxes among them don't move any more.
-    l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats();
+    l_.needs_distribution = (flex_ || has_percentages_) && !floats_.has_floats() && !is_column_sheet(box_);
     if ((flex_ || has_percentages_) && !l_.needs_distribution) keep_heights();
     return bottom;
 }

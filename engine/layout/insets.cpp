@@ -1,4 +1,5 @@
 // Margins, borders and paddings in pixels.
+#include "layout/flows/css_grid.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
@@ -14,8 +15,21 @@ int to_pixels(view& v, const element& e, const size_v& length, axis a, int base)
     return std::clamp(a == axis::horizontal ? converter.get_px_x() : converter.get_px_y(), -largest, largest);
 }
 
+namespace {
+
+// That the percentages of all sides refer to: of the container, or of the columns that a grid has for the element.
+int get_column_width(view& v, const element& e) {
+    const element* above = e.layout_parent();
+    const css_grid* grid = above && above->used_style().flow == flow_code::w3grid ? css_grid::of(*above) : nullptr;
+    const size_t index = size_t(e.layout().item_index);
+    const bool has_columns = grid && index < grid->areas.size() && grid->areas[index].columns.size() > 0;
+    return has_columns ? grid->columns.size_of(grid->areas[index].columns) : get_container_size(v, e).width;
+}
+
+}  // namespace
+
 int inset_to_pixels(view& v, const element& e, const size_v& length, axis a, int base) {
-    if (a == axis::vertical && length.is_percent()) base = get_container_size(v, e).width;
+    if (a == axis::vertical && length.is_percent()) base = get_column_width(v, e);
     return to_pixels(v, e, length, a, base);
 }
 

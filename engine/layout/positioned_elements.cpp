@@ -12,6 +12,7 @@
 #include "layout/paint/box_shape.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
+#include "style/rare_style.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -286,12 +287,28 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
     }
     if (o.start_given() && o.end_given()) {
         int free = room_size - start - end - before - after;
-        if (declared_size(s, a).is_undefined_or_auto()) size = clamp_to_limits(v, e, a, free, room_size);
+        const int align = (a == axis::horizontal ? int(s.rare->justify_self) : int(s.align_self));
+        const bool is_aligned = gool::is_set(align) && align && align != text_align::stretch;
+        if (declared_size(s, a).is_undefined_or_auto() && !is_aligned) size = clamp_to_limits(v, e, a, free, room_size);
         start += share_of_start_margin(s, a, free - size);
+        if (is_aligned)
+            start += align == text_align::center ? (free - size) / 2 : align == text_align::end ? free - size : 0;
     }
     if (o.start_given()) return {room_start + start + before, size};
     if (o.end_given()) return {room_start + room_size - end - after - size, size};
     return {static_position, size};
+}
+
+// Of a box in given proportions whose height lies between "top" and "bottom"; unset for others.
+int get_width_between_offsets(view& v, element& e, int room) {
+    const style& s = e.used_style();
+    const offsets o = offsets_along(s, axis::vertical);
+    const bool is_open = s.width.is_undefined_or_auto() && s.height.is_undefined_or_auto();
+    if (!s.aspect_ratio.is_set() || !is_open || !o.start_given() || !o.end_given()) return gool::unset_int;
+    const gool::insets outside = e.layout().outer_insets() + e.layout().margins;
+    const int height = room - outside.vertical() - to_pixels(v, e, *o.start, axis::vertical, room) -
+                       to_pixels(v, e, *o.end, axis::vertical, room);
+    return int(float(std::max(0, height)) * std::abs(s.aspect_ratio.or_default()) + 0.5f);
 }
 
 // In a grid, and in a flexible row or column, a box that isn't told where to be stands as if it were the only one.
@@ -333,6 +350,7 @@ gool::point lay_out_one(view& v, element& container, element& e) {
         if (!side->is_undefined_or_auto()) taken += to_pixels(v, e, *side, axis::horizontal, size.width);
     }
     int width = get_shrink_to_fit_width(v, e, size.width, taken);
+    if (const int own = get_width_between_offsets(v, e, size.height); is_set(own)) width = own;
     where.x += align_alone(e, axis::horizontal, width);
     placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width);
     e.set_width(v, across.size);

@@ -1,6 +1,8 @@
 #include "layout/used_sizes.h"
 
 #include "dom/element_extras.h"
+#include "layout/flows/column_sheets.h"
+#include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
 
@@ -62,14 +64,37 @@ int get_content_height_at(view& v, element& e, int width) {
 
 namespace {
 
+// The height that a style gives, or that of the row which the box fills; unset while the content decides.
+int find_definite_height(view& v, const element& e) {
+    const size_v& height = e.used_style().height;
+    if (height.is_definite_length()) return to_pixels(v, e, height, down, 0);
+    const element* above = e.layout_parent();
+    const int room = above ? get_fixed_height(v, *above) : 0;
+    if (height.is_percent() && room) return to_pixels(v, e, height, down, room);
+    const bool fills = height.is_undefined_or_auto() && room && fills_its_row(*above, e);
+    return fills ? room - e.layout().outer_insets().vertical() - e.layout().margins.vertical() : unset_int;
+}
+
 // The side that is open follows the other one, in the proportions that the style names.
 int size_by_ratio(view& v, element& e, axis a) {
     const style& s = e.used_style();
     if (!s.aspect_ratio.is_set()) return unset_int;
-    const float ratio = s.aspect_ratio.or_default();
-    const size_v& height = s.height;
+    // Below 0: only of what has none of its own.
+    const bool is_picture = e.has_box() && (e.flow().code() == flow_code::image || e.flow().code() == flow_code::svg);
+    if (s.aspect_ratio.or_default() < 0 && is_picture) return unset_int;
+    const float ratio = std::abs(s.aspect_ratio.or_default());
     if (a == down) return e.layout().width > 0 ? int(float(e.layout().width) / ratio + 0.5f) : unset_int;
-    return height.is_definite_length() ? int(float(to_pixels(v, e, height, down, 0)) * ratio + 0.5f) : unset_int;
+    const int height = find_definite_height(v, e);
+    return is_set(height) ? int(float(height) * ratio + 0.5f) : unset_int;
+}
+
+// What shrinks to its content follows the limits of its height, too.
+int limit_by_ratio(view& v, element& e, int width) {
+    const style& s = e.used_style();
+    const float ratio = std::abs(s.aspect_ratio.or_default());
+    auto limit = [&](const size_v& height) { return int(float(to_pixels(v, e, height, down, 0)) * ratio + 0.5f); };
+    if (s.max_height.is_definite_length()) width = std::min(width, limit(s.max_height));
+    return s.min_height.is_definite_length() ? std::max(width, limit(s.min_height)) : width;
 }
 
 }  // namespace
@@ -99,6 +124,9 @@ int forced_size(const element& e, axis a) {
 int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
     if (!length.is_defined() || length.is_flex()) return unset_int;
     if (length.is_auto()) return get_behavior_size(v, e, a);
+    if (length.is_intrinsic_keyword() && a == across) {
+        if (const int size = size_by_ratio(v, e, a); is_set(size)) return size;
+    }
     if (length.is(length_keyword::min_content)) return min_content(v, e, a);
     if (length.is(length_keyword::max_content)) return max_content(v, e, a);
     return to_pixels(v, e, length, a, base);
@@ -247,6 +275,8 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
         width = s.is_scrollable_x() ? 0 : least;
     else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared))
         width = declared;
+    else if (s.aspect_ratio.is_set())
+        width = limit_by_ratio(v, e, or_zero(size_by_ratio(v, e, across)) ? size_by_ratio(v, e, across) : width);
 
     int min = definite_size(v, e, s.min_width, across, base);
     if (s.min_width.is_auto() && !is_set(min)) min = least;
@@ -260,6 +290,10 @@ int clamp_to_limits(view& v, element& e, axis a, int size, int base) {
     const style& s = e.used_style(v);
     int min = definite_size(v, e, declared_min(s, a), a, base), max = definite_size(v, e, declared_max(s, a), a, base);
     return std::max({is_set(max) ? std::min(size, max) : size, or_zero(min), inner_insets(e, a)});
+}
+
+static bool may_be_lower_than_content(const style& s) {
+    return s.min_height.is_definite_length() || s.overflow_y.or_default() > overflow::visible;
 }
 
 int get_used_height(view& v, element& e, gool::size container) {
@@ -281,7 +315,10 @@ int get_used_height(view& v, element& e, gool::size container) {
     } else if (!s.height.is_defined() || s.height.is_auto()) {
         // What scrolls can be lower than its content.
         if (int own = get_behavior_size(v, e, down); is_set(own))
-            height = s.is_scrollable_y() ? own : std::max(own, height);
+            // In given proportions, a least height of its own has the same effect.
+            height = s.is_scrollable_y() || (s.aspect_ratio.is_set() && may_be_lower_than_content(s))
+                         ? own
+                         : std::max(own, height);
     } else if (s.height.is_flex()) {
         if (e.float_side(v)) limit = most;
         // A pane that scrolls needs nothing for itself: it takes what its container can spare.
@@ -317,6 +354,7 @@ gool::size get_client_size(const element& e) {
 }
 
 int get_fixed_height(view& v, const element& e) {
+    if (is_column_sheet(e)) return get_fixed_height(v, *e.layout_parent());
     const size_v& height = e.used_style().height;
     if (!height.is_definite_length()) return 0;
     return std::max(0, to_pixels(v, e, height, down, 0) - e.layout().inner_insets().vertical());

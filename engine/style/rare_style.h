@@ -44,6 +44,7 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(tool::value, counter_reset)                                                                     \
     FIELD(tool::value, counter_increment)                                                                 \
     FIELD(tool::value, counter_set)                                                                       \
+    FIELD(enum_v<css_keywords::text_align>, justify_self) /* in grids, and of what is absolute */         \
     FIELD(int_v, column_count)                                                                            \
     FIELD(size_v, column_width)                                                                           \
     FIELD(size_v, column_rule_width)                                                                      \

@@ -225,6 +225,32 @@ bool apply_inline_border(style& s, const declared_value& v) {
     return (!Start || set_border_side(s, is_right<true>(s) ? right : left, v.items)) &&
            (!End || set_border_side(s, is_right<false>(s) ? right : left, v.items));
 }
+// Of the line where the text begins, where it ends, or both; two values are for the two.
+using set_side = bool (*)(style&, int side, const value&);
+template <set_side Set, bool Start, bool End>
+bool apply_inline_line(style& s, const declared_value& v) {
+    if (v.items.size() > (Start && End ? 2u : 1u)) return false;
+    return (!Start || Set(s, is_right<true>(s) ? right : left, v.items[0])) &&
+           (!End || Set(s, is_right<false>(s) ? right : left, v.items[v.items.size() - 1]));
+}
+template <set_side Set>
+bool apply_block_line(style& s, const declared_value& v) {
+    return v.items.size() <= 2 && Set(s, top, v.items[0]) && Set(s, bottom, v.items[v.items.size() - 1]);
+}
+bool set_side_width(style& s, int side, const value& v) { return set_border_width(s.border_width[side], v); }
+bool set_side_style(style& s, int side, const value& v) { return s.border_style[side].set_from_value(v); }
+bool set_side_color(style& s, int side, const value& v) { return set_color(s.border_color[side], v); }
+
+// Corners are numbered from the top left one clockwise.
+template <int Ltr, int Rtl>
+bool apply_inline_corner(style& s, const declared_value& v) {
+    return s.direction == direction::rtl ? apply_corner<Rtl>(s, v) : apply_corner<Ltr>(s, v);
+}
+
+bool apply_block_inset(style& s, const declared_value& v) {
+    return v.items.size() <= 2 && set_dips(s.top, v.items[0]) && set_dips(s.bottom, v.items[v.items.size() - 1]);
+}
+
 bool apply_block_border(style& s, const declared_value& v) {
     return set_border_side(s, top, v.items) && set_border_side(s, bottom, v.items);
 }
@@ -351,6 +377,23 @@ void add_box_rules(property_rules& rules) {
     add(id::border_inline_start, {apply_inline_border<true, false>});
     add(id::border_inline_end, {apply_inline_border<false, true>});
     add(id::border_block, {apply_block_border});
+    add(id::inset_block, {apply_block_inset});
+    add(id::border_inline_width, {apply_inline_line<set_side_width, true, true>});
+    add(id::border_inline_style, {apply_inline_line<set_side_style, true, true>});
+    add(id::border_inline_color, {apply_inline_line<set_side_color, true, true>});
+    add(id::border_inline_start_width, {apply_inline_line<set_side_width, true, false>});
+    add(id::border_inline_start_style, {apply_inline_line<set_side_style, true, false>});
+    add(id::border_inline_start_color, {apply_inline_line<set_side_color, true, false>});
+    add(id::border_inline_end_width, {apply_inline_line<set_side_width, false, true>});
+    add(id::border_inline_end_style, {apply_inline_line<set_side_style, false, true>});
+    add(id::border_inline_end_color, {apply_inline_line<set_side_color, false, true>});
+    add(id::border_block_width, {apply_block_line<set_side_width>});
+    add(id::border_block_style, {apply_block_line<set_side_style>});
+    add(id::border_block_color, {apply_block_line<set_side_color>});
+    add(id::border_start_start_radius, {apply_inline_corner<0, 1>});
+    add(id::border_start_end_radius, {apply_inline_corner<1, 0>});
+    add(id::border_end_end_radius, {apply_inline_corner<2, 3>});
+    add(id::border_end_start_radius, {apply_inline_corner<3, 2>});
 
     add(id::outline, {apply_outline});
     add(id::outline_style, keyword_rule<field<&style::outline_style>>());

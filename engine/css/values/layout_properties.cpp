@@ -370,6 +370,12 @@ bool apply_align_self(style& s, const declared_value& v) {
     return is_known;
 }
 
+bool apply_justify_self(style& s, const declared_value& v) {
+    const bool is_known = s.horizontal_align.set_from_value(alignment_word(v));
+    if (is_known) s.rare.edit().justify_self = s.horizontal_align;
+    return is_known;
+}
+
 // From all four edges of the container.
 bool apply_inset(style& s, const declared_value& v) {
     side_lengths sides;
@@ -379,14 +385,16 @@ bool apply_inset(style& s, const declared_value& v) {
     return true;
 }
 
-// "16 / 9" or "1.5"; with "auto", pictures keep their own.
+// "16 / 9" or "1.5"; with "auto", pictures keep their own, and the number is negative.
 bool apply_aspect_ratio(style& s, const declared_value& v) {
     tool::array<value> numbers = flattened(v);
+    const bool is_usual =
+        std::ranges::any_of(numbers, [](const value& item) { return item.is_null(value::automatic); });
     numbers.remove_if([](const value& item) { return !item.is_number(); });
     if (numbers.size() > 2 || (numbers.is_empty() && !v.first().is_null(value::automatic))) return false;
     const double across = numbers.is_empty() ? 0 : numbers[0].get_double();
     const double down = numbers.size() < 2 ? 1 : numbers[1].get_double();
-    s.aspect_ratio = across > 0 && down > 0 ? float_v(float(across / down)) : float_v();
+    s.aspect_ratio = across > 0 && down > 0 ? float_v(float(is_usual ? -across / down : across / down)) : float_v();
     return true;
 }
 
@@ -428,7 +436,11 @@ void add_layout_rules(property_rules& rules) {
     add(id::align_content, write_only(content_vertical));
     property_rule horizontal = alignment_rule<field<&style::horizontal_align>>();
     add(id::horizontal_align, horizontal);
-    add(id::justify_self, horizontal);
+    // Blocks also stand where the text around them begins; cells and what is absolute don't.
+    add(id::justify_self, {apply_justify_self, horizontal.read, [](style& s) {
+                               s.horizontal_align = {};
+                               if (s.rare.is_set()) s.rare.edit().justify_self = {};
+                           }});
     property_rule content_horizontal = alignment_rule<field<&style::content_horizontal_align>>();
     add(id::content_horizontal_align, content_horizontal);
     add(id::justify_content, write_only(content_horizontal));
@@ -438,6 +450,7 @@ void add_layout_rules(property_rules& rules) {
     add(id::place_self, {[](style& s, const declared_value& v) {
             const bool is_known = apply_keyword_pair<&style::align_self, &style::horizontal_align>(s, v);
             s.vertical_align = s.align_self;
+            s.rare.edit().justify_self = s.horizontal_align;
             return is_known;
         }});
     add(id::place_content, {apply_keyword_pair<&style::content_vertical_align, &style::content_horizontal_align>});

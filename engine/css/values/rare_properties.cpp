@@ -62,6 +62,7 @@ bool apply_clip(style& s, const declared_value& v) {
 
 bool apply_column_count(style& s, const declared_value& v) {
     if (v.first().is_null(value::automatic)) return s.rare.edit().column_count = {}, true;
+    if (v.first().is_inherit()) return s.rare.edit().column_count = inherit_code, true;
     if (!v.first().is_number() || v.first().get_int() < 1) return false;
     return s.rare.edit().column_count = v.first().get_int(), true;
 }
@@ -88,6 +89,10 @@ bool apply_columns(style& s, const declared_value& v) {
 
 bool apply_column_rule(style& s, const declared_value& v) {
     rare_box_style& rare = s.rare.edit();
+    if (v.first().is_inherit()) {
+        rare.column_rule_width = length_keyword::inherit, rare.column_rule_style = inherit_code;
+        return rare.column_rule_color = color_v::inherit(), true;
+    }
     rare.column_rule_width = {}, rare.column_rule_style = {}, rare.column_rule_color = {};
     return std::ranges::all_of(v.items, [&](const value& item) {
         return set_keyword(rare.column_rule_style, item) ||

@@ -5,6 +5,7 @@
 #include "layout/margin_collapsing.h"
 #include "layout/used_sizes.h"
 #include "style/flex_factors.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -268,9 +269,9 @@ int get_alignment_in_column(const element& container, const element& box) {
     const style &s = box.used_style(), &around = container.used_style();
     int code;
     if (container.flow().code() == flow_code::w3grid)
-        code = s.horizontal_align.or_default() ? s.horizontal_align.or_default()
-               : is_picture(box)               ? around.justify_items.or_default(text_align::start)
-                                               : around.justify_items.or_default(text_align::stretch);
+        code = s.rare->justify_self.or_default() ? s.rare->justify_self.or_default()
+               : is_picture(box)                 ? around.justify_items.or_default(text_align::start)
+                                                 : around.justify_items.or_default(text_align::stretch);
     else
         code = s.align_self.or_default()     ? s.align_self.or_default()
                : around.align_items.is_set() ? around.align_items.or_default()
@@ -283,6 +284,15 @@ int get_alignment_in_column(const element& container, const element& box) {
 
 bool is_flexible_column(const element& container) {
     return is_in_flex_mode(container) && container.used_style().flex_direction.or_default() >= flex_direction::column;
+}
+
+bool fills_its_row(const element& row, const element& box) {
+    const style& s = box.used_style();
+    if (!is_in_flex_mode(row) || is_flexible_column(row) || row.used_style().flex_wrap.or_default()) return false;
+    const int alignment =
+        s.align_self.or_default() ? s.align_self.or_default() : row.used_style().align_items.or_default();
+    const bool gives_way = s.margin[1].is_auto() || s.margin[3].is_auto();
+    return !gives_way && (!alignment || alignment == vertical_align::stretch);
 }
 
 bool is_from_right(const element& row) {
