@@ -3,7 +3,6 @@
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
-#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
@@ -259,6 +258,17 @@ outcome match_chain(const element& e, const style_def& compound, const search& s
                                                     : match_ancestors(*from, *left, s);
 }
 
+// Matching changes nothing: plain references lead through the tree. Stops where `visit` answers false, and answers
+// that.
+template <class Visit>
+bool visit_below(const element& top, const Visit& visit) {
+    for (const tool::handle<node>& child : top.children()) {
+        element* e = child->as_element();
+        if (e && !(visit(*e) && visit_below(*e, visit))) return false;
+    }
+    return true;
+}
+
 using selector_list = tool::array<tool::handle<style_def>>;
 
 // Scripts ask with the same few texts again and again.
@@ -299,20 +309,22 @@ bool element::matches(const style_def& selector, const element* scope) const {
 element* element::select_first(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
-    element_walker walk(*root);
-    element* e = walk.next();
-    while (e && !matches_any(*e, list, root)) e = walk.next();
-    return e;
+    element* found = nullptr;
+    visit_below(*root, [&](element& e) {
+        if (matches_any(e, list, root)) found = &e;
+        return !found;
+    });
+    return found;
 }
 
 tool::array<tool::handle<element>> element::select_all(tool::wchars selectors) const {
     const element* root = search_root(*this, selectors);
     const selector_list list = parsed(selectors);
     tool::array<tool::handle<element>> all;
-    element_walker walk(*root);
-    while (element* e = walk.next()) {
-        if (matches_any(*e, list, root)) all.push(tool::handle<element>(e));
-    }
+    visit_below(*root, [&](element& e) {
+        if (matches_any(e, list, root)) all.push(&e);
+        return true;
+    });
     return all;
 }
 

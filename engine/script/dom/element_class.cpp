@@ -54,12 +54,13 @@ bool may_be_given(JSContext* c, const element& e, JSAtom name) {
 
 // Behaviors with a passport come first, then what moves the element, which is there for as long as it does.
 std::optional<fom_asset_t*> find_asset(JSContext* c, element& e, JSAtom name) {
-    html::view* const v = e.view();
-    if (v && name == runtime::of(c)[name::window]) {
-        if (html::popup* shown = v->popups().find(e)) return shown;
+    if (name == runtime::of(c)[name::window]) {
+        html::view* const v = e.view();
+        if (html::popup* shown = v ? v->popups().find(e) : nullptr) return shown;
     }
     if (!may_be_given(c, e, name)) return {};
-    if (v) e.used_style(*v);
+    const tool::handle<element> keep(&e);
+    if (html::view* const v = e.view()) e.used_style(*v);
     if (html::ctl* control = find_behavior(c, e.behaviors(), name)) return control->as_asset();
     if (!e.animations()) return {};
     const tool::string wanted = atom_text(c, name);
@@ -70,7 +71,7 @@ std::optional<fom_asset_t*> find_asset(JSContext* c, element& e, JSAtom name) {
 }
 
 int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst object, JSAtom name) {
-    const tool::handle<element> e = element_of(object);
+    element* const e = element_of(object);
     const std::optional<fom_asset_t*> found = e ? find_asset(c, *e, name) : std::nullopt;
     if (!found) return 0;
     if (out) *out = {listed, wrap_asset(c, *found), JS_UNDEFINED, JS_UNDEFINED};
