@@ -84,13 +84,18 @@ int size_by_ratio(view& v, element& e, axis a) {
     if (s.aspect_ratio.or_default() < 0 && is_picture) return unset_int;
     const float ratio = std::abs(s.aspect_ratio.or_default());
     if (a == down) return e.layout().width > 0 ? int(float(e.layout().width) / ratio + 0.5f) : unset_int;
-    const int height = find_definite_height(v, e);
-    return is_set(height) ? int(float(height) * ratio + 0.5f) : unset_int;
+    int height = find_definite_height(v, e);
+    if (!is_set(height)) return unset_int;
+    if (s.max_height.is_definite_length()) height = std::min(height, to_pixels(v, e, s.max_height, down, 0));
+    if (s.min_height.is_definite_length()) height = std::max(height, to_pixels(v, e, s.min_height, down, 0));
+    return int(float(height) * ratio + 0.5f);
 }
 
-// What shrinks to its content follows the limits of its height, too.
-int limit_by_ratio(view& v, element& e, int width) {
+// Of a box that is as wide as its content unless it has proportions: then its height counts, or the limits of that.
+int width_by_ratio(view& v, element& e, int width) {
     const style& s = e.used_style();
+    if (!s.aspect_ratio.is_set()) return width;
+    if (const int own = size_by_ratio(v, e, across); is_set(own)) return own;
     const float ratio = std::abs(s.aspect_ratio.or_default());
     auto limit = [&](const size_v& height) { return int(float(to_pixels(v, e, height, down, 0)) * ratio + 0.5f); };
     if (s.max_height.is_definite_length()) width = std::min(width, limit(s.max_height));
@@ -124,11 +129,11 @@ int forced_size(const element& e, axis a) {
 int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
     if (!length.is_defined() || length.is_flex()) return unset_int;
     if (length.is_auto()) return get_behavior_size(v, e, a);
-    if (length.is_intrinsic_keyword() && a == across) {
-        if (const int size = size_by_ratio(v, e, a); is_set(size)) return size;
+    const bool is_least = length.is(length_keyword::min_content);
+    if (is_least || length.is(length_keyword::max_content)) {
+        const int content = is_least ? min_content(v, e, a) : max_content(v, e, a);
+        return a == across ? width_by_ratio(v, e, content) : content;
     }
-    if (length.is(length_keyword::min_content)) return min_content(v, e, a);
-    if (length.is(length_keyword::max_content)) return max_content(v, e, a);
     return to_pixels(v, e, length, a, base);
 }
 
@@ -276,7 +281,8 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
     else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared))
         width = declared;
     else if (s.aspect_ratio.is_set())
-        width = limit_by_ratio(v, e, or_zero(size_by_ratio(v, e, across)) ? size_by_ratio(v, e, across) : width);
+        width = std::max(keeps_content_size(e, across) && !s.min_width.is_defined() ? least : 0,
+                         width_by_ratio(v, e, width));
 
     int min = definite_size(v, e, s.min_width, across, base);
     if (s.min_width.is_auto() && !is_set(min)) min = least;

@@ -184,6 +184,29 @@ bool apply_pair(style& s, const declared_value& v) {
     return set_dips(s.*First, v.items[0]) && set_dips(s.*Second, v.items[v.items.size() - 1]);
 }
 
+// No gap is narrower than none.
+bool set_gap(size_v& out, const value& v) {
+    size_v gap;
+    if (v.is_symbol() && v.get_chars() == u"normal") return out = {}, true;
+    if (!gap.set_from_value(v, bare_number::plain)) return false;
+    const bool is_plain = gap.unit() != length_unit::keyword && gap.unit() != length_unit::expression;
+    if (is_plain && gap.value() < 0) return false;
+    return out = gap, true;
+}
+
+template <auto Field>
+property_rule gap_rule() {
+    property_rule rule = length_rule<field<Field>, bare_number::plain>();
+    rule.apply = [](style& s, const declared_value& v) { return set_gap(s.*Field, v.first()); };
+    return rule;
+}
+
+// The first length is the space between rows.
+bool apply_gaps(style& s, const declared_value& v) {
+    return v.items.size() <= 2 && set_gap(s.border_spacing_y, v.items[0]) &&
+           set_gap(s.border_spacing_x, v.items[v.items.size() - 1]);
+}
+
 template <auto Sides>
 bool apply_sides(style& s, const declared_value& v) {
     return set_sides(s.*Sides, v.items, set_dips);
@@ -269,13 +292,22 @@ constexpr property_rule inline_side_rule() {
             nullptr, [](style& s) { inline_side<Sides, Start>(s) = {}; }};
 }
 
+// All that the container has, which a block takes anyhow.
+bool is_stretched(const value& v) {
+    return v.is_string() && (v.get_chars() == u"stretch" || v.get_chars() == u"-webkit-fill-available");
+}
+
 // What makes no sense as a size leaves the earlier one.
 template <auto Field>
 property_rule size_rule() {
     property_rule rule = length_rule<field<Field>>();
     rule.apply = [](style& s, const declared_value& v) {
         size_v size;
-        if (!set_dips(size, v.first())) return false;
+        constexpr int whole = 100'000;
+        if (is_stretched(v.first()))
+            size = Field == &style::height ? size_v(length_unit::percent, whole) : size_v();
+        else if (!set_dips(size, v.first()))
+            return false;
         const bool is_plain = size.unit() != length_unit::keyword && size.unit() != length_unit::expression;
         if (is_plain && size.value() < 0) return false;
         s.*Field = size;
@@ -425,13 +457,10 @@ void add_box_rules(property_rules& rules) {
     add(id::opacity, opacity_rule<field<&style::opacity>>());
     add(id::box_shadow, shadow_rule<field<&style::box_shadow>>());
 
-    // The first length is the space between rows.
-    property_rule column_gap = length_rule<field<&style::border_spacing_x>, bare_number::plain>();
-    property_rule row_gap = length_rule<field<&style::border_spacing_y>, bare_number::plain>();
+    property_rule column_gap = gap_rule<&style::border_spacing_x>(), row_gap = gap_rule<&style::border_spacing_y>();
     for (css_property_id each : {id::border_spacing_x, id::column_gap, id::grid_column_gap}) add(each, column_gap);
     for (css_property_id each : {id::border_spacing_y, id::row_gap, id::grid_row_gap}) add(each, row_gap);
-    for (css_property_id each : {id::border_spacing, id::gap})
-        add(each, {apply_pair<&style::border_spacing_y, &style::border_spacing_x>});
+    for (css_property_id each : {id::border_spacing, id::gap, id::grid_gap}) add(each, {apply_gaps});
 }
 
 }  // namespace html

@@ -240,10 +240,16 @@ void reset_grid_area(style& s) {
     reset_field<group_field<&style::grid, &grid_style::grid_column_end>>(s);
 }
 
+bool may_be_track(const value& item) {
+    constexpr std::u16string_view known[] = {u"repeat", u"minmax", u"fit-content", u"var"};
+    return !item.is_function_call() || std::ranges::find(known, item.get_function()->name.view()) != std::end(known);
+}
+
 // Always a list, so that one track reads as several do.
 template <auto Tracks>
 property_rule track_rule() {
     return {[](style& s, const declared_value& v) {
+                if (!std::ranges::all_of(v.items, may_be_track)) return false;
                 s.grid.edit().*Tracks = v.first().is_null(value::none) ? value() : value::make_array(v.items);
                 return true;
             },
@@ -455,7 +461,13 @@ void add_layout_rules(property_rules& rules) {
         }});
     add(id::place_content, {apply_keyword_pair<&style::content_vertical_align, &style::content_horizontal_align>});
 
-    add(id::flex, value_rule<field<&style::flex>>());
+    property_rule flex = value_rule<field<&style::flex>>();
+    flex.apply = [](style& s, const declared_value& v) {
+        const bool makes_sense = v.items.size() <= 3;
+        if (makes_sense) s.flex = whole_value(v);
+        return makes_sense;
+    };
+    add(id::flex, flex);
     add(id::flex_grow, flex_part_rule<&flex_factors::grow>());
     add(id::flex_shrink, flex_part_rule<&flex_factors::shrink>());
     add(id::flex_basis, flex_part_rule<&flex_factors::basis>());

@@ -45,7 +45,8 @@ bool spans_columns(view& v, node& n) {
 }  // namespace
 
 bool is_column_sheet(const element& e) {
-    return e.is_synthetic() && e.tag == tag::div && e.layout_parent() && column_sheets::of(*e.layout_parent());
+    return e.is_synthetic() && e.tag == tag::div && e.layout_parent() && e.layout_parent()->has_box() &&
+           e.layout_parent()->flow().code() == flow_code::columns;
 }
 
 node_list make_column_sheets(view& v, element& container, const node_list& nodes) {

@@ -189,7 +189,7 @@ int columns_flow::layout_height(view& v, element& e, int height) const {
 
 void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, const column_sheets& all) {
     const rare_box_style& s = *e.used_style().rare;
-    if (s.column_rule_style.or_default() == border_style::none) return;
+    if (const int style = s.column_rule_style.or_default(); !style || style == border_style::hidden) return;
     const size_v& declared = s.column_rule_width;
     const int width = pixels(v, e, declared.is_defined() ? declared : size_v(length_keyword::medium)).get_px_x();
     const bool has_color = s.column_rule_color.is_defined() && !s.column_rule_color.is_current();

@@ -32,6 +32,12 @@ int natural_width(view& v, element& box, const size_v& basis, int room) {
                                                        : to_pixels(v, box, basis, axis::horizontal, room);
     if (has_own_width(s, room)) return get_declared_width(v, box);
     const int own = get_behavior_size(v, box, axis::horizontal);
+    const element* row = box.layout_parent();
+    const int height = row && is_picture(box) && fills_its_row(*row, box) ? get_fixed_height(v, *row) : 0;
+    const gool::image* picture = height ? box.flow().get_picture(box) : nullptr;
+    if (picture && picture->get_size().height > 0)
+        return mul_div(height - box.layout().outer_insets().vertical(), picture->get_size().width,
+                       picture->get_size().height);
     return is_set(own) ? own : get_max_content_width(v, box);
 }
 

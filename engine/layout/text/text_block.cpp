@@ -89,8 +89,10 @@ public:
         layout_record& l = e.layout();
         set_object_limits(v, *flow->paragraph);
         flow->paragraph->set_first_indent(text_indent_of(v, e, 0));
-        int min = int(std::ceil(flow->paragraph->min_content_width()));
-        int max = int(std::ceil(flow->paragraph->max_content_width()));
+        // Between letters of no size are spaces that nobody sees.
+        constexpr float unseen = 1.0f / 64;
+        int min = int(std::ceil(flow->paragraph->min_content_width() - unseen));
+        int max = int(std::ceil(flow->paragraph->max_content_width() - unseen));
         const style& s = e.used_style();
         // Text that may break anywhere still wants to be read.
         constexpr int least_room = 10;
