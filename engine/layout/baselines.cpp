@@ -1,9 +1,11 @@
 #include "layout/baselines.h"
 
 #include "layout/layout_flow.h"
+#include "layout/text/text_fonts.h"
 #include "layout/text/text_styles.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
+#include "style/style_codes.h"
 
 namespace html::layout {
 
@@ -18,12 +20,37 @@ line_box get_line_box(view& v, element& e, text_line line) {
     return {outside.top + baseline, l.height - baseline + outside.bottom};
 }
 
+namespace {
+
+// Text that is aligned by its line's height instead of its baseline: how far below that of its parent it stands.
+float get_alignment_shift(view& v, element& e, element& parent) {
+    const style &s = e.used_style(), &around = parent.used_style();
+    const int alignment = s.vertical_align.or_default(vertical_align::baseline);
+    const bool is_aligned = alignment == vertical_align::middle || alignment == vertical_align::text_top ||
+                            alignment == vertical_align::text_bottom;
+    // Within an inline element, others have its alignment and move with it.
+    const bool is_inherited = around.display == display::inline_ && around.vertical_align == s.vertical_align;
+    if (!is_aligned || is_inherited || s.display != display::inline_) return 0;
+    const line_height line = measure_text_style(v, e, e, s, text_fonts::of_thread()).height;
+    const SkFontMetrics font = font_metrics_of(v, parent);
+    if (alignment == vertical_align::text_top) return font.fAscent - line.above;
+    if (alignment == vertical_align::text_bottom) return font.fDescent - line.below;
+    return -(font.fXHeight + line.above + line.below) / 2;
+}
+
+}  // namespace
+
 float get_baseline_shift(view& v, const element& container, const element& e) {
     float shift = 0;
     for (const element* above = &e; above && above != &container; above = above->style_parent()) {
         const size_v& own = above->used_style().baseline_shift;
         const element* parent = above->style_parent();
-        if (!own.is_defined() || !parent) continue;
+        if (!parent) continue;
+        if (!own.is_defined()) {
+            if (above->used_style().vertical_align.is_set())
+                shift += get_alignment_shift(v, const_cast<element&>(*above), const_cast<element&>(*parent));
+            continue;
+        }
         if (own.unit() == length_unit::height_percent) {
             shift -= float(get_own_line_height(v, const_cast<element&>(*above)) * own.number() / 100);
             continue;

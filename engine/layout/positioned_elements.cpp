@@ -10,6 +10,7 @@
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
+#include "layout/text/inline_room.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
@@ -94,17 +95,23 @@ bool contains_positioned(view& v, element& e) {
            s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
 }
 
-element* find_positioned_container(view& v, element& e) {
-    if (e.is_shown_as_popup()) return v.root();
-    if (e.used_style(v).position == position::fixed) return e.get_document();
+// May be an inline element.
+element* find_element_around(view& v, element& e) {
     element* container = e.layout_parent();
     // What stays in its column is cut with it.
     const bool stays = e.used_style().position == position::relative;
     while (container && !contains_positioned(v, *container) && !(stays && layout::is_column_sheet(*container)))
         container = container->layout_parent();
+    return container;
+}
+
+element* find_positioned_container(view& v, element& e) {
+    if (e.is_shown_as_popup()) return v.root();
+    if (e.used_style(v).position == position::fixed) return e.get_document();
+    element* container = find_element_around(v, e);
     // A line of text has no box of its own.
-    while (container && container->has_layout() && !container->has_box() && container->layout_parent())
-        container = container->layout_parent();
+    auto has_none = [&v](element& c) { return c.is_inline(v) || (c.has_layout() && !c.has_box()); };
+    while (container && has_none(*container) && container->layout_parent()) container = container->layout_parent();
     return container;
 }
 
@@ -328,6 +335,14 @@ int align_alone(const element& e, axis a, int size) {
                : align_in_row(*around, e.used_style().align_self.or_default(around->used_style().align_items), free);
 }
 
+// What is positioned in an inline element has its room from there.
+void take_inline_room(view& v, element& container, element& e, gool::rect& room) {
+    element *around = find_element_around(v, e), *block = nullptr;
+    if (!around || around == &container || around->has_box() || !around->is_inline(v)) return;
+    if (gool::rect inside; e.used_style().position == position::absolute && find_inline_room(v, *around, inside, block))
+        room = inside.translated(get_offset_from(v, *block, container) + container.layout().content_offset);
+}
+
 gool::point lay_out_one(view& v, element& container, element& e) {
     e.ensure_layout(v);
     gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
@@ -341,6 +356,7 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     if (!container.layout().scroll) room = room.translated(container.layout().content_offset);
     if (e.layout_parent() == &container && container.flow().code() == flow_code::w3grid)
         room = get_room_between_lines(container, e, room);
+    take_inline_room(v, container, e, room);
     gool::size size = {room.width(), room.height()};
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);

@@ -64,8 +64,12 @@ bool is_one_piece(const element& e) {
     return tag::get_kind(e.tag) == tag::kind::inline_block || std::ranges::find(blocks, e.tag) != std::end(blocks);
 }
 
-// Only boxes can be moved, or hold what is placed in them.
-bool needs_box(const element& e, const style& s) { return s.position == position::relative && e.tag != tag::br; }
+// Only boxes can be moved, or have a place in the stack. Others hold what is placed in them, but stay in their lines.
+bool needs_box(const element& e, const style& s) {
+    if (s.position != position::relative || e.tag == tag::br) return false;
+    auto moves = [](const size_v& side) { return !side.is_undefined_or_auto() && !side.is_zero(); };
+    return s.z_index.is_set() || moves(s.left) || moves(s.top) || moves(s.right) || moves(s.bottom);
+}
 
 // The boxes of a grid and of a flexible row or column have their place in the stack without a position.
 bool is_arranged(const element& e) {

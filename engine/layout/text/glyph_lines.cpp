@@ -245,8 +245,8 @@ void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
 
 void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) const {
     const tool::array<SkColor> colors = inks_.colors(forced_color);
-    const tool::array<text_inks::distance>& distances = inks_.distances();
-    text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {distances.begin(), size_t(distances.size())});
+    const tool::array<text_inks::measure>& measures = inks_.measures();
+    text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())});
     paragraph_->lines()[size_t(line)].paint(&painter, x, y + down_);
 }
 

@@ -106,23 +106,27 @@ void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::poin
     const tool::array<placed_line>& lines = flow.paragraph->lines();
     for (const text_flow::inline_frame& f : flow.frames) {
         element& e = *f.of;
-        if (f.end <= f.start || !e.is_visible(v)) continue;
+        // What holds no text may still have borders, around the room that they take.
+        const bool is_empty = f.end <= f.start;
+        const int first = f.start - is_empty;
+        if (first < 0 || !e.is_visible(v)) continue;
         const SkFontMetrics font = font_metrics_of(v, e);
         const int above = int(std::lround(font.fAscent + f.shift)), below = int(std::lround(font.fDescent + f.shift));
         tool::handle<element> frame;
         const placed_line* line =
-            std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= f.start; });
-        for (; line != lines.end() && line->start < f.end; ++line) {
+            std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= first; });
+        for (; line != lines.end() && line->start < std::max(f.end, first + 1); ++line) {
             constexpr int farthest = 50;  // that a frame reaches around its text
             const int baseline = at.y + int(std::lround(line->baseline));
             if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
                 !line->is_on_page(v.current_page))
                 continue;
             SkRect text = SkRect::MakeEmpty();
-            const int start = std::max(f.start, line->start), end = std::min(f.end, line->end);
+            const int start = std::max(first, line->start), end = std::min(std::max(f.end, first + 1), line->end);
             // Some boxes in the text have no height.
             for (const SkRect& part : flow.paragraph->range_boxes(v, start, end))
                 text.join({part.left(), 0, part.right(), 1});
+            if (is_empty) text.fLeft = text.fRight;
             if (!frame) frame = make_frame(v, e);
             const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
                                      at.x + int(std::lround(text.right())), baseline + below};
@@ -131,7 +135,7 @@ void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::poin
                 if (SkCanvas* canvas = xskia::canvas_of(g))
                     flow.paragraph->paint_line(v, int(line - lines.begin()), *canvas, float(at.x), float(at.y), opaque);
             };
-            paint_part(v, *frame, g, content, start == f.start, end == f.end, paint_letters);
+            paint_part(v, *frame, g, content, start == first, end >= f.end, paint_letters);
         }
     }
 }

@@ -25,7 +25,7 @@ filled_line line_breaker::fill_line(float y) {
         const float width = group_width(word_, stop, space);
         const bool has_room = !rules_.wraps || fits(line, stop, line.used + line.space + width, space);
         const bool may_divide = rules_.breaks_anywhere || (rules_.splits_words && line.items == 0);
-        if (!has_room && may_divide && !object(word_)) {
+        if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
             continue;
         }

@@ -107,11 +107,15 @@ private:
             const bool has_box = has_inline_box(s);
             if (has_box) add_edge(e, inline_object::edge::start);
             const int start = int(out_.text.size());
+            const size_t objects_before = out_.objects.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
             walk(e, layout::content_of(view_, e));
             if (!marks.is_none()) close_direction(marks);
-            if (has_box && has_frame(s))
+            // Behind text the background is painted with it, but not behind what stands in it.
+            const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
+                                     s.background_color.to_color().alpha() == 255;
+            if ((has_box && has_frame(s)) || fills_frame)
                 flow_.frames.push({&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
             if (has_box) add_edge(e, inline_object::edge::end);
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;

@@ -159,6 +159,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
                 if (!w.is_complete) return false;
                 add_word(w, words.glyphs_of(w), piece_end, measures, out);
             }
+            if (!measures.wraps) out.keep_whole();
             if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
                 ++next_break_;
                 if (measures.wraps) out.end_word(word_end::may_break);

@@ -12,13 +12,13 @@ public:
     enum class role : uint8_t { text, background, decoration, shadow };
 
     int add(element* owner, tool::handle<const style> built, role, int index = 0);
-    // Where the lines in a colour lie below the baseline, if the style says so.
-    void set_distance(int ink, float pixels) { distances_.push({ink, pixels}); }
-    struct distance {
+    // Of a background: how high it is, as the font. Of lines at text: how far below the baseline, if the style says so.
+    struct measure {
         int ink;
         float pixels;
     };
-    const tool::array<distance>& distances() const { return distances_; }
+    void set_measure(int ink, float pixels) { measures_.push({ink, pixels}); }
+    const tool::array<measure>& measures() const { return measures_; }
     // 0xAARRGGBB for each number. Letters and the lines at them may all get one colour; 0 leaves them their own.
     tool::array<uint32_t> colors(uint32_t of_letters = 0) const;
 
@@ -30,7 +30,7 @@ private:
         int index;  // of a shadow in its chain
     };
     tool::array<ink> inks_;
-    tool::array<distance> distances_;
+    tool::array<measure> measures_;
 };
 
 }  // namespace html

@@ -17,8 +17,8 @@ namespace html {
 
 class text_painter final : public skia::textlayout::ParagraphPainter {
 public:
-    text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::distance> distances)
-        : canvas_(canvas), inks_(inks), distances_(distances) {}
+    text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::measure> measures)
+        : canvas_(canvas), inks_(inks), measures_(measures) {}
 
     // Where the library takes nothing but a colour, the number stands in its bits; opaque, so that it is drawn at all.
     static SkColor as_color(int ink) { return 0xFF000000 | unsigned(ink); }
@@ -33,7 +33,13 @@ public:
         if (sigma > 0) paint.setMaskFilter(SkMaskFilter::MakeBlur(kNormal_SkBlurStyle, sigma, false));
         canvas_.drawTextBlob(blob, x, y, paint);
     }
-    void drawRect(const SkRect& r, const SkPaintOrID& paint) override { canvas_.drawRect(r, paint_of(paint)); }
+    // A background, which is as high as the font and lies in the middle of its line.
+    void drawRect(const SkRect& r, const SkPaintOrID& paint) override {
+        const PaintID* ink = std::get_if<PaintID>(&paint);
+        const float* height = ink ? measure_of(*ink) : nullptr;
+        const SkScalar top = height ? std::round(r.centerY() - *height / 2) : r.top();
+        canvas_.drawRect(SkRect::MakeXYWH(r.left(), top, r.width(), height ? *height : r.height()), paint_of(paint));
+    }
     void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
@@ -52,15 +58,19 @@ public:
     void restore() override { canvas_.restore(); }
 
 private:
+    const float* measure_of(int ink) const {
+        for (const text_inks::measure& m : measures_) {
+            if (m.ink == ink) return &m.pixels;
+        }
+        return nullptr;
+    }
     // How far the middle of an underline has to go, where the style says how far below the text it is.
     SkScalar shift_of(SkScalar middle, const DecorationStyle& style) const {
         const int ink = int(style.skPaint().getColor() & 0xFFFFFF);
         const SkScalar natural = middle + canvas_.getTotalMatrix().getTranslateY() - baseline_;
         if (natural <= 0) return 0;
-        for (const text_inks::distance& d : distances_) {
-            if (d.ink == ink) return d.pixels + style.getStrokeWidth() / 2 - natural;
-        }
-        return 0;
+        const float* below = measure_of(ink);
+        return below ? *below + style.getStrokeWidth() / 2 - natural : 0;
     }
     // Lines under and through text are as sharp as the text, and don't touch its feet. They are drawn after the text.
     SkRect on_whole_pixels(const SkRect& r) const {
@@ -89,7 +99,7 @@ private:
 
     SkCanvas& canvas_;
     std::span<const SkColor> inks_;
-    std::span<const text_inks::distance> distances_;
+    std::span<const text_inks::measure> measures_;
     SkScalar baseline_ = 0;  // of the text drawn last, in device pixels
 };
 

@@ -190,8 +190,12 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     // The block paints its own background, but not that of marks.
     const bool paints_background =
         (&e != &block && !is_in_frame(e, block)) || !(s.background_color == e.used_style().background_color);
-    if (paints_background && s.background_color.is_defined())
-        out.setBackgroundPaintID(ink(text_inks::role::background));
+    if (paints_background && s.background_color.is_defined()) {
+        const int background = ink(text_inks::role::background);
+        const SkFontMetrics& font = text_fonts::of_thread().find(s, font_size).metrics;
+        inks.set_measure(background, std::round(-font.fAscent) + std::round(font.fDescent));
+        out.setBackgroundPaintID(background);
+    }
     out.setFontSize(font_size);
     out.setFontStyle(font_style_of(s));
     out.setFontFamilies(font_families_of(s));
@@ -211,7 +215,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
         const int line = ink(text_inks::role::decoration);
         set_decoration(v, e, s, font_size, line, out);
         const size_v& below = s.rare_text->underline_offset;
-        if (!below.is_undefined_or_auto()) inks.set_distance(line, to_px(v, e, below));
+        if (!below.is_undefined_or_auto()) inks.set_measure(line, to_px(v, e, below));
     }
     int index = 0;
     for (const shadow_def* shadow = s.text_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get()) {

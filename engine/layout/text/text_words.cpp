@@ -46,7 +46,7 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
         const bool may_break = o.edge_of == inline_object::edge::start && is_open_ && words_.back().spaces < length_;
         if (is_open_) end_word(may_break ? word_end::may_break : word_end::joined);
         ++length_;
-        words_.push({int(at), length_, 0, 0, index, word_end::joined});
+        words_.push({int(at), length_, 0, 0, index, false, word_end::joined});
         return;
     }
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
@@ -57,7 +57,7 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
     const bool is_free_behind = !o.floats || at + 1 >= text.size() || is_ideographic(at + 1) || words_.is_empty() ||
                                 words_.back().after != word_end::joined;
     ++length_;
-    words_.push({int(at), length_, 0, 0, index, is_free_behind ? word_end::may_break : word_end::joined});
+    words_.push({int(at), length_, 0, 0, index, false, is_free_behind ? word_end::may_break : word_end::joined});
 }
 
 void text_words::add_tab(float column_width, float spacing) {

@@ -60,7 +60,8 @@ enum class word_end : uint8_t { joined, may_break, must_break, hyphen };
 struct text_word {
     int start, spaces;  // where it begins, and where its trailing spaces do
     float width, space_width;
-    int object : 30;  // or −1
+    int object : 29;    // or −1
+    bool is_whole : 1;  // never cut, however long it is
     word_end after : 2;
 };
 static_assert(sizeof(text_word) == 20);
@@ -72,7 +73,7 @@ public:
 
     // Texts come piece by piece; a word goes on until it is ended.
     void add(int end, float width, bool is_space) {
-        if (!is_open_) words_.push({length_, length_, 0, 0, -1, word_end::joined});
+        if (!is_open_) words_.push({length_, length_, 0, 0, -1, false, word_end::joined});
         is_open_ = true;
         text_word& w = words_.back();
         if (is_space) {
@@ -85,6 +86,7 @@ public:
         length_ = end;
         line_width_ += width;
     }
+    void keep_whole() { words_.back().is_whole = true; }
     // To the next place where columns begin.
     void add_tab(float column_width, float spacing);
     // A float inside a word doesn't split it.
