@@ -63,7 +63,7 @@ constexpr keyword flex_direction_pairs[] = {
 constexpr keyword flex_wrap_pairs[] = {
     {0, u"nowrap"}, {1, u"wrap"}, {2, u"wrap-reverse"}};
 constexpr keyword float_side_pairs[] = {
-    {0, u"none"}, {1, u"left"}, {2, u"right"}, {1, u"inline-start"}, {2, u"inline-end"}};
+    {0, u"none"}, {1, u"left"}, {2, u"right"}, {3, u"inline-start"}, {4, u"inline-end"}};
 constexpr keyword flow_pairs[] = {
     {0, u"default"}, {1, u"vertical"}, {2, u"horizontal"}, {3, u"horizontal-wrap"}, {3, u"horizontal-flow"},
     {3, u"h-flow"}, {4, u"vertical-wrap"}, {4, u"vertical-flow"}, {4, u"v-flow"}, {5, u"grid"}, {6, u"w3grid"},

@@ -1,5 +1,6 @@
 #include "layout/block_column.h"
 
+#include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
@@ -21,6 +22,13 @@ bool takes_part_in_flow(view& v, element& item) {
 
 static bool has_share_of_height(const style& s) {
     return s.height.depends_on_context() || s.min_height.depends_on_context() || s.max_height.depends_on_context();
+}
+
+// A line break may have what follows it begin below the floats.
+static int sides_cleared_after(const element& text) {
+    if (!text.is_synthetic() || !text.has_children()) return clear::none;
+    const element* last = text.children()[size_t(text.child_count() - 1)]->as_element();
+    return last && last->tag == tag::br ? last->used_style().clear.or_default() : 0;
 }
 
 block_column::block_column(view& v, element& box, gool::size room)
@@ -62,7 +70,13 @@ void block_column::add_positioned(element& item) {
     compute_horizontal_insets(view_, item, room_);
     compute_vertical_insets(view_, item, room_);
     gool::insets before = item.layout().outer_insets() + item.layout().margins;
-    meet_positioned(view_, item, {l_.inner_insets().left + before.left, y_ + before.top});
+    int x = l_.inner_insets().left;
+    // What would stand in a line begins where an empty one does.
+    if (item.used_style().display <= display::inline_block) {
+        const int code = box_.used_style().text_align.or_default();
+        x += code == text_align::center ? room_.width / 2 : code == text_align::right ? room_.width : 0;
+    }
+    meet_positioned(view_, item, {x + before.left, y_ + before.top});
 }
 
 void block_column::add_in_flow(element& item) {
@@ -110,6 +124,7 @@ void block_column::add_in_flow(element& item) {
     empty_margins_ = {};
     extra_ += std::max(0, tallest(item) - height);
     y_ = child.y + height + child.padding.bottom + child.border_widths.bottom;
+    if (floats_.has_floats()) y_ = std::max(y_, floats_.clear(sides_cleared_after(item)));
     gool::rect box = child.margin_box();
     across_.include(box.left, box.right);
     // The space before it may be a margin that a child has lent it.

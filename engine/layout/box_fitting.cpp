@@ -134,7 +134,9 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
 void place_across(view& v, element& child, int slot_start, const box_fit& fit, int alignment) {
     int x = slot_start + fit.before;
     if (fit.left_over > 0 && alignment == text_align::center) x += fit.left_over / 2;
-    if (fit.left_over > 0 && alignment == text_align::right) x += fit.left_over;
+    const element* around = child.layout_parent();
+    const bool from_right = around && around->used_style().direction == direction::rtl;
+    if (alignment == text_align::right && (fit.left_over > 0 || from_right)) x += fit.left_over;
     // First the place: floats inside the child are measured from their formatting root.
     child.layout().x = x;
     child.set_width(v, fit.content);

@@ -3,6 +3,8 @@
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
 #include "layout/layout_flow.h"
+#include "layout/positioned_elements.h"
+#include "layout/width_pass.h"
 #include "style/rare_style.h"
 #include "view/view.h"
 
@@ -132,6 +134,31 @@ int float_space::find_room(int y, int width, int height) const {
         if (edge <= y) return y;
         y = edge;
     }
+}
+
+namespace {
+
+// Whoever is painted apart takes the floats in it along.
+bool is_painted_by(view& v, const element& container, const element& floating) {
+    for (element* e = floating.layout_parent(); e && e != &container; e = e->layout_parent()) {
+        if (is_stacked(v, *e)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+std::vector<shown_float> get_shown_floats(view& v, element& container) {
+    const layout_record& l = container.layout();
+    const bool is_root = l.floats && !l.floats->is_empty();
+    if (!is_root && (!l.kept || l.kept->own_floats.empty() || !is_stacked(v, container))) return {};
+    std::vector<shown_float> shown;
+    for (const floats_ctx::placed_float& f : is_root ? l.floats->floats() : l.kept->own_floats) {
+        if (is_stacked(v, *f.box) || !is_painted_by(v, container, *f.box)) continue;
+        const layout_record& c = f.box->layout();
+        shown.push_back({f.box, is_root ? gool::point{c.x, c.y} : f.area.origin() + f.at});
+    }
+    return shown;
 }
 
 void size_float(view& v, element& floating, gool::size room) {

@@ -49,6 +49,14 @@ bool is_formatting_root(view&, element&);
 // Gives a float its size, which doesn't depend on where it will stand. The room is that of its container.
 void size_float(view&, element& floating, gool::size room);
 
+// A float that a container paints, and where its content box stands in it.
+struct shown_float {
+    tool::handle<element> box;
+    gool::point at;
+};
+// Those of a formatting root, and those in a box that is painted apart from the flow around it.
+std::vector<shown_float> get_shown_floats(view&, element& container);
+
 // The floats beside one block, in the block's coordinates: what block and text flows place their boxes and lines by.
 // For one pass of the block, whose own place must be known by then.
 class float_space {

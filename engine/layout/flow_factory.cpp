@@ -160,7 +160,7 @@ void layout_builder::cut_into_items(int flow) {
 
     int at = 0;
     run first = take_run(nodes, at, with_inline_elements);
-    bool is_all = at == nodes.size();
+    bool is_all = at == nodes.size() && !first.is_cleared;
     if (flow == flow_code::text || (is_all && flow == flow_code::block && (first.has_content || nodes.is_empty())))
         return become(first.has_content || flow == flow_code::text ? flow_code::text : flow_code::block);
     become(flow);
@@ -200,6 +200,12 @@ layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements)
     return e->is_out_of_flow(view_) ? part::aside : e->is_inline_level(view_) ? part::content : part::box;
 }
 
+// Below the floats of some sides, after a line that ends so.
+static bool clears_floats(view& v, node& n) {
+    element* e = n.as_element();
+    return e && e->tag == tag::br && e->used_style(v).clear.or_default();
+}
+
 bool layout_builder::is_one_run() {
     if (element_.generated()) return false;
     bool has_content = false;
@@ -207,7 +213,7 @@ bool layout_builder::is_one_run() {
     for (int i = 0; i < element_.child_count(); ++i) {
         const tool::handle<node> n = element_.children()[size_t(i)];
         const part kind = part_of(*n, true);
-        if (kind == part::box) return false;
+        if (kind == part::box || clears_floats(view_, *n)) return false;
         has_content |= kind == part::content;
     }
     return has_content;
@@ -231,6 +237,10 @@ layout_builder::run layout_builder::take_run(const tool::array<tool::handle<node
         if (kind == part::space && drops_space && r.nodes.is_empty()) continue;
         r.has_content |= kind == part::content;
         r.nodes.push(nodes[at]);
+        if (clears_floats(view_, *nodes[at])) {
+            r.is_cleared = true, ++at;
+            break;
+        }
     }
     return r;
 }

@@ -28,6 +28,7 @@ private:
     struct run {
         tool::array<tool::handle<node>> nodes;
         bool has_content = false;  // anything but white space, hidden and positioned nodes
+        bool is_cleared = false;   // ends with a line break that clears floats
     };
 
     int box_kind();  // a display code; display::none for elements without a box of their own

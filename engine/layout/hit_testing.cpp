@@ -21,7 +21,7 @@ namespace layout {
 namespace {
 
 bool is_in_flow(view& v, element& item) {
-    return item.has_box() && item.is_visible(v) && !item.is_shown_as_popup() && !item.is_positioned(v) &&
+    return item.has_box() && item.is_visible(v) && !item.is_shown_as_popup() && !is_stacked(v, item) &&
            !item.float_side(v);
 }
 
@@ -35,11 +35,10 @@ element* hit_positioned(view& v, element& container, gool::point p, int mode, bo
     return nullptr;
 }
 
-element* hit_floats(view& v, const floats_ctx& floats, gool::point p, int mode) {
-    for (int i = int(floats.floats().size()); i-- > 0;) {
-        element& box = *floats.floats()[size_t(i)].box;
-        if (box.is_positioned(v)) continue;
-        if (element* found = find_in_child(v, box, {box.layout().x, box.layout().y}, p, mode)) return found;
+element* hit_floats(view& v, element& container, gool::point p, int mode) {
+    const std::vector<shown_float> floats = get_shown_floats(v, container);
+    for (auto f = floats.rbegin(); f != floats.rend(); ++f) {
+        if (element* found = find_in_child(v, *f->box, f->at, p, mode)) return found;
     }
     return nullptr;
 }
@@ -109,11 +108,17 @@ int get_overhang(view& v, element& container) {
     int& overhang = container.layout().overhang;
     if (overhang >= 0) return overhang;
     overhang = 0;
+    bool& overlap = container.layout().items_overlap;
+    overlap = false;
+    int lowest = INT_MIN;
     for (const tool::handle<element>& item : container.layout().items) {
-        if (!item->has_box() || item->is_positioned(v) || item->float_side(v)) continue;
+        if (!item->has_box() || is_stacked(v, *item) || item->float_side(v)) continue;
         const gool::rect box = get_placed_paint_box(v, *item);
         const layout_record& l = item->layout();
         overhang = std::max({overhang, l.y - box.top, box.bottom - l.y - l.height});
+        const gool::rect border = l.border_box();
+        overlap |= border.top - l.overflow < lowest;
+        lowest = std::max(lowest, border.bottom + l.overflow);
     }
     return overhang;
 }
@@ -147,9 +152,7 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
     layout_record& l = e.layout();
     p = p + l.content_offset;
     if (element* found = hit_positioned(v, e, p, mode, false)) return found;
-    if (l.floats) {
-        if (element* found = hit_floats(v, *l.floats, p, mode)) return found;
-    }
+    if (element* found = hit_floats(v, e, p, mode)) return found;
     const tool::array<tool::handle<element>>& items = l.items;
     const bool is_ordered = is_ordered_by_y();
     const int overhang = is_ordered ? get_overhang(v, e) : 0;

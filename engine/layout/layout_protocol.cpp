@@ -103,6 +103,7 @@ void forget_bars(const element& e, int width) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
     if (is_set(l.min_content_height) && width == l.width) return;
+    if (l.scroll->keeps_bars()) return;
     const bool follows_content = s.has_content_height() && !e.is_view_root();
     if (follows_content || !s.shows_scrollbar())
         l.scrollbar_room = {};
@@ -115,10 +116,12 @@ void forget_bars(const element& e, int width) {
 int element::set_width(html::view& v, int width) {
     ensure_layout(v);
     if (!has_box()) return 0;
+    layout::note_raised(v, *this);
     gool::size forced = forced_size(*this);
     if (is_set(forced.width)) width = forced.width;
     if ((behaviors() || has_flag(wants_size_changing)) && width != layout_->width)
         v.on_element_layout(*this, true, width);
+    const layout::pass_scope pass;
     if (has_flag(size_pass_deferred)) {
         layout_->width = width;
         return is_set(forced.height) ? forced.height : layout_->height;
@@ -140,6 +143,7 @@ int element::set_height(html::view& v, int height) {
         layout_->height = height;
         return layout_->width;
     }
+    const layout::pass_scope pass;
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
     layout_->forget_paint_box();

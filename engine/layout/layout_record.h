@@ -84,7 +84,9 @@ public:
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
     bool paint_box_known = false;
-    int overhang = -1;  // how far the items reach beyond their boxes; −1 until it is asked for
+    int overhang = -1;           // how far the items reach beyond their boxes; −1 until it is asked for
+    int overflow = 0;            // how far the flow inside reaches out of the border box; known with the paint box
+    bool items_overlap = false;  // known with the overhang
     void forget_paint_box() { paint_box_known = false, overhang = -1; }
 };
 

@@ -10,6 +10,7 @@
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/masks.h"
 #include "layout/text/inline_room.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
@@ -20,6 +21,23 @@
 #include <climits>
 
 namespace html {
+
+namespace {
+
+template <class List>
+bool has_items(const List& list) {
+    return list && !list->items.is_empty();
+}
+
+// Parts of tables stand in their grid.
+bool is_raised(const style& s) {
+    return layout::is_one_picture(s) && s.display <= display::inline_table && !s.is_positioned();
+}
+
+// "z-index" is for what is positioned.
+int z_index_of(const style& s) { return s.is_positioned() ? s.z_index.or_default() : 0; }
+
+}  // namespace
 
 // ---- The list of a container
 
@@ -45,7 +63,9 @@ out_of_flow_list::entry* out_of_flow_list::find(const element& box) {
 }
 
 gool::point out_of_flow_list::entry::get_place(const element& container) const {
-    return box->used_style().position == position::fixed ? offset + container.layout().content_offset : offset;
+    return box->used_style().position == position::fixed && container.is_document()
+               ? offset + container.layout().content_offset
+               : offset;
 }
 
 namespace {
@@ -77,7 +97,7 @@ const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(
         // A style that is resolved may take entries away.
         for (int i = 0; i < entries_.size(); ++i) tool::handle<element>(entries_[i].box)->used_style(v);
         std::sort(entries_.begin(), entries_.end(), [&](const entry& a, const entry& b) {
-            int first = a.box->used_style().z_index.or_default(), second = b.box->used_style().z_index.or_default();
+            const int first = z_index_of(a.box->used_style()), second = z_index_of(b.box->used_style());
             return first != second ? first < second : stands_before(*a.box, *b.box);
         });
         is_sorted_ = true;
@@ -95,11 +115,19 @@ bool contains_positioned(view& v, element& e) {
            s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
 }
 
+// Elsewhere, fixed boxes stay where they are when the page is scrolled.
+bool holds_fixed(const style& s) { return s.transform || s.filter || s.backdrop_filter; }
+
 // May be an inline element.
 element* find_element_around(view& v, element& e) {
     element* container = e.layout_parent();
+    if (e.used_style(v).position == position::fixed) {
+        while (container && !container->is_document() && !holds_fixed(container->used_style(v)))
+            container = container->layout_parent();
+        return container ? container : e.get_document();
+    }
     // What stays in its column is cut with it.
-    const bool stays = e.used_style().position == position::relative;
+    const bool stays = !e.is_out_of_flow(v);
     while (container && !contains_positioned(v, *container) && !(stays && layout::is_column_sheet(*container)))
         container = container->layout_parent();
     return container;
@@ -107,7 +135,6 @@ element* find_element_around(view& v, element& e) {
 
 element* find_positioned_container(view& v, element& e) {
     if (e.is_shown_as_popup()) return v.root();
-    if (e.used_style(v).position == position::fixed) return e.get_document();
     element* container = find_element_around(v, e);
     // A line of text has no box of its own.
     auto has_none = [&v](element& c) { return c.is_inline(v) || (c.has_layout() && !c.has_box()); };
@@ -144,22 +171,49 @@ void meet_positioned(view& v, element& e, gool::point static_position) {
     e.set_layout_position(static_position.x, static_position.y);
 }
 
+bool is_one_picture(const style& s) {
+    if (s.opacity.or_opaque() < 255 || has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter))
+        return true;
+    return s.rare.is_set() && (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
+                               s.rare->isolation == isolation::isolate || has_mask(s));
+}
+
+void note_raised(view& v, element& e) {
+    if (is_raised(e.used_style()) && e.layout_parent()) e.positioned_container(v);
+}
+
+bool is_stacked(view& v, element& e) {
+    return e.is_positioned(v) || (e.extras_if_any() && e.extras_if_any()->positioned_container.get());
+}
+
+// Whether percentages of its height have something to refer to.
+static bool has_definite_height(const element& e) {
+    const style& s = e.used_style();
+    if (s.position.or_default() >= position::absolute || e.is_document() || !e.layout_parent()) return true;
+    if (s.height.is_percent()) return has_definite_height(*e.layout_parent());
+    return !s.height.is_undefined_or_auto() || is_in_flex_mode(*e.layout_parent()) ||
+           e.layout_parent()->used_style().flow.or_default() == flow::w3grid || e.tag == tag::body;
+}
+
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
     if (s.position != position::relative) return {};
     gool::size base = get_container_size(v, e);
+    const element* around = e.layout_parent();
+    if (around && !has_definite_height(*around)) base.height = 0;
     auto offset = [&](const size_v& start, const size_v& end, axis a) {
         if (!start.is_undefined_or_auto()) return to_pixels(v, e, start, a, along(base, a));
         return end.is_undefined_or_auto() ? 0 : -to_pixels(v, e, end, a, along(base, a));
     };
-    return {offset(s.left, s.right, axis::horizontal), offset(s.top, s.bottom, axis::vertical)};
+    const bool from_right = around && around->used_style().direction == direction::rtl;
+    const int x = from_right ? -offset(s.right, s.left, axis::horizontal) : offset(s.left, s.right, axis::horizontal);
+    return {x, offset(s.top, s.bottom, axis::vertical)};
 }
 
 namespace {
 
 bool keeps_stack(const element& e) {
     const style& s = e.used_style();
-    auto has_items = [](const auto& list) { return list && !list->items.is_empty(); };
     return !s.is_positioned() || s.position == position::fixed || s.z_index.is_set() || s.opacity.or_opaque() < 255 ||
            has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) || s.clips_overflow() ||
            e.is_document() || e.stored_state().has(element_state::popup) || !e.layout_parent();
@@ -173,7 +227,7 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, std
     const tool::array<out_of_flow_list::entry> entries = list->in_painting_order(v, container);
     for (const out_of_flow_list::entry& entry : entries) {
         element& box = *entry.box;
-        const int z = box.used_style(v).z_index.or_default();
+        const int z = z_index_of(box.used_style(v));
         const gool::point place = at + entry.get_place(container);
         if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) {
             auto above = std::upper_bound(out.begin(), out.end(), z,
@@ -264,13 +318,21 @@ struct placement {
 };
 
 // Between two given edges, margins that are flexible or automatic take what the box leaves.
-int share_of_start_margin(const style& s, axis a, int free) {
+// Where nothing gives way, the box stands at the edge where the container's text begins.
+int share_of_start_margin(const style& s, axis a, int free, bool from_end) {
     auto gives_way = [&](int side) { return s.margin[side].is_flex() || s.margin[side].is_auto(); };
     bool start = gives_way(start_side(a)), end = gives_way(end_side(a));
+    if (from_end && (free < 0 || start == end)) return free < 0 || !start ? free : free / 2;
     return !start || free < 0 ? 0 : end ? free / 2 : free;
 }
 
-placement place_along(view& v, element& e, axis a, int room_start, int room_size, int static_position, int size) {
+// Pictures and controls keep their size between two edges.
+bool has_size_of_its_own(view& v, element& e, axis a) {
+    return !e.used_style().aspect_ratio.is_set() && gool::is_set(get_behavior_size(v, e, a));
+}
+
+placement place_along(view& v, element& e, axis a, int room_start, int room_size, int static_position, int size,
+                      bool from_end = false) {
     const style& s = e.used_style();
     const layout_record& l = e.layout();
     const int first = start_side(a), last = end_side(a);
@@ -296,8 +358,9 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
         int free = room_size - start - end - before - after;
         const int align = (a == axis::horizontal ? int(s.rare->justify_self) : int(s.align_self));
         const bool is_aligned = gool::is_set(align) && align && align != text_align::stretch;
-        if (declared_size(s, a).is_undefined_or_auto() && !is_aligned) size = clamp_to_limits(v, e, a, free, room_size);
-        start += share_of_start_margin(s, a, free - size);
+        if (declared_size(s, a).is_undefined_or_auto() && !is_aligned && !has_size_of_its_own(v, e, a))
+            size = clamp_to_limits(v, e, a, free, room_size);
+        start += share_of_start_margin(s, a, free - size, from_end);
         if (is_aligned)
             start += align == text_align::center ? (free - size) / 2 : align == text_align::end ? free - size : 0;
     }
@@ -343,6 +406,17 @@ void take_inline_room(view& v, element& container, element& e, gool::rect& room)
         room = inside.translated(get_offset_from(v, *block, container) + container.layout().content_offset);
 }
 
+// In text from right to left, a box without a place of its own ends where others begin.
+int width_before_start(const element& e, int width) {
+    const element* around = e.layout_parent();
+    if (!around || around->used_style().direction != direction::rtl || is_in_flex_mode(*around) ||
+        around->flow().code() == flow_code::w3grid)
+        return 0;
+    const layout_record& l = e.layout();
+    const int outside = l.outer_insets().horizontal() + l.margins.horizontal();
+    return width + outside - (around->is_text_block() ? 0 : get_client_size(*around).width);
+}
+
 gool::point lay_out_one(view& v, element& container, element& e) {
     e.ensure_layout(v);
     gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
@@ -367,8 +441,9 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     }
     int width = get_shrink_to_fit_width(v, e, size.width, taken);
     if (const int own = get_width_between_offsets(v, e, size.height); is_set(own)) width = own;
-    where.x += align_alone(e, axis::horizontal, width);
-    placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width);
+    where.x += align_alone(e, axis::horizontal, width) - width_before_start(e, width);
+    const bool from_right = container.used_style().direction == direction::rtl;
+    placement across = place_along(v, e, axis::horizontal, room.left, size.width, where.x, width, from_right);
     e.set_width(v, across.size);
     const int height = get_used_height(v, e, size);
     where.y += align_alone(e, axis::vertical, height);
@@ -424,7 +499,9 @@ bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
         if (i >= entries_.size() || !std::exchange(entries_[i].waits, false)) continue;
         is_any = true;
         tool::handle<element> box = entries_[i].box;
-        element* current = box->is_connected() && box->is_positioned(v) ? box->positioned_container(v) : nullptr;
+        element* current = box->is_connected() && (box->is_positioned(v) || is_raised(box->used_style()))
+                               ? box->positioned_container(v)
+                               : nullptr;
         if (current != &container) {
             remove(*box);
             if (current)

@@ -46,6 +46,13 @@ void meet_positioned(view&, element&, gool::point static_position);
 
 void lay_out_positioned(view&, element& container);
 
+// Opacity, transforms, filters and the like show a box and its content as one picture.
+bool is_one_picture(const style&);
+// Such a box is painted above the flow, as positioned elements are, if it is one when it is laid out.
+void note_raised(view&, element&);
+// Painted by its positioned container, not by the flow that it stands in.
+bool is_stacked(view&, element&);
+
 // A positioned element in the order of painting, and where its content box begins in the content of the container.
 struct stacked_element {
     tool::handle<element> box;

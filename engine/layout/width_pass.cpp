@@ -28,20 +28,6 @@ namespace layout {
 
 namespace {
 
-// A pass begins with the outermost element that is laid out. Only results of the running one are worth keeping: when a
-// window changes its size, the old widths don't come back.
-class pass_scope {
-public:
-    pass_scope() {
-        if (depth++ == 0) ++number;
-    }
-    ~pass_scope() { --depth; }
-    static unsigned current() { return number; }
-
-private:
-    static inline thread_local unsigned number = 0, depth = 0;
-};
-
 thread_local unsigned laid_out = 0;
 
 // Every float that reaches below the block's upper edge, seen from the block.
@@ -82,6 +68,8 @@ public:
             return l_.min_content_height;
         }
 
+        // Only results of the running pass are worth keeping: when a window changes its size, the old widths don't come
+        // back.
         bool may_keep =
             element_.flow().keeps_results() && surroundings == 0 && (!l_.kept || l_.kept->own_floats.empty());
         if (may_keep && same_surroundings && l_.last_pass == pass_scope::current()) keep_current();
@@ -196,7 +184,6 @@ unsigned elements_laid_out() { return laid_out; }
 
 int lay_out_at_width(view& v, element& e, int width) {
     tool::handle<element> keep(&e);
-    pass_scope pass;
     return width_pass(v, e).run(width);
 }
 

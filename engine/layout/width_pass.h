@@ -38,6 +38,19 @@ private:
 
 namespace layout {
 
+// A pass begins with the outermost element that is laid out, and has a number of its own.
+class pass_scope {
+public:
+    pass_scope() {
+        if (depth++ == 0) ++number;
+    }
+    ~pass_scope() { --depth; }
+    static unsigned current() { return number; }
+
+private:
+    static inline thread_local unsigned number = 0, depth = 0;
+};
+
 // Answers the height that the content takes.
 int lay_out_at_width(view&, element&, int width);
 // How many elements this thread has laid out: what a change costs is measured by it.

@@ -50,8 +50,14 @@ tool::string style::get_style_set_name() const {
     return appearance == appearance::none ? style_set_base : style_set;
 }
 
+// What is positioned away from the flow doesn't float.
 int style::get_float() const {
-    return float_.enumeration_table() == &css_keywords::float_side ? float_.get_int() : 0;
+    if (float_.enumeration_table() != &css_keywords::float_side || position.or_default() >= position::absolute)
+        return 0;
+    constexpr int start = 3;  // and 4 is the end
+    const int side = float_.get_int();
+    if (side < start) return side;
+    return (side == start) == (direction == direction::rtl) ? float_side::right : float_side::left;
 }
 
 bool style::has_rounded_corners() const {

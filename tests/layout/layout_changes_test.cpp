@@ -1,6 +1,7 @@
 // A page that changes must look as if it had always been so.
 #include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -111,6 +112,17 @@ TEST(LayoutChanges, ComeAfterABoxWasPaintedAgain) {
     page.view->request_repaint(*page.find(u"b"));
     page.find(u"div")->set_text(u"more", page.view.get());
     EXPECT_NE(page.boxes(u"div").find(" 400x"), std::string::npos) << page.boxes(u"div");
+}
+
+// Bars that come and go in each of them must not double the work of the one around it.
+TEST(LayoutChanges, CostNoMoreThanTheirDepthAllows) {
+    for (const char* style : {"overflow: scroll; width: 90%", "overflow: auto; height: 100%"}) {
+        std::string markup;
+        for (int i = 0; i < 30; ++i) markup += std::string("<div style='") + style + "'>text";
+        const unsigned before = html::layout::elements_laid_out();
+        tests::laid_out_page page(markup);
+        EXPECT_LT(html::layout::elements_laid_out() - before, 10'000u) << style;
+    }
 }
 
 }  // namespace

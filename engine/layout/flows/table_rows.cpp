@@ -268,7 +268,7 @@ void table_body_flow::draw_items(view& v, element& group, gool::graphics& g, goo
     for (auto row = grid->rows.rbegin(); row != grid->rows.rend(); ++row) {
         element& e = *row->element;
         const gool::rect box = get_placed_paint_box(v, e).translated(at);
-        if (table_row_is_skipped(v, &e) || e.is_positioned(v) || !box.overlaps(g.clip_box)) continue;
+        if (table_row_is_skipped(v, &e) || layout::is_stacked(v, e) || !box.overlaps(g.clip_box)) continue;
         const gool::point place = at + gool::point{e.layout().x, e.layout().y};
         const color_v& color = e.used_style().background_color;
         for (const table_cell_ref& c : grid->cells_of(*row)) {

@@ -28,14 +28,26 @@ void paint_positioned(view& v, const std::vector<layout::stacked_element>& stack
     }
 }
 
+void paint_floats(view& v, const std::vector<layout::shown_float>& floats, gool::graphics& g, gool::point at,
+                  const gool::rect& visible) {
+    for (const layout::shown_float& f : floats) paint_child(v, *f.box, g, at + f.at, visible);
+}
+
 bool is_in_flow(view& v, element& item) {
-    return item.has_box() && !item.is_shown_as_popup() && !item.is_positioned(v) && !item.float_side(v);
+    return item.has_box() && !item.is_shown_as_popup() && !layout::is_stacked(v, item) && !item.float_side(v);
+}
+
+// Where no block reaches into another, each can be painted at once.
+bool has_overlapping_blocks(view& v, element& container) {
+    layout::get_overhang(v, container);
+    return container.layout().items_overlap;
 }
 
 }  // namespace
 
 void paint_contained(view& v, element& container, gool::graphics& g, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow) {
+    const bool has_backgrounds = take_backgrounds_painted();
     const gool::rect visible = layout::get_children_clip(v, container).translated(origin).intersect(g.clip_box);
     if (visible.is_empty()) return;
     const style& s = container.used_style();
@@ -46,14 +58,15 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
     pending_outlines outlines;
     const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
     paint_positioned(v, stack, g, at, visible, true);
+    const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
+    // Floats lie above backgrounds and below text.
+    const bool in_steps = !has_backgrounds && container.flow().code() == flow_code::block &&
+                          (!floats.empty() || has_overlapping_blocks(v, container));
+    if (in_steps) for_each_shown_item(v, container, g, at, paint_backgrounds_ahead);
+    paint_floats(v, floats, g, at, visible);
+    set_backgrounds_painted(has_backgrounds || in_steps);
     paint_flow(at);
-    if (l.floats) {
-        const std::vector<floats_ctx::placed_float> floats = l.floats->floats();
-        for (const floats_ctx::placed_float& f : floats) {
-            if (!f.box->is_positioned(v))
-                paint_child(v, *f.box, g, at + gool::point{f.box->layout().x, f.box->layout().y}, visible);
-        }
-    }
+    set_backgrounds_painted(false);
     outlines.paint(v, g);
     paint_positioned(v, stack, g, at, visible, false);
     outlines.paint(v, g);
@@ -63,10 +76,10 @@ void layout_flow::draw_content(view& v, element& e, gool::graphics& g, gool::poi
     paint_contained(v, e, g, origin, [&](gool::point at) { draw_items(v, e, g, at); });
 }
 
-void layout_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point at) const {
+void for_each_shown_item(view& v, element& e, gool::graphics& g, gool::point at, item_painting* paint) {
     layout_record& l = e.layout();
     const gool::rect visible = g.clip_box;
-    const bool is_ordered = is_ordered_by_y();
+    const bool is_ordered = e.flow().is_ordered_by_y();
     const int overhang = is_ordered ? layout::get_overhang(v, e) : 0;
     int i = is_ordered ? layout::first_item_below(v, e, visible.top - at.y - overhang) : 0;
     for (; i < l.items.size(); ++i) {
@@ -74,8 +87,20 @@ void layout_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point
         if (!is_in_flow(v, item)) continue;
         const gool::point place = at + gool::point{item.layout().x, item.layout().y};
         if (is_ordered && place.y - overhang > visible.bottom) break;
-        paint_child(v, item, g, place, visible);
+        const gool::rect box = get_placed_paint_box(v, item).translated(at);
+        if (box.overlaps(visible)) paint(v, item, g, place);
     }
+}
+
+void layout_flow::draw_items(view& v, element& e, gool::graphics& g, gool::point at) const {
+    if (!take_backgrounds_painted())
+        return for_each_shown_item(
+            v, e, g, at, [](view& v, element& item, gool::graphics& g, gool::point at) { item.draw(v, g, at); });
+    for_each_shown_item(v, e, g, at, [](view& v, element& item, gool::graphics& g, gool::point at) {
+        set_backgrounds_painted(true);
+        item.draw(v, g, at);
+        set_backgrounds_painted(false);
+    });
 }
 
 }  // namespace html

@@ -6,6 +6,7 @@
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/filter_graph_builder.h"
+#include "layout/floats.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
@@ -18,6 +19,7 @@
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
+#include "layout/positioned_elements.h"
 #include "platform/application.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
@@ -40,33 +42,56 @@ bool is_animated(bool (animation::*draw)(view&, gool::graphics&, element&, gool:
     return false;
 }
 
+// How the style wants pictures to be scaled.
+class image_rendering_scope {
+public:
+    image_rendering_scope(gool::graphics& g, const style& s) : graphics_(g), before_(g.image_rendering()) {
+        if (s.image_rendering.is_set()) g.set_image_rendering(s.image_rendering);
+    }
+    ~image_rendering_scope() { graphics_.set_image_rendering(before_); }
+
+private:
+    gool::graphics& graphics_;
+    const int before_;
+};
+
 class element_painter {
 public:
     element_painter(view& v, element& e, gool::graphics& g, gool::point origin)
         : view_(v), element_(e), graphics_(g), origin_(origin), style_(e.used_style()) {}
 
     // The background, the content and the foreground. Boxes that cut off their content have their border over it.
-    void paint_layers() {
+    void paint_layers(bool has_background = false) {
         if (graphics_.draws_only_letters) return paint_content(graphics_, origin_);
-        tool::auto_state<int> rendering(rendering_, graphics_.image_rendering());
-        if (style_.image_rendering.is_set()) graphics_.set_image_rendering(style_.image_rendering);
+        const image_rendering_scope rendering(graphics_, style_);
         const bool clips = style_.clips_overflow();
         if (layout::is_hidden_cell(element_)) return;
-        if (!offer(&ctl::draw_background) && !offer_to_script(paints_background, painted_layer::background)) {
-            paint_background(view_, element_, graphics_, origin_);
-            if (!clips) paint_borders(view_, element_, graphics_, origin_);
-        }
+        if (!has_background) paint_back();
+        set_backgrounds_painted(has_background && has_plain_content());
         if (style_.layer == layer::force)
             paint_cached_content();
         else
             paint_content(graphics_, origin_);
+        set_backgrounds_painted(false);
         paint_scrollbars(view_, element_, graphics_, origin_);
         if (clips) paint_borders(view_, element_, graphics_, origin_);
         if (!offer(&ctl::draw_foreground) && !offer_to_script(paints_foreground, painted_layer::foreground))
             paint_foreground(view_, element_, graphics_, origin_);
         if (style_.display == display::list_item) paint_list_marker(view_, element_, graphics_, origin_);
         offer(&ctl::draw_outline);
-        if (style_.image_rendering.is_set()) graphics_.set_image_rendering(rendering_);
+    }
+
+    void paint_back() {
+        const bool clips = style_.clips_overflow();
+        if (offer(&ctl::draw_background) || offer_to_script(paints_background, painted_layer::background)) return;
+        paint_background(view_, element_, graphics_, origin_);
+        if (!clips) paint_borders(view_, element_, graphics_, origin_);
+    }
+
+    // Nothing but blocks in the flow.
+    bool has_plain_content() const {
+        return element_.flow().code() == flow_code::block && !style_.clips_overflow() && !element_.behaviors() &&
+               !layout::is_formatting_root(view_, element_);
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
@@ -141,19 +166,50 @@ private:
     gool::graphics& graphics_;
     const gool::point origin_;
     const style& style_;
-    int rendering_ = 0;
 };
 
 }  // namespace
 
+namespace {
+
+thread_local bool backgrounds_painted = false;
+// Hidden elements hide what is in them, up to those that say they are visible.
+thread_local bool is_in_hidden = false;
+
+bool is_plain_block(view& v, element& e) {
+    const style& s = e.used_style(v);
+    return (s.display == display::block || s.display == display::list_item) && e.has_box() && !e.animations() &&
+           (s.visibility.is_set() ? s.visibility == visibility::visible : !is_in_hidden) && s.layer != layer::force &&
+           !layout::is_one_picture(s) && !layout::is_stacked(v, e);
+}
+
+}  // namespace
+
+void set_backgrounds_painted(bool on) { backgrounds_painted = on; }
+bool take_backgrounds_painted() { return std::exchange(backgrounds_painted, false); }
+
+void paint_backgrounds_ahead(view& v, element& e, gool::graphics& g, gool::point at) {
+    if (g.draws_only_letters || !is_plain_block(v, e)) return;
+    const tool::handle<const style> keep(&e.used_style());
+    tool::auto_state current_element(g.current_element, &e);
+    tool::auto_state<const style*> current_style(g.current_style, keep.get());
+    element_painter painter(v, e, g, at);
+    {
+        const image_rendering_scope rendering(g, *keep);
+        painter.paint_back();
+    }
+    if (!painter.has_plain_content()) return;
+    tool::auto_state seen(is_in_hidden, false);
+    for_each_shown_item(v, e, g, at - e.layout().content_offset, paint_backgrounds_ahead);
+}
+
 void element::draw(html::view& v, gool::graphics& g, gool::point at) {
+    const bool has_background = take_backgrounds_painted() && is_plain_block(v, *this);
     const tool::handle<const style> keep(&used_style(v));
     if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
-    // Hidden elements hide what is in them, up to those that say they are visible.
-    static thread_local bool is_in_hidden = false;
     const bool is_unseen = keep->visibility == visibility::hidden || (is_in_hidden && !keep->visibility.is_set());
     if (!keep->opacity.or_opaque() || (keep->visibility.or_default() != visibility::visible && !is_unseen)) return;
     tool::auto_state current_element(g.current_element, this);
@@ -179,7 +235,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const int blend = keep->rare.is_set() ? keep->rare->mix_blend_mode.or_default() : 0;
     const bool is_masked = has_mask(*keep);
     const bool is_group = blend || is_masked || (keep->rare.is_set() && keep->rare->isolation == isolation::isolate);
-    if (!filter && !is_group && keep->opacity.or_opaque() == 255) return painter.paint_layers();
+    if (!filter && !is_group && keep->opacity.or_opaque() == 255) return painter.paint_layers(has_background);
     const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
     const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get(), gool::composite(blend));
     painter.paint_layers();

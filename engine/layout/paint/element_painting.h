@@ -12,6 +12,17 @@ namespace html {
 void paint_contained(view&, element& container, gool::graphics&, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow);
 
+using item_painting = void(view&, element& item, gool::graphics&, gool::point at);
+// The items in the flow of a container whose paint boxes can be seen.
+void for_each_shown_item(view&, element& container, gool::graphics&, gool::point origin, item_painting*);
+
+// The background and border of a block in the flow, and of the blocks in it: where blocks overlap, all these lie below
+// the floats and the text. What is painted as a whole has its turn later.
+void paint_backgrounds_ahead(view&, element&, gool::graphics&, gool::point at);
+// For the next element that is drawn: that this has been done.
+void set_backgrounds_painted(bool);
+bool take_backgrounds_painted();
+
 // What the flow of the element draws, as far as it can be seen; its background and borders aren't part of it.
 void paint_content(view&, element&, gool::graphics&, gool::point origin);
 

@@ -66,8 +66,28 @@ gool::rect own_box(view& v, element& e) {
     return box;
 }
 
+// How far the items and lines of a box that cuts nothing off reach out of it.
+int find_overflow(view& v, const element& e) {
+    const layout_record& l = e.layout();
+    const gool::rect border = border_box(e);
+    int reach = 0;
+    auto include = [&](const gool::rect& box) {
+        if (!box.is_empty())
+            reach = std::max({reach, border.left - box.left, border.top - box.top, box.right - border.right,
+                              box.bottom - border.bottom});
+    };
+    if (e.is_text_block()) include(l.content_extent.translated(gool::point() - l.content_offset));
+    for (const tool::handle<element>& item : l.items) {
+        if (!item->has_box() || layout::is_stacked(v, *item) || item->float_side(v)) continue;
+        const layout_record& c = item->layout();
+        include(c.border_box().translated(gool::point() - l.content_offset).inflated(c.overflow));
+    }
+    return reach;
+}
+
 gool::rect find_box(view& v, element& e) {
     gool::rect box = own_box(v, e);
+    e.layout().overflow = 0;
     const style& s = e.used_style();
     const layout_record& l = e.layout();
     if (!s.clips_overflow()) {
@@ -77,13 +97,12 @@ gool::rect find_box(view& v, element& e) {
         // A style that is resolved here may take the items apart.
         for (int i = 0; i < l.items.size(); ++i) {
             const tool::handle<element> item = l.items[i];
-            if (!item->is_positioned(v) && !item->float_side(v) && item->has_box())
+            if (!layout::is_stacked(v, *item) && !item->float_side(v) && item->has_box())
                 box = box.unite(e.flow().get_item_paint_box(v, e, *item).translated(gool::point() - l.content_offset));
         }
-        if (l.floats) {
-            const std::vector<floats_ctx::placed_float> floats = l.floats->floats();
-            for (const floats_ctx::placed_float& f : floats) add(*f.box, {});
-        }
+        e.layout().overflow = find_overflow(v, e);
+        for (const layout::shown_float& f : layout::get_shown_floats(v, e))
+            add(*f.box, f.at - gool::point{f.box->layout().x, f.box->layout().y});
         if (l.out_of_flow) {
             const tool::array<out_of_flow_list::entry> entries = l.out_of_flow->in_painting_order(v, e);
             for (const out_of_flow_list::entry& entry : entries) {

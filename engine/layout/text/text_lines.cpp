@@ -1,5 +1,6 @@
 // Where an element's text begins and ends, for what is placed beside it, and what lies under a point of it.
 #include "layout/hit_testing.h"
+#include "layout/positioned_elements.h"
 #include "layout/text/inline_frames.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
@@ -35,7 +36,7 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;
     if (element* object = run->source->as_element(); object && object->has_box() && !is_inline_edge(*object)) {
-        if (object->is_positioned(v)) return nullptr;  // it was looked for where it has been moved to
+        if (layout::is_stacked(v, *object)) return nullptr;  // it was looked for where it has been moved to
         return layout::find_in_child(v, *object, {object->layout().x, object->layout().y}, p, mode);
     }
     element* around = run->source->layout_parent();

@@ -4,6 +4,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
+#include "layout/width_pass.h"
 #include "style/style_codes.h"
 #include "view/scrolling/scroll_animator.h"
 #include "view/view.h"
@@ -146,6 +147,13 @@ void apply_position(element& e, gool::point at, bool elastic) {
 
 }  // namespace
 
+bool scroll_ctx::keeps_bars() {
+    constexpr int most_changes = 6;
+    const unsigned now = layout::pass_scope::current();
+    if (std::exchange(pass_, now) != now) changes_ = 0;
+    return changes_ >= most_changes;
+}
+
 scroll_info get_scroll_info(view& v, element& e) {
     const layout_record& l = e.layout();
     gool::size page = layout::get_client_box(v, e).size();
@@ -245,23 +253,26 @@ void update_scrollbars(view& v, element& e) {
     }
     if (l.scroll->updating) return;
     tool::auto_state guard(l.scroll->updating, true);
-    if (std::exchange(l.scroll->content_changed, false)) {
+    const bool only_add = l.scroll->keeps_bars();
+    if (std::exchange(l.scroll->content_changed, false) && !only_add) {
         // The bar at the bottom goes first, or its room alone would ask for the one at the side.
         const gool::insets before = l.scrollbar_room;
         l.scrollbar_room.bottom = 0;
         if (may_fit_without_bar(v, e)) l.scrollbar_room = {};
         if (l.scrollbar_room != before) {
+            l.scroll->note_change();
             e.set_width(v, l.width);
             e.set_height(v, l.height);
         }
     }
     // The second look at an axis only adds a bar: content that fits just without one would have it come and go.
-    bool looked_down = false, looked_across = false;
+    bool looked_down = only_add, looked_across = only_add;
     constexpr int most_passes = 4;
     for (int pass = 0; pass < most_passes; ++pass) {
         if (!update_bar(v, e, true, std::exchange(looked_down, true)) &&
             !update_bar(v, e, false, std::exchange(looked_across, true)))
             break;
+        l.scroll->note_change();
         e.set_width(v, l.width);
         e.set_height(v, l.height);
     }

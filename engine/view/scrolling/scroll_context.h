@@ -14,6 +14,15 @@ public:
     int before = 0, after = 0;                                       // content down the page that isn't there yet
     bool updating = false;
     bool content_changed = false;  // since the bars were looked at
+
+    // Bars that come or go have the content laid out again. In boxes in boxes that scroll, each would do so twice as
+    // often as the one around it: after some changes in one pass of layout, bars only come.
+    bool keeps_bars();
+    void note_change() { ++changes_; }
+
+private:
+    unsigned pass_ = 0;
+    int changes_ = 0;  // in that pass
 };
 
 // The content that can be scrolled to, and how much of it can be seen at once.
