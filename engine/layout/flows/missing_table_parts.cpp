@@ -89,11 +89,23 @@ role role_beside_parts(view& v, node& n) {
 
 }  // namespace
 
-node_list add_missing_tables(view& v, element& container, node_list nodes) {
-    return wrap_runs(v, container, std::move(nodes), tag::table, display::table, [&](node& n) {
+static node_list wrap_tables(view& v, element& container, node_list nodes, int display_code) {
+    return wrap_runs(v, container, std::move(nodes), tag::table, display_code, [&](node& n) {
         element* e = n.as_element();
         return is_unseen(v, n) ? role::unseen : e && is_any_part(v, *e) ? role::part : role::own;
     });
+}
+
+node_list add_missing_tables(view& v, element& container, node_list nodes) {
+    return wrap_tables(v, container, std::move(nodes), display::table);
+}
+
+node_list add_missing_inline_tables(view& v, element& around, node_list nodes) {
+    const bool has_parts = std::any_of(nodes.begin(), nodes.end(), [&](const tool::handle<node>& n) {
+        element* e = n->as_element();
+        return e && e->used_style(v).display >= display::table_row_group;
+    });
+    return has_parts ? wrap_tables(v, around, std::move(nodes), display::inline_table) : nodes;
 }
 
 node_list add_missing_rows(view& v, element& container, node_list nodes) {

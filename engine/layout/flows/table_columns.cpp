@@ -28,6 +28,7 @@ public:
 
     void compute_intrinsic_widths(view&, element&) const override;
     int layout_width(view&, element&, int width) const override;
+    int layout_height(view&, element&, int height) const override;
 
     void draw_items(view&, element&, gool::graphics&, gool::point at) const override;
 
@@ -289,11 +290,40 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
 
 }  // namespace
 
+namespace {
+
+bool is_caption(const element& e, int side) {
+    const style& s = e.used_style();
+    return table_part_of(e, s) == tag::caption && s.rare_text->caption_side.or_default() == side;
+}
+int height_with_margins(const layout_record& l) { return l.border_box().height() + l.margins.vertical(); }
+void place_caption(layout_record& l, int top) { l.y = top + l.margins.top + l.outer_insets().top; }
+
+}  // namespace
+
 int table_flow::layout_width(view& v, element& table, int width) const {
     compute_intrinsic_widths(v, table);
     compute_horizontal_insets(v, table, get_container_size(v, table));
     distribute_columns(v, table, is_fixed_);
     return vertical_flow::layout_width(v, table, width);
+}
+
+// Captions stand outside of the table's border, and have its place.
+int table_flow::layout_height(view& v, element& table, int height) const {
+    const int width = vertical_flow::layout_height(v, table, height);
+    layout_record& l = table.layout();
+    const gool::insets outer = l.outer_insets();
+    int top = -outer.top, bottom = l.height + outer.bottom;
+    for (const tool::handle<element>& item : l.items) {
+        if (!is_caption(*item, caption_side::top)) continue;
+        place_caption(item->layout(), top);
+        top += height_with_margins(item->layout());
+    }
+    for (int i = l.items.size() - 1; i >= 0; --i) {
+        layout_record& c = l.items[i]->layout();
+        if (is_caption(*l.items[i], caption_side::bottom)) place_caption(c, bottom -= height_with_margins(c));
+    }
+    return width;
 }
 
 void table_flow::draw_items(view& v, element& table, gool::graphics& g, gool::point at) const {

@@ -7,6 +7,7 @@
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/element_painting.h"
+#include "layout/paint/table_areas.h"
 #include "style/animation/animation.h"
 #include "style/animation/background_fade.h"
 #include "style/computed_style.h"
@@ -120,7 +121,9 @@ private:
     area area_of(int clip_code) const {
         area a{view_area_ ? *view_area_ : clip_area(element_, clip_code).translated(origin_), nullptr};
         a.box.top += get_border_drop(view_, element_);
-        if (!view_area_) a.shape = inner_shape(view_, element_, a.box, clip_code);
+        if (view_area_) return a;
+        a.shape = area_of_cells(view_, element_, graphics_.clip_box, origin_);
+        if (!a.shape) a.shape = inner_shape(view_, element_, a.box, clip_code);
         return a;
     }
 

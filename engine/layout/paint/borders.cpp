@@ -8,6 +8,7 @@
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
 #include "layout/paint/relief_borders.h"
+#include "layout/paint/table_areas.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 
@@ -147,7 +148,7 @@ int get_border_drop(view& v, const element& e) {
 
 void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style();
-    gool::rect box = border_box(e).translated(origin);
+    gool::rect box = decorated_box(e).translated(origin);
     box.top += get_border_drop(v, e);
     if (s.box_shadow) paint_box_shadows(v, e, g, box);
     if (s.border_collapse == border_collapse::collapse && layout::find_shared_borders(e))

@@ -1,6 +1,7 @@
 #include "layout/paint/box_shape.h"
 
 #include "graphics/path_image.h"
+#include "layout/paint/table_areas.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
@@ -13,7 +14,7 @@ gool::rect get_view_area(view& v, element& e) {
 }
 
 gool::rect clip_area(const element& e, int clip_code) {
-    const gool::rect border = border_box(e);
+    const gool::rect border = decorated_box(e);
     switch (clip_code) {
         case clip::padding_box: return border.deflated(all_borders(e));
         case clip::content_box: return border.deflated(all_borders(e) + all_padding(e));
@@ -50,7 +51,7 @@ tool::handle<gool::path> box_shape(view& v, element& e, const gool::rect& box) {
 // Inside the border, the corners are as much tighter.
 tool::handle<gool::path> inner_shape(view& v, element& e, const gool::rect& box, int clip_code) {
     gool::corner_radii radii;
-    const gool::rect border = border_box(e);
+    const gool::rect border = decorated_box(e);
     const bool is_inner = clip_code == clip::padding_box || clip_code == clip::content_box;
     if (!is_inner || !e.used_style().get_used_corner_radii(v, e, radii, border.size())) return box_shape(v, e, box);
     const gool::insets inset = clip_code == clip::padding_box ? all_borders(e) : all_borders(e) + all_padding(e);

@@ -7,6 +7,7 @@
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/baselines.h"
 #include "layout/flow_factory.h"
+#include "layout/flows/missing_table_parts.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
 #include "layout/text/text_case.h"
@@ -110,7 +111,7 @@ private:
             const size_t objects_before = out_.objects.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
-            walk(e, layout::content_of(view_, e));
+            walk(e, layout::add_missing_inline_tables(view_, e, layout::content_of(view_, e)));
             if (!marks.is_none()) close_direction(marks);
             // Behind text the background is painted with it, but not behind what stands in it.
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
