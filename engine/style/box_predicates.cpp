@@ -91,7 +91,8 @@ bool rect_style::has_translucent_border(int side) const {
 }
 
 size_v rect_style::border_width_or_default(int side) const {
-    if (border_style[side].or_default() == border_style::none) return size_v::ppx(0);
+    const int kind = border_style[side].or_default();
+    if (kind == border_style::none || kind == border_style::hidden) return size_v::ppx(0);
     return border_width[side].is_defined() ? border_width[side] : size_v(length_keyword::medium);
 }
 

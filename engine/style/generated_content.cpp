@@ -28,6 +28,9 @@ tool::ustring attribute_or_value(element& e, tool::wchars name) {
 
 // Strings, attr(name) and parent-attr(name); a list is their texts in a row.
 tool::ustring generated_text(element& e, const value& content, counted_text* counted) {
+    // What follows a slash is for those who only hear the page.
+    if (content.is_array() && content.units() == value::slash_list)
+        return generated_text(e, content.get_element(0), counted);
     if (content.is_array()) {
         tool::ustring text;
         for (const value& item : content.items()) text.append(generated_text(e, item, counted));

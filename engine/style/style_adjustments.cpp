@@ -142,6 +142,13 @@ bool can_have_columns(const style& s) {
                                     d == display::table_cell);
 }
 
+// A group of rows is as large as they are.
+void adjust_row_group(style& s) {
+    s.margin = s.padding = {};
+    s.min_width = s.max_width = s.min_height = s.max_height = {};
+    if (!s.width.is_flex()) s.width = {};
+}
+
 // "translate", "rotate" and "scale" act before the functions of "transform".
 void join_transforms(style& s) {
     const rare_box_style& rare = *s.rare;
@@ -158,9 +165,8 @@ void adjust_style(const element& e, style& s) {
     adjust_for_tag(e, s);
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
     if (s.mapping) map_box(s);
-    const bool shares_borders = s.border_collapse == border_collapse::collapse && s.display >= display::table;
     for (auto& side : s.border_style) {
-        if (side == border_style::hidden && !shares_borders) side = border_style::none;
+        if (side == border_style::hidden && s.display < display::table) side = border_style::none;
     }
     if (s.border_collapse == border_collapse::collapse) s.border_spacing_x = s.border_spacing_y = size_v::ppx(0);
     // Two automatic margins share what space is left, after everything that is flexible in earnest.
@@ -169,6 +175,7 @@ void adjust_style(const element& e, style& s) {
     }
     // Rows fill a table that is higher than they are.
     const int part = table_part_of(e, s);
+    if (s.display == display::table_row_group) adjust_row_group(s);
     const bool is_body = s.display == display::table_row_group && part != tag::thead && part != tag::tfoot;
     if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
     if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;

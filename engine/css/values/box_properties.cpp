@@ -55,9 +55,7 @@ bool apply_border(style& s, const declared_value& v) {
 
 // One style for all sides.
 bool apply_border_style(style& s, const declared_value& v) {
-    bool is_style = s.border_style[left].set_from_value(v.first());
-    if (is_style) s.border_style.fill(s.border_style[left]);
-    return is_style;
+    return set_sides(s.border_style, v.items, [](auto& side, const value& item) { return side.set_from_value(item); });
 }
 
 // By corner: top-left, top-right, bottom-right, bottom-left; each has x and y.

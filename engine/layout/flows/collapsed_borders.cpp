@@ -206,6 +206,10 @@ int part_behind(int width) { return width / 2; }
 
 void measure_shared_borders(view& v, element& table) {
     table_columns& shared = *table_columns::of(table);
+    for (const tool::handle<element>& item : tool::array<tool::handle<element>>(table.layout().items)) {
+        const tool::handle<table_grid> grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
+        for (size_t i = 0; grid && i < grid->cells.size(); ++i) grid->cells[i].cell->used_style(v);
+    }
     gool::insets outside;
     border_sweep::cells upper;
     border_sweep(v, table).run([&](const border_sweep::row* r, const border_sweep::cells& now,

@@ -25,6 +25,12 @@ void each_column_element(view& v, const element& around, int count, int& at, con
     }
 }
 
+int count_column_elements(view& v, const element& table, int limit) {
+    int count = 0;
+    if (limit) each_column_element(v, table, limit, count, [](element&, int, int, bool) {});
+    return count;
+}
+
 void add_column_elements(view& v, const element& table, std::vector<table_column>& columns) {
     int at = 0;
     each_column_element(v, table, int(columns.size()), at, [&](element& e, int first, int end, bool holds_others) {
@@ -33,10 +39,10 @@ void add_column_elements(view& v, const element& table, std::vector<table_column
             width.is_undefined_or_auto() || width.is_percent() ? 0 : to_pixels(v, e, width, axis::horizontal, 0);
         for (int i = holds_others ? end : first; i < end; ++i) {
             table_column& column = columns[size_t(i)];
-            column.min_width = std::max(column.min_width, px), column.max_width = std::max(column.max_width, px);
+            column.declared = std::max(column.declared, px);
             column.weight = std::max(column.weight, table_weight_of(width));
             column.share = std::max(column.share, share_of(width));
-            column.has_width = column.has_width || px;
+            column.has_width = px;
         }
     });
 }

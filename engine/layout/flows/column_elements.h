@@ -11,6 +11,8 @@ namespace html::layout {
 using column_visitor = std::function<void(element&, int first, int end, bool holds_others)>;
 void each_column_element(view&, const element& around, int count, int& at, const column_visitor&);
 
+// Not beyond the limit. Spans of cells may reach into columns that no cell begins in, where there is a "col" for them.
+int count_column_elements(view&, const element& table, int limit);
 // They say how wide their columns are, as a cell in each of them would.
 void add_column_elements(view&, const element& table, std::vector<table_column>&);
 // Under the rows.

@@ -11,6 +11,7 @@ constexpr int64_t whole = 100'000;  // of shares
 enum class step { least, shares, widths, wishes };
 
 bool is_open(const table_column& c) { return !c.share && !c.has_width; }
+bool has_own_width(const table_column& c) { return !c.share && c.has_width; }
 
 // All shares together are the whole at most; those on the left come first.
 void limit_shares(std::span<table_column> columns) {
@@ -59,7 +60,7 @@ void share_table_width(std::span<table_column> columns, int room) {
         return give(columns, space, [=](const table_column& c) { return width_at(c, next, room) - c.width; });
     }
     const bool has_open = std::ranges::any_of(columns, is_open);
-    const bool has_width = std::ranges::any_of(columns, [](const table_column& c) { return c.has_width && !c.share; });
+    const bool has_width = std::ranges::any_of(columns, has_own_width);
     auto takes_part = [=](const table_column& c) { return has_open ? is_open(c) : has_width ? !c.share : true; };
     auto wish_of = [=](const table_column& c) {
         return !takes_part(c) ? 0 : has_open || has_width ? c.max_width : c.share;
@@ -71,12 +72,15 @@ void share_table_width(std::span<table_column> columns, int room) {
 void share_fixed_table_width(std::span<table_column> columns, int room) {
     int64_t used = 0;
     for (table_column& c : columns) {
-        c.width = c.share ? int(room * int64_t(c.share) / whole) : c.has_width ? c.max_width : 0;
+        c.width = c.max_width + int(room * int64_t(c.share) / whole);
         used += c.width;
     }
     if (used >= room) return;
-    const bool has_open = std::ranges::any_of(columns, is_open);
-    give(columns, room - used, [=](const table_column& c) { return has_open ? int(is_open(c)) : c.width; });
+    const bool has_open = std::ranges::any_of(columns, is_open),
+               has_width = std::ranges::any_of(columns, has_own_width);
+    give(columns, room - used, [=](const table_column& c) {
+        return has_open ? int(is_open(c)) : has_width && !has_own_width(c) ? 0 : c.width;
+    });
 }
 
 }  // namespace html::layout

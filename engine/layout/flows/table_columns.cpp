@@ -43,6 +43,7 @@ public:
         : view_(v),
           shared_(shared),
           is_fixed_(table.flow().code() == flow_code::table_fixed),
+          has_fixed_columns_(has_fixed_columns(table)),
           spacing_(table_column_spacing(v, table)) {}
 
     // The first row tells all, and what columns say of themselves comes before.
@@ -56,9 +57,9 @@ public:
             const size_v& width = c.cell->used_style().width;
             if (!c.cell->has_box() || (!width.is_percent() && !width.is_definite_length())) continue;
             compute_horizontal_insets(view_, *c.cell, {});
-            const int pixels = width.is_percent() ? 0
-                                                  : or_zero(get_preferred_width(view_, *c.cell, 0)) +
-                                                        c.cell->layout().outer_insets().horizontal();
+            // A share of the table has the cell's padding beside it.
+            const int pixels = c.cell->layout().outer_insets().horizontal() +
+                               (width.is_percent() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0)));
             for (int i = c.first_column; i <= c.last_column; ++i) {
                 table_column& column = shared_.columns[size_t(i)];
                 if (column.share || column.has_width) continue;
@@ -71,31 +72,99 @@ public:
 
     void collect(const element& group) {
         each_cell(group, [&](const table_cell_ref& c) {
-            if (c.columns() > 1) return;
             const table_need need = need_of(*c.cell);
+            if (c.columns() > 1) return spanning_.push_back({c.first_column, c.columns(), need, share_of(width_of(c))});
             table_column& column = shared_.columns[size_t(c.first_column)];
             column.min_width = std::max(column.min_width, need.least);
             column.max_width = std::max(column.max_width, need.most);
             column.weight = std::max(column.weight, need.weight);
-            column.share = std::max(column.share, share_of(c.cell->used_style().width));
-            column.has_width = column.has_width || c.cell->used_style().width.is_definite_length();
+            column.share = std::max(column.share, share_of(width_of(c)));
+            if (width_of(c).is_definite_length()) column.declared = std::max(column.declared, need.most);
         });
     }
 
-    // After all others: a heading over several columns widens them only where they don't hold it already.
-    void share_spanning_cells(const element& group) {
-        if (!table_grid::of(group)->has_column_spans) return;
-        each_cell(group, [&](const table_cell_ref& c) {
-            if (c.columns() == 1) return;
-            table_need need = need_of(*c.cell);
-            const int gaps = (c.columns() - 1) * spacing_;
-            need.least -= gaps, need.most -= gaps;
-            auto spanned = std::span(shared_.columns).subspan(size_t(c.first_column), size_t(c.columns()));
-            widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, need);
-        });
+    // A width takes the place of what the cells would like, but not of what they need. Beside springs, it isn't given
+    // up.
+    void settle_declared_widths() {
+        for (table_column& column : shared_.columns) {
+            column.has_width = column.has_width || column.declared;
+            if (column.declared) column.max_width = column.declared;
+            if (has_fixed_columns_ || shared_.has_springs)
+                column.min_width = std::max(column.min_width, column.declared);
+            column.max_width = std::max(column.min_width, column.max_width);
+        }
+    }
+
+    // After all others, the narrowest first: a heading over several columns widens them only where they don't hold it
+    // already.
+    void share_spanning_cells() {
+        std::ranges::sort(spanning_, {}, &spanning_cell::columns);
+        for (spanning_cell& c : spanning_) {
+            const auto spanned = std::span(shared_.columns).subspan(size_t(c.first), size_t(c.columns));
+            c.need.least -= (c.columns - 1) * spacing_, c.need.most -= (c.columns - 1) * spacing_;
+            if (shared_.has_springs) {
+                widen_spanned<&table_column::min_width, &table_column::max_width>(spanned, c.need);
+                continue;
+            }
+            share_percentage(spanned, c.share);
+            widen_least(spanned, c.need.least);
+            widen_wishes(spanned, c.need.most);
+        }
     }
 
 private:
+    struct spanning_cell {
+        int first, columns;
+        table_need need;
+        int share;
+    };
+
+    static const size_v& width_of(const table_cell_ref& c) { return c.cell->used_style().width; }
+
+    // As the table would share its width among them.
+    static void widen_least(std::span<table_column> columns, int need) {
+        int sum = 0;
+        for (const table_column& column : columns) sum += column.min_width;
+        if (need <= sum) return;
+        share_table_width(columns, need);
+        for (table_column& column : columns) {
+            column.min_width = std::max(column.min_width, column.width);
+            column.max_width = std::max(column.min_width, column.max_width);
+        }
+    }
+
+    // Columns with a width keep it while there are others, and so do those with a share of the table.
+    static void widen_wishes(std::span<table_column> columns, int need) {
+        auto rank_of = [](const table_column& column) { return column.share ? 1 : column.has_width ? 2 : 0; };
+        int first = 2;
+        for (const table_column& column : columns) {
+            need -= column.max_width;
+            first = std::min(first, rank_of(column));
+        }
+        int64_t all = 0;
+        for (const table_column& column : columns) all += rank_of(column) == first ? std::max(1, column.max_width) : 0;
+        for (table_column& column : columns) {
+            if (need <= 0 || rank_of(column) != first) continue;
+            const int weight = std::max(1, column.max_width), given = int(int64_t(need) * weight / all);
+            column.max_width += given;
+            need -= given, all -= weight;
+        }
+    }
+
+    // Columns without a share of their own have what the others leave of it.
+    static void share_percentage(std::span<table_column> columns, int share) {
+        int64_t all = 0, open = 0;
+        for (const table_column& column : columns) {
+            share -= column.share;
+            all += column.share ? 0 : column.max_width, open += !column.share;
+        }
+        for (table_column& column : columns) {
+            if (share <= 0 || column.share) continue;
+            const int64_t weight = all ? column.max_width : 1, whole = all ? all : open;
+            column.share = int(share * weight / std::max<int64_t>(whole, 1));
+        }
+    }
+
     template <class Visit>
     void each_cell(const element& group, Visit&& visit) {
         const tool::handle<table_grid> grid = table_grid::of(group);
@@ -122,18 +191,21 @@ private:
         const int extras = cell.layout().outer_insets().horizontal();
         const style& s = cell.used_style();
         int least = get_min_used_width(view_, cell, 0), preferred = get_preferred_width(view_, cell, 0);
-        // A column is never narrower than a word in it, whatever width it is given.
-        if (!is_fixed_ && s.overflow_x.or_default() == overflow::none)
+        // A column is never narrower than a word in it, whatever width it is given, but narrower than that in need.
+        if (!is_fixed_ && s.overflow_x.or_default() == overflow::none) {
+            if (s.width.is_definite_length()) least = to_pixels(view_, cell, s.min_width, axis::horizontal, 0);
             least = std::max(least, get_min_content_width(view_, cell));
+        }
         if (!is_set(preferred) || s.width.is_percent()) preferred = get_max_content_width(view_, cell);
         cell.layout().outer_min_width = least + extras, cell.layout().outer_max_width = preferred + extras;
     }
 
     view& view_;
     table_columns& shared_;
-    const bool is_fixed_;
+    const bool is_fixed_, has_fixed_columns_;
     const int spacing_;
     bool has_first_row_ = false;
+    std::vector<spanning_cell> spanning_;
 };
 
 // Rows whose own cells are as they were, but stand elsewhere because of others.
@@ -172,7 +244,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     l.flow_state = shared;
     const tool::array<tool::handle<element>> items = l.items;
 
-    int count = 0;
+    int count = 0, reach = 0;
     tool::array<tool::handle<element>> groups;
     for (const tool::handle<element>& item : items) {
         item->ensure_layout(v);
@@ -181,9 +253,11 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         const tool::handle<table_grid> before = table_grid::of(*item), grid = build_table_grid(v, *item);
         if (before) forget_changed_rows(*before, *grid);
         count = std::max(count, grid->column_count);
+        reach = std::max(reach, grid->widest_row());
         item->layout().flow_state = grid;
         groups.push(item);
     }
+    if (reach > count) count = std::max(count, count_column_elements(v, table, reach));
     shared->columns.resize(size_t(count));
     add_column_elements(v, table, shared->columns);
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
@@ -192,9 +266,8 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     for (const tool::handle<element>& group : groups) {
         has_fixed_columns(table) ? needs.collect_declared(*group) : needs.collect(*group);
     }
-    if (!has_fixed_columns(table)) {
-        for (const tool::handle<element>& group : groups) needs.share_spanning_cells(*group);
-    }
+    needs.settle_declared_widths();
+    needs.share_spanning_cells();
 
     const int least_gaps = std::max(0, count - 1) * table_column_spacing(v, table);
     int least = least_gaps, most = least;

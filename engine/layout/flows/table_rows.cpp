@@ -1,6 +1,7 @@
 // Groups of rows in a table: as high as their cells ask, at the widths of the table's columns.
 #include "graphics/drawing_interface.h"
 #include "layout/block_flow.h"
+#include "layout/flows/column_widths.h"
 #include "layout/flows/table_structure.h"
 #include "layout/hit_testing.h"
 #include "layout/margin_collapsing.h"
@@ -165,23 +166,39 @@ private:
     // ---- Places
 
     void distribute_height() {
+        int shown = 0, least = 0, weight = 0;
+        for (table_row& row : grid_.rows) {
+            row.height = is_skipped(row) ? 0 : row.min_height;
+            shown += !is_skipped(row), least += row.height, weight += row.weight;
+        }
+        const int all = std::max(room_.height, or_zero(l_.min_content_height) - l_.inner_insets().vertical());
+        const int room = all - std::max(0, shown - 1) * spacing_;
+        if (room > least) weight ? share_among_springs(room) : share_as_columns(room);
+    }
+
+    void share_among_springs(int room) {
         flex_distributor springs;
         springs.reserve(int(grid_.rows.size()));
-        // Where no cell is flexible, rows grow with what they hold.
-        const bool all_grow = std::ranges::all_of(grid_.rows, [](const table_row& row) { return !row.weight; });
-        const bool has_open = std::ranges::any_of(grid_.rows, [](const table_row& row) { return !row.has_height; });
-        int shown = 0;
-        for (const table_row& row : grid_.rows) {
-            const bool skipped = is_skipped(row);
-            const int weight = !all_grow                    ? row.weight
-                               : has_open && row.has_height ? 0
-                                                            : std::clamp(row.min_height, 1, 1 << 20) * 1000;
-            springs.add(skipped ? 0 : row.min_height, gool::unset_int, skipped ? 0 : weight);
-            shown += !skipped;
-        }
-        const int height = std::max(room_.height, or_zero(l_.min_content_height) - l_.inner_insets().vertical());
-        springs.distribute(height - std::max(0, shown - 1) * spacing_, true);
+        for (const table_row& row : grid_.rows)
+            springs.add(row.height, gool::unset_int, is_skipped(row) ? 0 : row.weight);
+        springs.distribute(room, true);
         for (size_t i = 0; i < grid_.rows.size(); ++i) grid_.rows[i].height = springs.result(int(i));
+    }
+
+    // Where no cell is flexible, rows grow as columns do.
+    void share_as_columns(int room) {
+        std::vector<table_column> tracks;
+        for (const table_row& row : grid_.rows) {
+            if (is_skipped(row)) continue;
+            table_column& track = tracks.emplace_back();
+            track.min_width = track.max_width = row.height;
+            track.share = row.share, track.has_width = row.has_height;
+        }
+        share_table_width(tracks, room);
+        size_t i = 0;
+        for (table_row& row : grid_.rows) {
+            if (!is_skipped(row)) row.height = tracks[i++].width;
+        }
     }
 
     void stack_rows() {

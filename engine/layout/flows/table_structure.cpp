@@ -15,6 +15,13 @@ element* table_grid::cell_at(int row, int column) const {
     return at != to && at->first_column == column ? at->cell.get() : nullptr;
 }
 
+int table_grid::widest_row() const {
+    int widest = column_count;
+    if (!has_column_spans) return widest;
+    for (const table_cell_ref& c : cells) widest = std::max(widest, c.last_column + 1);
+    return widest;
+}
+
 void table_grid::cut_column_spans(int count) {
     if (!has_column_spans) return;
     for (table_cell_ref& c : cells) c.last_column = std::min(c.last_column, count - 1);

@@ -15,6 +15,7 @@ struct table_column {
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
     int width = 0, x = 0;
     int share = 0;           // of the table, in thousandths of a percent
+    int declared = 0;        // the widest width that its cells, or it itself, have been given
     bool has_width = false;  // in pixels: others grow before it
 };
 
@@ -36,7 +37,8 @@ struct table_row {
     int min_height = 0, max_height = 0;
     int weight = 0;  // of the most flexible cell
     int height = 0, y = 0;
-    bool has_height = false;  // in pixels, as columns have widths
+    int share = 0;            // of the table's height, as columns have one of its width
+    bool has_height = false;  // in pixels
     int baseline = 0;         // of the cells that are aligned by their text
 };
 
@@ -50,6 +52,7 @@ struct table_grid final : tool::resource_x<table_grid> {
     std::span<table_cell_ref> cells_of(const table_row& r) {
         return std::span(cells).subspan(size_t(r.first_cell), size_t(r.end_cell - r.first_cell));
     }
+    int widest_row() const;  // with all that its cells span
     void cut_column_spans(int column_count);
     element* cell_at(int row, int column) const;  // that begins there
     static table_grid* of(const element& row_group);

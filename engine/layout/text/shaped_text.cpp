@@ -264,7 +264,7 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
                         : align == TextAlign::kRight ? std::floor(spare)
                                                      : 0;
     if (line.is_justified) line.width += spare;
-    if (moved > 0) {
+    if (spare > 0 && (align == TextAlign::kCenter || align == TextAlign::kRight)) {
         line.x += moved;
         line.room = from.used + (align == TextAlign::kCenter ? 2 * moved : moved);
     }

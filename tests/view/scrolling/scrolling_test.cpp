@@ -159,7 +159,7 @@ TEST(Scrollbar, MayBelongToAControlElsewhere) {
 TEST(Scrollbar, StaysInSightInAWideTable) {
     tests::input_page page(
         "<table style='width:100px;height:100px;overflow-x:auto'><tbody id=box style='height:60px;overflow-y:scroll'>"
-        "<tr><td style='width:300px;height:400px'>x</table>");
+        "<tr><td style='min-width:300px;height:400px'>x</table>");
     page.view->set_frame_time(0);
     element& body = *page.find(u"#box");
     for (const int moved : {0, 60}) {
