@@ -48,6 +48,9 @@ TEST(Embedding, BuildsAProgramOutsideOfThisTree) {
                          .c_str()),
               0)
         << read(folder / "log");
+    // A host may have a script engine of its own.
+    const std::string names = "nm -D installed/lib/libfenlow.so | grep -q ";
+    EXPECT_EQ(system((there + names + "FenlowAPI && ! " + names + "JS_NewRuntime").c_str()), 0);
 
     tests::x11_desktop desktop;
     const tests::child_process shown({"/bin/sh", "-c", there + "exec ./first > output 2>&1"});
