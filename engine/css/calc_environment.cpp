@@ -1,9 +1,11 @@
 // What a calc() can ask of its element: attributes, states, variables and sizes.
 #include "css/css_script.h"
+#include "css/css_script_lexer.h"
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
+#include "style/container_query.h"
 #include "style/evaluation_context.h"
 #include "style/length_resolution.h"
 #include "style/style_bag.h"
@@ -70,6 +72,8 @@ public:
             out = physical((called == u"width" ? box.width : box.height) * factor);
             return true;
         }
+        if (is_measured_unit(called))
+            return out = measured(called, arguments.is_empty() ? 0 : arguments[0].get_double()), true;
         constexpr struct {
             std::u16string_view name;
             int layout_record::* extent;
@@ -112,6 +116,25 @@ public:
     }
 
 private:
+    value measured(std::u16string_view unit, double n) const {
+        if (unit.ends_with(u"lh")) {
+            element& e = unit == u"rlh" && element_.get_document() ? *element_.get_document() : element_;
+            const style& s = e.used_style(view_);
+            const double font = double(pixels(view_, e, s.font_size).y());
+            constexpr double normal = 1.2;
+            if (s.line_height.is_undefined_or_auto()) return physical(n * font * normal);
+            return physical(n * (s.line_height.is_percent() ? font * s.line_height.number() / 100
+                                                            : double(pixels(view_, e, s.line_height).y())));
+        }
+        // Without a container, those of the view.
+        const element* box = find_container(element_, {});
+        const gool::size size = box ? gool::size{box->layout().width, box->layout().height} : view_.client_size();
+        const int extent = unit == u"cqw" || unit == u"cqi"   ? size.width
+                           : unit == u"cqh" || unit == u"cqb" ? size.height
+                           : unit == u"cqmin"                 ? std::min(size.width, size.height)
+                                                              : std::max(size.width, size.height);
+        return physical(n * gool::or_zero(extent) / 100);
+    }
     static value physical(double n) { return value::make_length(int(length_unit::ppx), n); }
 
     view& view_;
@@ -125,24 +148,47 @@ private:
 
 }  // namespace
 
+static value run_for(const tool::eval::program& program, calc_environment& environment) {
+    try {
+        return tool::eval::run(program, environment);
+    } catch (const tool::eval::error& error) {
+        debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d))\n", error.what(),
+                     error.source, error.line);
+        return {};
+    }
+}
+
 value evaluate_calc(const tool::eval::expression& expression, view& v, element& e, bool horizontal,
                     const pixels* converter, const style* being_computed) {
     const auto* program = tool::as<tool::eval::program>(&expression);
     document* page = e.get_document();
     if (!program || !page || !page->begin_evaluation(e)) return {};
-    value result;
-    try {
-        calc_environment environment(v, e, horizontal, converter, being_computed);
-        result = tool::eval::run(*program, environment);
-        double n = 0;
-        if (result.is(value::kind::length) && environment.to_pixels(result, n))
-            result = value::make_length(int(length_unit::ppx), n);
-    } catch (const tool::eval::error& error) {
-        debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d))\n", error.what(),
-                     error.source, error.line);
-    }
+    calc_environment environment(v, e, horizontal, converter, being_computed);
+    value result = run_for(*program, environment);
+    double n = 0;
+    if (result.is(value::kind::length) && environment.to_pixels(result, n))
+        result = value::make_length(int(length_unit::ppx), n);
     page->end_evaluation(e);
     return result;
+}
+
+bool may_be_number(const tool::eval::expression& expression) {
+    const auto* program = tool::as<tool::eval::program>(&expression);
+    auto is_length = [](const value& v) {
+        return v.is(value::kind::length) && v.units() != uint32_t(length_unit::percent);
+    };
+    return program && names_no_element(*program, true) &&
+           std::none_of(program->constants.begin(), program->constants.end(), is_length);
+}
+
+value evaluate_number(const tool::eval::expression& expression, view& v, element& e, const style* being_computed) {
+    if (!may_be_number(expression)) return {};
+    calc_environment environment(v, e, true, nullptr, being_computed);
+    const value result = run_for(static_cast<const tool::eval::program&>(expression), environment);
+    const bool is_share = result.is(value::kind::length) && result.units() == uint32_t(length_unit::percent);
+    return is_share || result.is_number() || result.is(value::kind::angle) || result.is(value::kind::duration)
+               ? result
+               : value();
 }
 
 }  // namespace html

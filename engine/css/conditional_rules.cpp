@@ -79,28 +79,41 @@ bool supports_condition(document& page, tool::wchars text) {
 // Tests joined by "and" and "or". All of them are read, so that the block is found.
 bool sheet_parser::read_support_terms(const char*& error) {
     bool any = false, all = true;
+    auto is_word = [this](int token, std::u16string_view word) {
+        return token == css_token::identifier && lexer_.token_text().equals_ignore_case(word);
+    };
     for (;;) {
-        bool wanted = lexer_.next_declaration_token() != css_token::identifier || lexer_.token_text() != u"not";
+        bool wanted = !is_word(lexer_.next_declaration_token(), u"not");
         if (wanted) lexer_.push_back();
         all &= read_support_test(error) == wanted;
         if (error) return false;
-        bool is_word = lexer_.next_declaration_token() == css_token::identifier;
-        if (is_word && lexer_.token_text() == u"and") continue;
+        const int token = lexer_.next_declaration_token();
+        if (is_word(token, u"and")) continue;
         any |= all;
         all = true;
-        if (is_word && lexer_.token_text() == u"or") continue;
+        if (is_word(token, u"or")) continue;
         lexer_.push_back();
         return any;
     }
 }
 
-// (name: value), or tests in parentheses.
+// (name: value), tests in parentheses, or selector(…). What nobody understands isn't supported.
 bool sheet_parser::read_support_test(const char*& error) {
     constexpr int deepest = 32;
-    if (lexer_.next_declaration_token() != '(') return error = "expecting (", false;
-    bool is_true = false;
     int token = lexer_.next_declaration_token();
-    if (token == '(' || (token == css_token::identifier && lexer_.token_text() == u"not")) {
+    const bool is_call = token == css_token::identifier,
+               asks_for_selector = is_call && lexer_.token_text() == u"selector";
+    if (is_call) token = lexer_.next_declaration_token();
+    if (token != '(') return error = "expecting (", false;
+    if (is_call) {
+        tool::wchars text;
+        const bool is_closed = lexer_.read_inside(text);
+        return is_closed && asks_for_selector && !parse_selector_list(text).is_empty();
+    }
+    bool is_true = false;
+    token = lexer_.next_declaration_token();
+    const char16_t* start = lexer_.token_start();
+    if (token == '(' || (token == css_token::identifier && lexer_.token_text().equals_ignore_case(u"not"))) {
         lexer_.push_back();
         if (depth_ >= deepest) return error = "bad paren expression", false;
         ++depth_;
@@ -108,14 +121,15 @@ bool sheet_parser::read_support_test(const char*& error) {
         --depth_;
     } else if (token == css_token::identifier || token == css_token::variable) {
         int property = css_property::find_id(lexer_.token_utf8());
-        if (lexer_.next_declaration_token() != ':') return error = "expecting ':'", false;
-        is_true =
-            values().read(value_reader::place::parentheses) && (token == css_token::variable || accepts(property));
-    } else {
-        error = "unrecognized token";
+        is_true = lexer_.next_declaration_token() == ':' && values().read(value_reader::place::parentheses) &&
+                  (token == css_token::variable || accepts(property));
     }
-    if (!error && lexer_.next_declaration_token() != ')') error = "missing ')'";
-    return is_true;
+    if (lexer_.next_declaration_token() == ')') return is_true && !error;
+    error = nullptr;
+    lexer_.go_back_to(start);
+    tool::wchars rest;
+    if (!lexer_.read_inside(rest)) error = "missing ')'";
+    return false;
 }
 
 // Whether a style takes the value that was read last.

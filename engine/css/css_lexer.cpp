@@ -1,5 +1,6 @@
 #include "css/css_lexer.h"
 
+#include "css/math_functions.h"
 #include "foundation/text_convert.h"
 
 #include <array>
@@ -31,20 +32,27 @@ struct unit {
     std::u16string_view name;
     int token;
 };
-// The first that the text begins with is the one; it may be followed by anything.
+// The first that the text begins with is the one; it may be followed by anything. What the element's surroundings
+// measure is an expression.
 constexpr unit units[] = {
-    {u"px", css_token::length},    {u"%%", css_token::length},   {u"%", css_token::length},
-    {u"rem", css_token::length},   {u"em", css_token::length},   {u"dip", css_token::length},
-    {u"ppx", css_token::length},   {u"ex", css_token::length},   {u"ch", css_token::length},
-    {u"in", css_token::length},    {u"cm", css_token::length},   {u"mm", css_token::length},
-    {u"pt", css_token::length},    {u"pc", css_token::length},   {u"vw", css_token::length},
-    {u"vh", css_token::length},    {u"vmin", css_token::length}, {u"vmax", css_token::length},
-    {u"svw", css_token::length},   {u"lvw", css_token::length},  {u"dvw", css_token::length},
-    {u"svh", css_token::length},   {u"lvh", css_token::length},  {u"dvh", css_token::length},
-    {u"xwing", css_token::length}, {u"pr", css_token::length},   {u"*", css_token::length},
-    {u"fr", css_token::length},    {u"#", css_token::length},    {u"s", css_token::duration},
-    {u"ms", css_token::duration},  {u"deg", css_token::angle},   {u"grad", css_token::angle},
-    {u"rad", css_token::angle},    {u"turn", css_token::angle},  {u"dpi", css_token::resolution},
+    {u"px", css_token::length},    {u"%%", css_token::length},      {u"%", css_token::length},
+    {u"rem", css_token::length},   {u"em", css_token::length},      {u"dip", css_token::length},
+    {u"ppx", css_token::length},   {u"ex", css_token::length},      {u"ch", css_token::length},
+    {u"in", css_token::length},    {u"cm", css_token::length},      {u"mm", css_token::length},
+    {u"pt", css_token::length},    {u"pc", css_token::length},      {u"vw", css_token::length},
+    {u"vh", css_token::length},    {u"vmin", css_token::length},    {u"vmax", css_token::length},
+    {u"svw", css_token::length},   {u"lvw", css_token::length},     {u"dvw", css_token::length},
+    {u"svh", css_token::length},   {u"lvh", css_token::length},     {u"dvh", css_token::length},
+    {u"vi", css_token::length},    {u"vb", css_token::length},      {u"svmin", css_token::length},
+    {u"lvmin", css_token::length}, {u"dvmin", css_token::length},   {u"svmax", css_token::length},
+    {u"lvmax", css_token::length}, {u"dvmax", css_token::length},   {u"lh", css_token::calc},
+    {u"rlh", css_token::calc},     {u"cqw", css_token::calc},       {u"cqh", css_token::calc},
+    {u"cqi", css_token::calc},     {u"cqb", css_token::calc},       {u"cqmin", css_token::calc},
+    {u"cqmax", css_token::calc},   {u"q", css_token::length},       {u"xwing", css_token::length},
+    {u"pr", css_token::length},    {u"*", css_token::length},       {u"fr", css_token::length},
+    {u"#", css_token::length},     {u"s", css_token::duration},     {u"ms", css_token::duration},
+    {u"deg", css_token::angle},    {u"grad", css_token::angle},     {u"rad", css_token::angle},
+    {u"turn", css_token::angle},   {u"dpi", css_token::resolution},
 };
 
 }  // namespace
@@ -272,9 +280,15 @@ int css_lexer::scan_call() {
                      {u"icon", css_token::icon, true},
                      {u"selector", css_token::selector, false},
                      {u"library", css_token::library, false}};
-    // These two may stand alone.
-    if (text_ == u"min" || text_ == u"max") {
+    // These may stand alone. The bounds of a clamp() are kept as such where they are lengths.
+    const bool is_clamp = text_ == u"clamp";
+    if (is_clamp || tool::eval::is_math_function(text_)) {
+        const char16_t* start = at_;
+        const tool::wchars name = text_;
         const bool is_closed = scan_raw_arguments(true);
+        const bool is_plain =
+            is_clamp && text_.view().find_first_of(u"+*/(") == text_.view().npos && text_.index_of(u" - ") < 0;
+        if (is_plain) return at_ = start, text_ = name, int(css_token::function);
         text_ = text_from(token_start_);
         return is_closed ? int(css_token::calc) : int(css_token::error);
     }
@@ -421,8 +435,9 @@ int css_lexer::next_value_token() {
         case '\'': return scan_string() ? css_token::string : css_token::error;
         case '!':
             ++at_;
-            skip_spaces();
-            return scan_name(name_form::plain) && text_ == u"important" ? css_token::important : fail();
+            skip_spaces_and_comments();
+            return scan_name(name_form::plain) && text_.equals_ignore_case(u"important") ? css_token::important
+                                                                                         : fail();
         case '#':
             do ++at_;
             while (is(current(), hexadecimal));
@@ -475,13 +490,21 @@ bool css_lexer::read_until(char16_t delimiter, tool::wchars& out) {
     return false;
 }
 
+bool css_lexer::read_inside(tool::wchars& out) {
+    const bool is_closed = scan_raw_arguments(true);
+    out = text_;
+    return is_closed;
+}
+
+// A semicolon between parentheses ends nothing. A brace does, in case that nothing closes them.
 void css_lexer::skip_statement() {
-    for (int depth = 0; at_ < end_;) {
+    for (int depth = 0, parentheses = 0; at_ < end_;) {
         char16_t c = *at_;
         if (c == '}' && !depth) return;
         pass_one();
         depth += (c == '{') - (c == '}');
-        if (!depth && (c == ';' || c == '}')) return;
+        if (!depth) parentheses = std::max(0, parentheses + (c == '(' || c == '[') - (c == ')' || c == ']'));
+        if (!depth && ((c == ';' && !parentheses) || c == '}')) return;
     }
 }
 

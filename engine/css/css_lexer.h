@@ -68,6 +68,8 @@ public:
     // From here up to a character, which is passed. False, with nothing read, when the statement ends before it.
     // Here and in the next two, strings, comments and addresses may hold what they like.
     bool read_until(char16_t delimiter, tool::wchars& out);
+    // From behind a parenthesis up to the one that closes it, which is passed. False when none does.
+    bool read_inside(tool::wchars& out);
     // Behind the ";" or the block that ends a statement or declaration; at a "}" that closes the block around it, it
     // stops.
     void skip_statement();

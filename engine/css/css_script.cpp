@@ -1,6 +1,8 @@
 #include "css/css_script.h"
 
 #include "css/css_script_lexer.h"
+#include "css/math_functions.h"
+#include "css/media_features.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
@@ -226,6 +228,10 @@ private:
 
     void unary() {
         nesting inside(*this);
+        if (is_condition_ && is_word(u"not")) {
+            in_.next();
+            return turned([this] { postfix(); });
+        }
         int sign = token() == '!' || token() == '-' || token() == '+' ? token() : 0;
         if (sign) in_.next();
         postfix();
@@ -242,10 +248,19 @@ private:
     void postfix() {
         const tool::wchars first = in_.text();
         primary();
+        const bool is_name = place_ >= 0 && program_->code[place_].code == opcode::get_name;
+        if (is_condition_ && is_name && token() == ')') {
+            // "(hover)": whether there is any.
+            const media_feature asked = media_feature::named(first);
+            if (asked.name.empty() || asked.limit != media_feature::bound::none) return;
+            load_feature(asked.name);
+            load(value(u"none"));
+            emit(opcode::not_equal);
+        }
         while (token() == '.' || token() == ':' || token() == double_colon) {
             int access = token();
             in_.next();
-            if (is_condition_ && access == ':') return media_feature(first);
+            if (is_condition_ && access == ':') return feature_test(first);
             if (token() != name) unexpected();
             tool::wchars member = in_.text();
             in_.next();
@@ -261,32 +276,59 @@ private:
         }
     }
 
-    // (name: value), as the web writes it; there is no element here whose states could be meant. Pages ask for the size
-    // of the view so, which is at least or at most the value.
-    void media_feature(tool::wchars feature) {
-        const bool at_least = feature.starts_with(u"min-"), at_most = feature.starts_with(u"max-");
-        const tool::wchars side = at_least || at_most ? feature.skip(4) : feature;
-        if (side != u"width" && side != u"height") return unknown_feature(feature);
-        emit(opcode::get_name, intern(side));
-        emit(opcode::push);
-        additive();
-        emit(at_least ? opcode::greater_equal : at_most ? opcode::less_equal : opcode::equal);
-    }
-
-    void unknown_feature(tool::wchars feature) {
-        for (int depth = 0; token() != end && (depth || token() != ')'); in_.next())
-            depth += (token() == '(') - (token() == ')');
-        debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature '%S' at (%s(%d))\n", feature,
+    // (name: value), as the web writes it; there is no element here whose states could be meant.
+    void feature_test(tool::wchars text) {
+        const media_feature asked = media_feature::named(text);
+        load_feature(asked.name);
+        if (asked.name.ends_with(u"width") || asked.name.ends_with(u"height")) {
+            additive();
+        } else {
+            const tool::wchars wanted = rest_of_feature();
+            const value number = read_media_number(wanted);
+            load(number.is_defined() ? number : value(tool::ustring(wanted.trim()).to_lower()));
+        }
+        emit(asked.limit == media_feature::bound::least  ? opcode::greater_equal
+             : asked.limit == media_feature::bound::most ? opcode::less_equal
+                                                         : opcode::equal);
+        if (!asked.name.empty()) return;
+        debug_printf(debug_subsystem::css, debug_severity::ignored, "unknown media feature '%S' at (%s(%d))\n", text,
                      program_->source, in_.line());
+        knows_all_ = false;
         load(false);
     }
 
+    void load_feature(std::u16string_view feature) {
+        emit(opcode::get_name, intern(u":" + tool::ustring(feature)));
+        emit(opcode::push);
+    }
+
+    tool::wchars rest_of_feature() {
+        const char16_t* start = in_.text().begin();
+        for (int depth = 0; token() != end && (depth || token() != ')'); in_.next())
+            depth += (token() == '(') - (token() == ')');
+        return {start, size_t(in_.text().begin() - start)};
+    }
+
+    // Nobody knows either whether an unknown feature isn't there.
+    template <class Operand>
+    void turned(Operand&& operand) {
+        const bool knew_all = std::exchange(knows_all_, true);
+        operand();
+        emit(opcode::invert);
+        if (!knows_all_) load(false);
+        knows_all_ &= knew_all;
+    }
+
+    bool is_word(std::u16string_view word) const { return token() == name && in_.text().equals_ignore_case(word); }
+
     // What stands between commas. "only" says nothing; "not" turns the answer of all that follows.
     void media_query() {
-        const bool is_turned = token() == name && in_.text() == u"not";
-        if (is_turned || (token() == name && in_.text() == u"only")) in_.next();
-        ternary();
-        if (is_turned) emit(opcode::invert);
+        const bool is_turned = is_word(u"not");
+        if (is_turned || is_word(u"only")) in_.next();
+        if (is_turned)
+            turned([this] { ternary(); });
+        else
+            ternary();
     }
 
     void primary() {
@@ -300,6 +342,16 @@ private:
             case length:
             case duration:
             case string: load(in_.literal()); break;
+            case measured_length: {
+                tool::wchars unit = in_.text();
+                while (!unit.is_empty() && !((unit[0] | 0x20) >= 'a' && (unit[0] | 0x20) <= 'z')) unit = unit.skip(1);
+                load(value::make_null());
+                emit(opcode::push);
+                load(in_.literal());
+                emit(opcode::push);
+                emit(opcode::call, intern(tool::ustring(unit).to_lower()), 2);
+                break;
+            }
             case true_:
             case false_: load(token() == true_); break;
             case null: load({}); break;
@@ -377,11 +429,12 @@ private:
 
     // From the opening parenthesis; the receiver lies on the stack.
     void call(tool::wchars text) {
-        int callee = intern(text), count = 1;
-        bool takes_name = text == u"length" || text == u"var" || text == u"color";
+        // What the surroundings say, as "safe-area-inset-top", is nothing that a desktop has.
+        int callee = intern(text == u"env" ? tool::wchars(u"var") : text), count = 1;
+        bool takes_name = text == u"length" || text == u"var" || text == u"color" || text == u"round" || text == u"env";
         in_.next();
         while (token() != ')') {
-            if (count == 1 && takes_name) {
+            if (count == 1 && takes_name && (text != u"round" || (token() == name && !in_.is_call()))) {
                 if (token() != name) unexpected();
                 load(value(in_.text().starts_with(u"--") ? in_.text().skip(2) : in_.text()));
                 in_.next();
@@ -432,7 +485,8 @@ private:
     tool::handle<tool::eval::program> program_;
     tool::array<names> locals_;  // of the functions around the place that is read
     bool is_condition_ = false;
-    int place_ = -1;             // the last instruction, when it loads something that can be stored into
+    bool knows_all_ = true;  // the media features so far
+    int place_ = -1;         // the last instruction, when it loads something that can be stored into
     int depth_ = 0;
 };
 
@@ -445,6 +499,28 @@ tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const st
     } catch (const css_script_error& e) {
         debug_printf(debug_subsystem::css_script, debug_severity::rejected, "%s at (%s(%d)\n", e.message, source, line);
         return nullptr;
+    }
+}
+
+bool names_no_element(const tool::eval::program& program, bool may_name_variables) {
+    return std::all_of(program.names.begin(), program.names.end(), [=](const auto& n) {
+        value constant;
+        // The name of a variable is a constant; only the call is one of these.
+        return (may_name_variables && n.function == tool::eval::built_in::var) ||
+               tool::eval::is_math_function(n.text) || tool::eval::get_math_constant(n.text, constant);
+    });
+}
+
+value constant_value(const tool::eval::program& program) {
+    const bool has_others = std::any_of(program.constants.begin(), program.constants.end(), [](const value& v) {
+        return !v.is_number() && !v.is(value::kind::angle) && !v.is(value::kind::duration);
+    });
+    if (has_others || !names_no_element(program, false)) return {};
+    try {
+        tool::eval::environment nowhere;
+        return tool::eval::run(program, nowhere);
+    } catch (const tool::eval::error&) {
+        return {};
     }
 }
 

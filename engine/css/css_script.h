@@ -25,5 +25,14 @@ tool::handle<const tool::eval::program> compile_condition(tool::wchars text, con
 // itself. Variables are looked up in the style that is being computed first, if there is one.
 tool::value evaluate_calc(const tool::eval::expression&, view&, element&, bool horizontal,
                           const pixels* converter = nullptr, const style* being_computed = nullptr);
+// Of one that names no length itself, as calc(var(--step) * 30deg): what it gives, where that is a number, an angle, a
+// time or a share. Undefined for all others, which wait for the boxes.
+tool::value evaluate_number(const tool::eval::expression&, view&, element&, const style* being_computed);
+bool may_be_number(const tool::eval::expression&);
+// Whether it asks for nothing but variables, if for anything.
+bool names_no_element(const tool::eval::program&, bool may_name_variables);
+
+// Of a calc() that needs no element, as in rotate(calc(360deg / 5)); else undefined.
+tool::value constant_value(const tool::eval::program&);
 
 }  // namespace html

@@ -20,6 +20,11 @@ bool is_letter(char16_t c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || 
 
 }  // namespace
 
+bool is_measured_unit(tool::wchars unit) {
+    constexpr std::u16string_view units[] = {u"lh", u"rlh", u"cqw", u"cqh", u"cqi", u"cqb", u"cqmin", u"cqmax"};
+    return std::any_of(std::begin(units), std::end(units), [unit](auto one) { return unit.equals_ignore_case(one); });
+}
+
 void css_script_lexer::next() {
     for (;;) {
         while (!rest_.is_empty() && tool::uchar::is_space(rest_[0])) line_ += rest_.pop_front() == '\n';
@@ -95,6 +100,17 @@ int css_script_lexer::scan_number() {
         literal_ = tool::duration::of(n, unit == u"s" ? tool::time_unit::s : tool::time_unit::ms);
         return duration;
     }
+    constexpr struct {
+        std::u16string_view name;
+        tool::angle_unit unit;
+    } angles[] = {{u"deg", tool::angle_unit::deg},
+                  {u"rad", tool::angle_unit::rad},
+                  {u"turn", tool::angle_unit::turn},
+                  {u"grad", tool::angle_unit::grad}};
+    for (auto [known, angle_unit] : angles) {
+        if (unit.view() == known) return literal_ = tool::angle::of(n, angle_unit), number;
+    }
+    if (is_measured_unit(unit)) return literal_ = n, measured_length;
     literal_ = parse_length(text_, bare_number::pixels).to_value();
     return length;
 }
@@ -104,8 +120,9 @@ int css_script_lexer::scan_name() {
     constexpr struct {
         std::u16string_view text;
         int token;
-    } words[] = {{u"true", true_},     {u"false", false_}, {u"null", null}, {u"self", self}, {u"cancel", cancel},
-                 {u"return", return_}, {u"like", like},    {u"and", and_},  {u"or", or_}};
+    } words[] = {{u"true", true_},    {u"false", false_},   {u"null", null}, {u"self", self},
+                 {u"cancel", cancel}, {u"return", return_}, {u"like", like}, {u"and", and_},
+                 {u"or", or_},        {u"AND", and_},       {u"OR", or_}};
     for (auto [text, token] : words) {
         if (text_.view() == text) return token;
     }

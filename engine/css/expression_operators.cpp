@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 #include "style/color_value.h"
+#include "style/length.h"
 
 #include <cmath>
 
@@ -57,7 +58,7 @@ value calculate_integers(opcode op, int64_t x, int64_t y) {
         case opcode::add: return int(x + y);
         case opcode::subtract: return int(x - y);
         case opcode::multiply: return int(x * y);
-        case opcode::divide: return y == 0 ? value() : value(int(x / y));
+        case opcode::divide: return y == 0 ? value() : x % y ? value(double(x) / double(y)) : value(int(x / y));
         case opcode::remainder: return y == 0 ? value() : value(int(x % y));
         default: return value(std::pow(double(x), double(y))).get_int();
     }
@@ -97,11 +98,25 @@ double operators::pixels(const value& v) const {
 value operators::arithmetic(opcode op, const value& a, const value& b) const {
     if (op == opcode::add && (a.is_string() || b.is_string())) return joined(a, b);
     double n;
+    // Shares of the same whole stay shares.
+    auto is_share = [](const value& v) {
+        return v.is(kind::length) && v.units() == uint32_t(html::length_unit::percent);
+    };
+    const bool joins = op == opcode::add || op == opcode::subtract,
+               scales = op == opcode::multiply || op == opcode::divide;
+    if ((joins && is_share(a) && is_share(b)) || (scales && is_share(a) && b.is_number()) ||
+        (op == opcode::multiply && a.is_number() && is_share(b)))
+        return calculate(op, number(a), number(b), n) ? value::make_length(int(html::length_unit::percent), n)
+                                                      : value();
     // A length is divided by a number, not by another length.
     bool is_division = op == opcode::divide || op == opcode::remainder;
     if (op != opcode::power && (is_length(a) || (is_length(b) && !is_division)))
         return calculate(op, pixels(a), is_division ? number(b) : pixels(b), n) ? physical_pixels(n) : value();
-    if (is_real(a) || is_real(b)) return calculate(op, number(a), number(b), n) ? value(n) : value();
+    if (is_real(a) || is_real(b)) {
+        if (!calculate(op, number(a), number(b), n)) return {};
+        if (a.is(kind::angle) || b.is(kind::angle)) return angle{n, angle_unit::rad};
+        return a.is(kind::duration) || b.is(kind::duration) ? value(duration{n, time_unit::s}) : value(n);
+    }
     if (is_integer(a) || is_integer(b)) return calculate_integers(op, a.get_int(), b.get_int());
     if (op != opcode::add) fail("is not a number");
     return joined(a, b);

@@ -1,6 +1,7 @@
 #include "css/expression_vm.h"
 
 #include "css/expression_operators.h"
+#include "css/math_functions.h"
 
 namespace tool::eval {
 
@@ -93,7 +94,8 @@ private:
         } else if (receiver.is(value::kind::null) || is_self(receiver)) {
             if (name.function != built_in::none)
                 result = operators_.call(name.function, arguments);
-            else if (!environment_.call(name.text, arguments, result))
+            else if (!call_math_function(name.text, arguments, environment_, result) &&
+                     !environment_.call(name.text, arguments, result))
                 unknown_function(name);
         }
         stack_.resize(first);
@@ -198,7 +200,8 @@ private:
 
                 case opcode::get_name: {
                     value found;
-                    result_ = environment_.get_name(name(), found) ? found : value();
+                    const bool is_known = environment_.get_name(name(), found) || get_math_constant(name(), found);
+                    result_ = is_known ? found : value();
                     break;
                 }
                 case opcode::get_attribute:

@@ -2,6 +2,7 @@
 
 #include "css/css_parser.h"
 #include "css/css_script.h"
+#include "css/media_features.h"
 #include "dom/document.h"
 #include "foundation/debug_output.h"
 #include "style/length_resolution.h"
@@ -20,7 +21,10 @@ public:
     explicit media_environment(const document& page) : page_(page) {}
     bool get_name(const tool::ustring& name, tool::value& out) override {
         if (name == u"all") return out = true, true;
-        return page_.get_media_variable(name, out);
+        if (name.to_slice().starts_with(u":"))
+            return out = media_feature::value_in(page_, name.to_slice().skip(1)), true;
+        if (page_.get_media_variable(name, out)) return true;
+        return page_.get_media_variable(tool::ustring(name).to_lower(), out);  // "SCREEN"
     }
     bool to_pixels(const tool::value& v, double& out) override {
         view* shown_in = page_.view();
@@ -38,11 +42,10 @@ private:
 
 media_condition::media_condition(tool::wchars text, tool::handle<media_query> enclosing, const style_bag* constants,
                                  const tool::string& source, int line, const char* complaint)
-    : program_(compile_condition(text, constants, source, line)),
+    : program_(compile_condition(text.trim().is_empty() ? tool::wchars(u"all") : text, constants, source, line)),
       enclosing_(std::move(enclosing)),
       number_(condition_count++) {
-    if (!program_ && !text.trim().is_empty())
-        debug_printf(debug_subsystem::css, debug_severity::ignored, complaint, source, line);
+    if (!program_) debug_printf(debug_subsystem::css, debug_severity::ignored, complaint, source, line);
 }
 
 bool media_condition::evaluate_alone(document& page) const {

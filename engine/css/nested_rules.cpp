@@ -9,19 +9,23 @@ namespace html {
 
 namespace {
 
-// "> h2, &.wide" in a rule for ".card" is ":is(.card) > h2, :is(.card).wide".
-tool::ustring outer_selectors(tool::wchars inner, const tool::array<tool::handle<style_def>>& around) {
-    tool::ustring parent = u":is(";
-    for (const tool::handle<style_def>& selector : around) {
-        if (selector != around[0]) parent.append(u", ");
-        parent.append(selector->selector_text);
+tool::ustring any_of(const char16_t* function, const tool::array<tool::handle<style_def>>& selectors) {
+    tool::ustring all = function;
+    for (const tool::handle<style_def>& selector : selectors) {
+        if (selector != selectors[0]) all.append(u", ");
+        all.append(selector->selector_text);
     }
-    parent.append(u")");
+    return all + u")";
+}
+
+// "> h2, &.wide" in a rule for ".card" is ":is(.card) > h2, :is(.card).wide".
+tool::ustring outer_selectors(tool::wchars inner, const tool::ustring& parent, const tool::ustring& end = {}) {
     tool::ustring all, part;
     auto add_part = [&] {
         if (!all.is_empty()) all.append(u", ");
         if (part.to_slice().index_of(parent) < 0) all.append(parent + u" ");
         all.append(part);
+        all.append(end);
         part = {};
     };
     int depth = 0;
@@ -57,6 +61,7 @@ void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selector
     auto add = [&](tool::array<tool::handle<style_def>>& all, const auto& declarations, const auto& condition) {
         for (tool::handle<style_def>& selector : all) {
             selector->condition = condition;
+            selector->container = container_;
             selector->layer = layer;
             bag_->add_rule(source_.origin_key, std::move(selector), declarations);
         }
@@ -73,12 +78,17 @@ bool sheet_parser::read_inner_rule() {
     const int line = lexer_.line();
     tool::handle<media_query> condition = condition_;
     tool::wchars text;
-    const bool is_media = lexer_.next_selector_token() == css_token::at_name && lexer_.token_text() == u"media";
-    if (!is_media) lexer_.go_back_to(start);
+    const bool is_at_rule = lexer_.next_selector_token() == css_token::at_name;
+    const bool is_media = is_at_rule && lexer_.token_text() == u"media";
+    const bool is_supports = is_at_rule && lexer_.token_text() == u"supports";
+    const bool is_condition = is_media || is_supports;
+    if (!is_condition) lexer_.go_back_to(start);
     if (!lexer_.read_until('{', text)) return lexer_.go_back_to(start), false;
     if (is_media) condition = make_condition(text, line);
+    if (is_supports && (!owner_ || !supports_condition(*owner_, text))) return lexer_.skip_block(), true;
 
-    const tool::ustring whole = outer_selectors(is_media ? tool::wchars(u"&") : text.trim(), *around_);
+    const tool::ustring whole =
+        outer_selectors(is_condition ? tool::wchars(u"&") : text.trim(), any_of(u":is(", *around_));
     css_lexer inner(whole, lexer_.source, line);
     tool::array<tool::handle<style_def>> selectors;
     if (!read_selectors(inner, true, selectors)) return lexer_.go_back_to(start), false;
@@ -87,6 +97,56 @@ bool sheet_parser::read_inner_rule() {
     read_rule_body(selectors);
     --depth_;
     return true;
+}
+
+// "@scope (.card) to (.content) { … }": rules for the cards and what is in them, but not in their content.
+void sheet_parser::read_scope() {
+    tool::wchars text;
+    tool::array<tool::handle<style_def>> roots;
+    if (lexer_.peek() != '(') return lexer_.skip_statement();
+    lexer_.next_selector_token();
+    if (lexer_.read_inside(text)) roots = parse_selector_list(text);
+    tool::ustring outside;
+    if (lexer_.next_selector_token() == css_token::identifier && lexer_.token_text() == u"to") {
+        if (lexer_.next_selector_token() == '(' && lexer_.read_inside(text))
+            outside = u":not(" + tool::ustring(text) + u", :is(" + tool::ustring(text) + u") *)";
+    } else {
+        lexer_.push_back();
+    }
+    if (roots.is_empty() || lexer_.next_selector_token() != '{')
+        return skip(statement_, debug_severity::ignored, "invalid @scope declaration at (%s(%d))\n");
+    tool::auto_state within(scope_, any_of(u":where(", roots));
+    tool::auto_state up_to(scope_end_, outside);
+    read_block();
+}
+
+// The rule whose selectors come next stands in an @scope.
+bool sheet_parser::read_scoped_selectors(tool::array<tool::handle<style_def>>& out) {
+    const int line = lexer_.line();
+    tool::wchars text;
+    if (!lexer_.read_until('{', text)) return false;
+    lexer_.go_back_to(text.end());
+    tool::ustring inside;
+    tool::wchars rest = text.trim();
+    constexpr tool::wchars root(u":scope");
+    for (int at; (at = rest.index_of(root)) >= 0; rest = rest.skip(size_t(at) + root.length())) {
+        inside.append(rest.sub(0, at));
+        inside.append(u"&");
+    }
+    inside.append(rest);
+    const tool::ustring whole = outer_selectors(inside, scope_, scope_end_);
+    css_lexer inner(whole, lexer_.source, line);
+    return read_selectors(inner, true, out);
+}
+
+void sheet_parser::read_container() {
+    const int line = lexer_.line();
+    tool::wchars text;
+    if (!lexer_.read_until('{', text))
+        return skip(statement_, debug_severity::ignored, "invalid @container declaration at (%s(%d))\n");
+    tool::auto_state inside(container_, tool::handle<const container_query>(
+                                            new container_query(text, container_, bag_, source_.url, line)));
+    read_block();
 }
 
 // "@layer base, theme;" gives the order; "@layer base { … }" holds rules.
@@ -101,7 +161,7 @@ void sheet_parser::read_layer() {
             continue;
         }
         // Each one without a name is a layer of its own.
-        if (name.is_empty() && token == '{') name = tool::wformat("%d:%s", lexer_.line(), source_.url);
+        if (name.is_empty() && token == '{') name = tool::wformat("#%d", int(bag_->rules().size()));
         if (!name.is_empty()) bag_->number_of_layer(outer + name);
         if (token == '{') {
             tool::auto_state within(layer_, outer + name);

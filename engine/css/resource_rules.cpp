@@ -1,5 +1,6 @@
 // @import, @include, @font-face and @image-map: what a sheet brings from elsewhere.
 #include "css/sheet_parser.h"
+#include "css/values/value_evaluation.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -66,6 +67,15 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
     parse_arrived_sheet(*bag_, *owner_, *load);
 }
 
+// What a sheet says of its own encoding, in its first bytes.
+static tool::string encoding_of(const request& sheet) {
+    constexpr std::string_view start = "@charset \"";
+    const tool::bytes data = sheet.data_bytes();
+    const std::string_view text(reinterpret_cast<const char*>(data.begin()), std::min<size_t>(data.length(), 64));
+    const size_t end = text.starts_with(start) ? text.find('"', start.size()) : text.npos;
+    return end == text.npos ? sheet.encoding : tool::string(text.substr(start.size(), end - start.size()));
+}
+
 void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived) {
     sheet_source source;
     source.url = arrived.get_final_url();
@@ -73,7 +83,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
-    parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), arrived.encoding));
+    parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived)));
 }
 
 // ---- @include
@@ -137,6 +147,31 @@ void sheet_parser::read_font_face() {
         return report(debug_severity::rejected, "in @font-face statement, declaration is not complete at (%s(%d))\n");
     bag_->add_font(family, url, condition_);
     if (owner_) bag_->register_fonts(owner_);
+}
+
+// ---- @property
+
+// "name: values;" up to the end of the block, as a constant that no sheet can write itself.
+void sheet_parser::read_descriptors(const tool::string& key) {
+    value all = value::make_map();
+    for (int token; (token = lexer_.next_declaration_token()) != '}' && token != css_token::end;) {
+        if (token == ';') continue;
+        const tool::string name(token == css_token::identifier ? lexer_.token_utf8() : tool::chars());
+        if (name.is_empty() || lexer_.next_declaration_token() != ':' || !values().read(value_reader::place::variable))
+            lexer_.skip_statement();
+        else
+            all.set_item(name.view(), values().to_value());
+    }
+    if (holds()) bag_->define_constant(key, all, source_.origin_key);
+}
+
+void sheet_parser::read_registered_property() {
+    const bool has_name = lexer_.next_declaration_token() == css_token::variable;
+    const tool::string key = registered_property_key(lexer_.token_text());
+    if (!has_name || lexer_.next_declaration_token() != '{')
+        return skip(statement_, debug_severity::rejected, "in @property statement at (%s(%d))\n");
+    read_descriptors(key);
+    bag_->registers_properties = true;
 }
 
 // ---- @image-map

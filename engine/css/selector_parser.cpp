@@ -1,7 +1,7 @@
 #include "css/selector_parser.h"
 
 #include "css/css_parser.h"
-#include "dom/element_state.h"
+#include "dom/field_states.h"
 #include "dom/vocabulary.h"
 #include "foundation/name_registry.h"
 #include "foundation/text_convert.h"
@@ -21,14 +21,20 @@ constexpr uint64_t opposites[][2] = {
     {state::content_editable, state::content_non_editable},
 };
 
-// What style sheets of the web call them. Some names tell that an element isn't in a state.
+// What style sheets of the web call them.
 constexpr struct {
     std::string_view name;
     uint64_t bits;
-    bool is_on = true;
-} web_states[] = {{"focus-within", state::owns_focus}, {"focus-visible", state::tab_focus},
-                  {"indeterminate", state::mixed},     {"enabled", state::disabled, false},
-                  {"valid", state::invalid, false},    {"read-write", state::read_only, false}};
+} web_states[] = {{"focus-within", state::owns_focus}, {"focus-visible", state::tab_focus}, {"scope", state::root}};
+
+// States that nothing gets into here.
+constexpr std::string_view never_held[] = {"user-invalid", "user-valid",   "autofill", "-webkit-autofill",
+                                           "fullscreen",   "popover-open", "modal",    "picture-in-picture"};
+
+// Attributes of which the web ignores the case.
+bool ignores_case(int attribute) {
+    return attribute == attr::type || attribute == attr::align || attribute == attr::valign || attribute == attr::dir;
+}
 
 void require_state(style_def& compound, uint64_t bits) {
     uint64_t required = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32;
@@ -148,6 +154,10 @@ private:
     }
 
     bool read_attribute_test(style_def& compound) {
+        if (lexer_.peek() == '*' || lexer_.peek() == '|') {  // of any namespace, or of none
+            while (lexer_.next_selector_token() == '*') {
+            }
+        }
         if (!lexer_.scan_attribute_name()) return false;
         attribute_test test;
         test.attribute_id = std::max(attr::id_of_name(lexer_.token_text()), 0);
@@ -166,6 +176,7 @@ private:
         int token = lexer_.next_selector_token();
         if (token != css_token::identifier && token != css_token::string && token != css_token::integer) return false;
         test.value = lexer_.token_text();
+        if (test.op == '=' && ignores_case(test.attribute_id)) test.op = '#';
         token = lexer_.next_selector_token();
         if (token == css_token::identifier) {
             test.ignores_case = lexer_.token_text().equals_ignore_case(u"i");
@@ -176,19 +187,22 @@ private:
     }
 
     bool read_pseudo_class(style_def& compound) {
+        tool::string lowered;
         tool::chars name = lexer_.token_utf8();
+        if (std::any_of(name.begin(), name.end(), [](char c) { return c >= 'A' && c <= 'Z'; }))
+            name = lowered = tool::string(name).to_lower();
         auto is = [name](std::string_view known) { return name.view() == known; };
         auto set = [](bool& test) { return test = true; };
 
         if (is("before") || is("after") || is("first-letter") || is("first-line")) return read_pseudo_element(compound);
-        if (is("link")) return compound.attribute_tests.push({attr::href, {}, 0}), true;
+        if (is("link") || is("any-link")) return compound.attribute_tests.push({attr::href, {}, 0}), true;
         if (is("root")) return require_state(compound, state::root), true;
         if (uint64_t bits = state::named(name)) return require_state(compound, bits), true;
-        if (read_web_state(compound, name)) return true;
         if (is("not")) return read_negation(compound);
         if (is("first-child")) return compound.nth_child = {1, 0}, true;
         if (is("last-child")) return compound.nth_last_child = {1, 0}, true;
-        if (is("is") || is("where")) return read_selector_test(compound, selector_test::kind::any, is("is"));
+        if (is("is") || is("-webkit-any")) return read_selector_test(compound, selector_test::kind::any, true);
+        if (is("where")) return read_selector_test(compound, selector_test::kind::any, false);
         if (is("nth-child")) return read_nth(compound, false);
         if (is("nth-last-child")) return read_nth(compound, true);
         if (is("nth-of-type")) return read_nth_of_type(compound, selector_test::kind::place);
@@ -200,26 +214,64 @@ private:
         if (is("has-child-of-type")) return read_tag(compound.has_child_of_type);
         if (is("has-children-of-type")) return read_tag(compound.has_children_of_type);
         if (is("has")) return read_has(compound);
-        if (is("lang")) return read_name(compound.lang);
+        if (is("lang")) return read_languages(compound);
+        if (is("dir")) return read_direction(compound);
         if (is("theme")) return read_name(compound.theme);
-        return false;
+        return read_web_state(compound, name);
     }
 
+    static bool match_nothing(style_def& compound) { return compound.selector_tests.push({}), true; }
+
     static bool read_web_state(style_def& compound, tool::chars name) {
-        for (auto [known, bits, is_on] : web_states) {
-            if (name.view() != known) continue;
-            if (is_on) return require_state(compound, bits), true;
-            tool::handle<style_def> negated = new style_def;
-            require_state(*negated, bits);
-            negated->next = std::move(compound.negations);
-            compound.negations = std::move(negated);
-            return true;
+        for (auto [known, bits] : web_states) {
+            if (name.view() == known) return require_state(compound, bits), true;
         }
+        if (const field_state* known = field_state::named(name))
+            return compound.selector_tests.push({.what = selector_test::kind::state, .state = known}), true;
         static const int required = attr::id_of_name("required"), placeholder = attr::id_of_name("placeholder");
         if (name == "required") return compound.attribute_tests.push({required, {}, 0}), true;
-        if (name != "placeholder-shown") return false;
-        compound.attribute_tests.push({placeholder, {}, 0});
-        return require_state(compound, state::empty), true;
+        if (name == "placeholder-shown") {
+            compound.attribute_tests.push({placeholder, {}, 0});
+            return require_state(compound, state::empty), true;
+        }
+        const bool is_known =
+            std::find(std::begin(never_held), std::end(never_held), name.view()) != std::end(never_held);
+        return is_known && match_nothing(compound);
+    }
+
+    // Several are alternatives.
+    bool read_languages(style_def& compound) {
+        if (lexer_.next_selector_token(false) != '(') return false;
+        selector_test test;
+        int token;
+        do {
+            token = lexer_.next_selector_token();
+            if (token != css_token::identifier && token != css_token::string) return false;
+            test.selectors.push(new style_def);
+            test.selectors.back()->lang = lexer_.token_text();
+            token = lexer_.next_selector_token();
+        } while (token == ',');
+        if (test.selectors.size() == 1)
+            compound.lang = test.selectors[0]->lang;
+        else
+            compound.selector_tests.push(std::move(test));
+        return token == ')';
+    }
+
+    bool read_direction(style_def& compound) {
+        tool::ustring direction;
+        if (!read_name(direction)) return false;
+        if (direction == u"rtl") return require_state(compound, state::rtl), true;
+        if (direction != u"ltr") return match_nothing(compound);
+        tool::handle<style_def> negated = new style_def;
+        require_state(*negated, state::rtl);
+        add_negation(compound, std::move(negated));
+        return true;
+    }
+
+    static void add_negation(style_def& compound, tool::handle<style_def> negated) {
+        negated->next = std::move(compound.negations);
+        compound.negations = std::move(negated);
     }
 
     bool read_pseudo_element(style_def& compound) {
@@ -228,6 +280,9 @@ private:
         if (name == u"mark" || name == u"highlight") return read_marks(compound.marks);
         if (name == u"first-letter") return compound.marks.add(mark_registry::first_letter());
         if (name == u"first-line") return compound.marks.add(mark_registry::first_line());
+        if (name == u"selection") return compound.marks.add(mark_registry::id_of("selection"));
+        if (name == u"placeholder" || name == u"-webkit-input-placeholder") return read_placeholder(compound);
+        if (name.starts_with(u"-webkit-")) return match_nothing(compound);  // there are none, but it is no mistake
         unsigned kind = name == u"before"   ? pseudo_element::before
                         : name == u"after"  ? pseudo_element::after
                         : name == u"marker" ? pseudo_element::marker
@@ -238,6 +293,14 @@ private:
         return true;
     }
 
+    // An empty field shows it in front of its text.
+    static bool read_placeholder(style_def& compound) {
+        compound.attribute_tests.push({attr::placeholder, {}, 0});
+        require_state(compound, state::empty);
+        compound.pseudo_element = pseudo_element::before;
+        return true;
+    }
+
     // Most hold one compound, which may hold negations itself.
     bool read_negation(style_def& compound) {
         if (!read_selector_test(compound, selector_test::kind::none, true)) return false;
@@ -245,14 +308,15 @@ private:
         if (selectors.size() > 1 || selectors[0]->next) return true;
         tool::handle<style_def> negated = selectors[0];
         compound.selector_tests.pop();
-        negated->next = std::move(compound.negations);
-        compound.negations = std::move(negated);
+        add_negation(compound, std::move(negated));
         return true;
     }
 
     bool read_selector_test(style_def& compound, selector_test::kind what, bool counts) {
         selector_test test{.what = what, .counts = counts};
-        if (lexer_.next_selector_token(false) != '(' || !read_selectors_inside(test.selectors)) return false;
+        const bool is_forgiving = what == selector_test::kind::any;
+        if (lexer_.next_selector_token(false) != '(' || !read_selectors_inside(test.selectors, is_forgiving))
+            return false;
         compound.selector_tests.push(std::move(test));
         return true;
     }
@@ -271,19 +335,34 @@ private:
         return true;
     }
 
-    // Up to the closing parenthesis, which is passed.
-    bool read_selectors_inside(tool::array<tool::handle<style_def>>& out) {
+    // Up to the closing parenthesis, which is passed. Where mistakes are forgiven, they cost one selector of the list.
+    bool read_selectors_inside(tool::array<tool::handle<style_def>>& out, bool is_forgiving = false) {
         constexpr int deepest = 32;
         if (nested_ == deepest) return false;
         ++nested_;
         int token;
         do {
+            lexer_.next_selector_token();
+            const char16_t* start = lexer_.token_start();
+            lexer_.push_back();
             tool::handle<style_def> selector = read_selector();
-            token = selector ? lexer_.next_selector_token() : int(css_token::error);
+            if (!selector && is_forgiving) pass_selector(start);
+            token = selector || is_forgiving ? lexer_.next_selector_token() : int(css_token::error);
             if (selector) out.push(std::move(selector));
         } while (token == ',');
         --nested_;
         return token == ')';
+    }
+
+    // To the comma or the parenthesis that ends it.
+    void pass_selector(const char16_t* start) {
+        lexer_.go_back_to(start);
+        for (int depth = 0;;) {
+            const int token = lexer_.next_selector_token();
+            const bool is_end = token == css_token::end || token == '{' || (!depth && (token == ',' || token == ')'));
+            if (is_end) return lexer_.push_back();
+            depth += (token == '(') - (token == ')');
+        }
     }
 
     bool read_name_argument() {
@@ -335,8 +414,8 @@ private:
     // "odd", "even", "3", "2n+1", "-n + 3".
     static bool read_place(tool::wchars text, nth_test& test) {
         text = text.trim();
-        if (text == u"odd") return test = {1, 2}, true;
-        if (text == u"even") return test = {2, 2}, true;
+        if (text.equals_ignore_case(u"odd")) return test = {1, 2}, true;
+        if (text.equals_ignore_case(u"even")) return test = {2, 2}, true;
 
         auto read_number = [&text](int& number) {
             int sign = text.starts_with(u"-") ? -1 : 1;
@@ -347,7 +426,7 @@ private:
         };
         int number = 1;
         bool has_number = read_number(number);
-        if (!text.starts_with(u"n")) {
+        if (!text.starts_with(u"n") && !text.starts_with(u"N")) {
             test = {number ? number : -1, 0};  // there is no 0th child, and two zeros would test nothing
             return has_number && text.is_empty();
         }

@@ -26,6 +26,9 @@ const sheet_parser::at_rule sheet_parser::at_rules[] = {
     {u"supports", &sheet_parser::read_supports, false},
     {u"if", &sheet_parser::read_if, true},
     {u"layer", &sheet_parser::read_layer, false},
+    {u"container", &sheet_parser::read_container, false},
+    {u"scope", &sheet_parser::read_scope, false},
+    {u"property", &sheet_parser::read_registered_property, false},
 };
 
 sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& source, tool::wchars text)
@@ -82,15 +85,20 @@ bool sheet_parser::read_statements(bool in_block) {
 
 void sheet_parser::read_rule() {
     const char16_t* start = lexer_.token_start();
-    if (!read_selectors(lexer_, true, selectors_) || lexer_.next_selector_token() != '{')
+    const bool makes_sense =
+        scope_.is_empty() ? read_selectors(lexer_, true, selectors_) : read_scoped_selectors(selectors_);
+    if (!makes_sense || lexer_.next_selector_token() != '{')
         return skip(start, debug_severity::ignored, "unrecognized css selector at (%s(%d))\n");
     read_rule_body(selectors_);
 }
 
 void sheet_parser::read_at_rule() {
     statement_ = lexer_.token_start();
+    tool::wchars name = lexer_.token_text();
+    constexpr tool::wchars prefix(u"-webkit-");
+    if (name.starts_with(prefix)) name = name.skip(prefix.length());
     for (const at_rule& rule : at_rules) {
-        if (lexer_.token_text().view() != rule.name) continue;
+        if (!name.equals_ignore_case(rule.name)) continue;
         if (place_ == place::sheet || rule.in_sets) return (this->*rule.read)();
         return skip(statement_, debug_severity::rejected, "AT-rule is not acceptable in this context, at (%s(%d))\n");
     }
@@ -202,7 +210,8 @@ void sheet_parser::read_keyframes() {
     auto fail = [&](const char* expected) {
         skip(start, debug_severity::ignored, "keyframes: %s at (%s(%d))\n", expected);
     };
-    if (lexer_.next_value_token() != css_token::identifier) return fail("name expected");
+    const int named = lexer_.next_value_token();
+    if (named != css_token::identifier && named != css_token::string) return fail("name expected");
     auto made = tool::make_handle<keyframes>();
     made->name = lexer_.token_utf8();
     if (lexer_.next_value_token() != '{') return fail("'{' expected");
@@ -231,7 +240,8 @@ void sheet_parser::read_keyframes() {
         }
     }
     lexer_.next_value_token();
-    if (understood) bag_->define_keyframes(made->name, made, source_.origin_key, condition_);
+    if (understood || !made->frames.is_empty())
+        bag_->define_keyframes(made->name, made, source_.origin_key, condition_);
 }
 
 // "from", "to" and percentages up to the "{", which is passed. On failure the block is passed too.

@@ -37,6 +37,9 @@ private:
     void read_rule_body(tool::array<tool::handle<style_def>>& selectors);
     bool read_inner_rule();
     void read_layer();
+    void read_scope();
+    void read_container();
+    bool read_scoped_selectors(tool::array<tool::handle<style_def>>&);
     void read_at_rule();
 
     void read_set();
@@ -63,6 +66,8 @@ private:
     tool::value read_font_source();
     void read_font_face();
     void read_image_map();
+    void read_registered_property();
+    void read_descriptors(const tool::string& key);
 
     // Reports what is wrong with the statement that began there, and passes it.
     template <class... Arguments>
@@ -95,7 +100,9 @@ private:
     tool::array<waiting_rule> waiting_;
     const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
     tool::ustring layer_;                                           // of the blocks around the place that is read
-    const char16_t* statement_ = nullptr;                           // where the at-rule that is read begins
+    tool::handle<const container_query> container_;                 // as condition_
+    tool::ustring scope_, scope_end_;      // selectors of the @scope around it, and of what isn't in that any more
+    const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;
 };
 

@@ -100,6 +100,13 @@ value value_reader::meaning_of(tool::wchars word) {
     return value(word, value::symbol);
 }
 
+value value_reader::read_expression(tool::wchars text) {
+    auto program = compile_calc(text, constants_, lexer_.source, lexer_.line());
+    if (!program) return {};
+    const value constant = constant_value(*program);
+    return constant.is_defined() ? constant : value::make_object(const_cast<tool::eval::program*>(program.get()));
+}
+
 value value_reader::read_item(int token) {
     tool::wchars text = lexer_.token_text();
     switch (token) {
@@ -117,10 +124,7 @@ value value_reader::read_item(int token) {
         case css_token::path: return value(text, value::path);
         case css_token::icon: return value(text, value::icon);
         case css_token::library: return value(text, value::library);
-        case css_token::calc: {
-            auto program = compile_calc(text, constants_, lexer_.source, lexer_.line());
-            return program ? value::make_object(const_cast<tool::eval::program*>(program.get())) : value();
-        }
+        case css_token::calc: return read_expression(text);
         case css_token::function: return read_call();
         case css_token::at_name: {
             value constant = constants_ ? constants_->get_constant(lexer_.token_utf8()) : value();
@@ -147,11 +151,17 @@ value value_reader::read_one() {
 // From behind the opening parenthesis.
 value value_reader::read_call() {
     if (depth_ == deepest_call) return {};
-    tool::handle<tool::function_value> call = new tool::function_value(lexer_.token_text().view());
+    const bool is_variable = lexer_.token_text().equals_ignore_case(u"var");
+    tool::handle<tool::function_value> call =
+        new tool::function_value(is_variable ? std::u16string_view(u"var") : lexer_.token_text().view());
     ++depth_;
     int token;
     while ((token = lexer_.next_value_token()) != ')') {
-        if (token == ',') continue;
+        if (token == ',') {
+            // "var(--name,)" is nothing where there is no such variable.
+            if (is_variable && lexer_.peek() == ')') call->add_param(value::make_array({}, value::appended_list));
+            continue;
+        }
         lexer_.push_back();
         value name, argument = token == css_token::end ? value() : read_argument(name);
         if (argument.is_undefined()) break;

@@ -34,6 +34,7 @@ public:
 
 private:
     tool::value read_item(int token);
+    tool::value read_expression(tool::wchars text);
     tool::value read_word();
     tool::value meaning_of(tool::wchars word);
     tool::value read_call();

@@ -59,6 +59,23 @@ bool is_sheet_link(const element& e) {
     return is_sheet && !is_other;
 }
 
+bool is_css(const element& e) {
+    const tool::ustring& type = e.get_attribute(attr::type);
+    return type.is_empty() || type.to_lower().to_slice().index_of(u"css") >= 0;
+}
+
+// Sheets with a title are choices. The first title is the one that the page prefers.
+bool is_other_choice(const element& e, const tool::array<tool::weak_handle<element>>& before) {
+    const tool::ustring& title = e.get_attribute(attr::title);
+    if (title.is_empty()) return false;
+    for (const tool::weak_handle<element>& one : before) {
+        const element* sheet = one.get();
+        if (sheet && sheet != &e && !sheet->get_attribute(attr::title).is_empty())
+            return !(sheet->get_attribute(attr::title) == title);
+    }
+    return false;
+}
+
 }  // namespace
 
 style_bag* document::find_style_set(const tool::string& name) const {
@@ -84,6 +101,7 @@ void document::request_sheet(element& e) {
         is_for_scriptless_readers(e) || is_edited_markup(e))
         return;
     if (e.tag == tag::link && !is_sheet_link(e)) return;
+    if (!is_css(e) || is_other_choice(e, tables_->sheet_elements)) return;
     if (!speaks_its_language(e, url_)) return;
 
     tool::handle<request> load;

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "dom/field_states.h"
 #include "foundation/name_registry.h"
 #include "foundation/text_convert.h"
 #include "style/animation/animation.h"
@@ -137,16 +138,7 @@ element_state element::derived_state(uint64_t mask) const {
     }
     derive(es::animating, [&] { return bool(animations()); });
     derive(es::empty, [&] { return is_empty(); });
-    // A field that must be filled in.
-    static const int required = attr::id_of_name("required");
-    const bool is_field = tag == tag::input || tag == tag::textarea || tag == tag::select;
-    auto has_value = [&] {
-        tool::value chosen;
-        if (tag == tag::select)
-            return !const_cast<element*>(this)->get_value(nullptr, chosen) || !chosen.to_string().is_empty();
-        return !is_empty() || (!behaviors() && !get_attribute(attr::value).is_empty());
-    };
-    if (mask & es::invalid && is_field && has_attribute(required) && !has_value()) s.set(es::invalid, true);
+    if (mask & es::invalid && is_field_wrong(*this)) s.set(es::invalid, true);
     derive(es::focusable, [&] { return !s.has(es::disabled) && gool::is_set(tab_index()); });
     derive(es::window_root, [&] { return is_view_root(); });
     derive(es::root, [&] { return is_document(); });

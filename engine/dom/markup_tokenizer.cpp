@@ -19,7 +19,9 @@ constexpr auto is_letter_or_digit = [](char16_t c) -> bool {
     if (c < 0x80) return (c >= '0' && c <= '9') || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z');
     return u_isalnum(c);
 };
-constexpr auto belongs_to_tag_name = [](char16_t c) { return is_letter_or_digit(c) || c == '-' || c == '_' || c == ':'; };
+constexpr auto belongs_to_tag_name = [](char16_t c) {
+    return is_letter_or_digit(c) || c == '-' || c == '_' || c == ':';
+};
 constexpr auto belongs_to_entity_name = [](char16_t c) { return belongs_to_tag_name(c) || c == '.'; };
 bool starts_tag(char16_t c) {
     return c == '/' || c == '!' || c == '?' || c == '(' || (is_letter_or_digit(c) && !(c >= '0' && c <= '9'));
@@ -369,8 +371,27 @@ void markup_tokenizer::read_reference() {
             return;
         }
     }
-    text_.push('&');
-    text_.push_range({name, length});
+    const size_t used = resolve_without_semicolon({name, length});
+    if (!used) text_.push('&');
+    text_.push_range({name + used, length - used});
+}
+
+// Old pages leave the semicolon out. In an address, "&copy=2" is a parameter.
+size_t markup_tokenizer::resolve_without_semicolon(tool::wchars name) {
+    if (name.is_empty()) return 0;
+    size_t length = 0;
+    if (name[0] == '#') {
+        const bool is_hexadecimal = name.length() > 1 && (name[1] | 0x20) == 'x';
+        const size_t digits = length = is_hexadecimal ? 2 : 1;
+        while (length < name.length() &&
+               (is_hexadecimal ? u_isxdigit(name[length]) : tool::uchar::is_digit(name[length])))
+            ++length;
+        if (length == digits) return 0;
+    } else {
+        length = length_without_semicolon(name);
+        if (place_ == place::attributes && (length < name.length() || peek() == '=')) return 0;
+    }
+    return length && resolve(name.sub(0, int(length))) ? length : 0;
 }
 
 bool markup_tokenizer::resolve(tool::wchars name) {
@@ -384,19 +405,19 @@ bool markup_tokenizer::resolve(tool::wchars name) {
         text_.push_range(value);
         return true;
     }
-    bool hexadecimal = name.length() > 1 && name[1] == 'x';
+    bool hexadecimal = name.length() > 1 && (name[1] | 0x20) == 'x';
     name = name.skip(hexadecimal ? 2 : 1);
     uint32_t c = 0;
     if (!tool::parse_uint(name, c, hexadecimal ? 16 : 10)) {
         // Digits beyond all numbers are no character; other things are no number.
         bool digits = std::all_of(name.begin(), name.end(),
                                   [&](char16_t d) { return hexadecimal ? u_isxdigit(d) : tool::uchar::is_digit(d); });
+        if (digits && !name.is_empty()) text_.push(u'\uFFFD');
         return digits && !name.is_empty();
     }
     if (!name.is_empty()) return false;
-    if (c >= 128 && c < 160) c = windows_characters[c - 128];
-    if (c == 0) return false;
-    if (c > 0x10FFFF) return true;
+    if (c >= 128 && c < 160 && windows_characters[c - 128]) c = windows_characters[c - 128];
+    if (c == 0 || c > 0x10FFFF || (c >= 0xD800 && c < 0xE000)) c = 0xFFFD;
     if (c > 0xFFFF) {
         text_.push(char16_t(0xD7C0 + (c >> 10)));
         c = 0xDC00 + (c & 0x3FF);

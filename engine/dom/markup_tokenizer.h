@@ -67,6 +67,7 @@ private:
     void read_quoted(char16_t quote);
     void read_unquoted(std::u16string_view ends);
     void read_reference();
+    size_t resolve_without_semicolon(tool::wchars name);
     bool resolve(tool::wchars name);
 
     enum class place { text, tag, attributes, empty_tag_end, output_name };

@@ -3,6 +3,7 @@
 #include "css/css_parser.h"
 #include "css/media_query.h"
 #include "dom/document.h"
+#include "dom/field_states.h"
 #include "foundation/text_convert.h"
 #include "style/ancestor_names.h"
 #include "style/style_rule.h"
@@ -90,9 +91,18 @@ bool matches_place(const element& e, const style_def& c, const search& s) {
     return !(c.last_of_type || c.only_of_type) || is_last_of_type(e, &element::next_element);
 }
 
-// "en" holds for "en-GB" too.
-bool matches_language(const tool::ustring& own, const tool::ustring& wanted) {
-    return own == wanted || (!wanted.to_slice().contains('-') && own.to_slice().chop('-') == wanted.to_slice());
+// "en" holds for "en-GB" too, and "*-CH" for every language of Switzerland.
+bool matches_language(tool::wchars own, tool::wchars wanted) {
+    auto is_same = [](tool::wchars a, tool::wchars b) { return a.equals_ignore_case(b); };
+    const tool::wchars language = wanted.chop('-'), spoken = own.chop('-');
+    if (spoken.is_empty() || (language != u"*" && !is_same(spoken, language))) return false;
+    while (!wanted.is_empty()) {
+        const tool::wchars part = wanted.chop('-');
+        do {
+            if (own.is_empty()) return false;
+        } while (!is_same(own.chop('-'), part));
+    }
+    return true;
 }
 
 bool matches_theme(const tool::ustring& own, const tool::ustring& wanted) {
@@ -129,8 +139,12 @@ bool has_match(const element& e, const selector_test& test, const search& s) {
 bool matches_test(const element& e, const selector_test& test, const search& s) {
     using kind = selector_test::kind;
     if (test.what == kind::has) return has_match(e, test, s);
+    if (test.what == kind::state) {
+        if (s.leaves_notes) e.note_state_dependency(test.state->follows);
+        return test.state->holds(e);
+    }
     auto matches = [&](const element& tested) {
-        if (test.selectors.is_empty()) return tested.tag == e.tag;
+        if (test.selectors.is_empty()) return test.place.is_set() && tested.tag == e.tag;
         return std::any_of(test.selectors.begin(), test.selectors.end(), [&](const tool::handle<style_def>& selector) {
             return match_chain(tested, *selector, s) == outcome::match;
         });
@@ -192,6 +206,7 @@ bool is_lasting(const style_def& selector) {
             (c->negations && !is_lasting(*c->negations)))
             return false;
         for (const selector_test& test : c->selector_tests) {
+            if (test.what == selector_test::kind::state) return false;
             if (!std::all_of(test.selectors.begin(), test.selectors.end(),
                              [](const auto& one) { return is_lasting(*one); }))
                 return false;

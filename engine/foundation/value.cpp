@@ -450,9 +450,9 @@ uint32_t function_value::hash(int depth) const {
 namespace html {
 
 bool is_color_function_value(const tool::value& v) {
-    static constexpr std::u16string_view names[] = {u"rgb", u"rgba", u"color",     u"hsl",   u"hsla",
-                                                    u"hsv", u"hwb",  u"color-mix", u"oklch", u"oklab",
-                                                    u"lch", u"lab",  u"tint",      u"morph", u"currentcolor"};
+    static constexpr std::u16string_view names[] = {
+        u"rgb",   u"rgba",  u"color", u"hsl", u"hsla", u"hsv",   u"hwb",          u"color-mix",
+        u"oklch", u"oklab", u"lch",   u"lab", u"tint", u"morph", u"currentcolor", u"light-dark"};
     if (!v.is_function_call()) return false;
     tool::wchars name = v.get_function()->name;
     return std::ranges::any_of(names, [name](auto known) { return name.equals_ignore_case(known); });

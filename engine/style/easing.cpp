@@ -61,19 +61,29 @@ float elastic_in_out(float u) {
 
 using way_in = float (*)(float);
 template <way_in In>
-float in(const easing&, float u) { return In(u); }
+float in(const easing&, float u) {
+    return In(u);
+}
 template <way_in In>
-float out(const easing&, float u) { return 1 - In(1 - u); }
+float out(const easing&, float u) {
+    return 1 - In(1 - u);
+}
 template <way_in In>
-float in_out(const easing&, float u) { return u < 0.5f ? In(2 * u) / 2 : 1 - In(2 - 2 * u) / 2; }
+float in_out(const easing&, float u) {
+    return u < 0.5f ? In(2 * u) / 2 : 1 - In(2 - 2 * u) / 2;
+}
 
 float at_once(const easing&, float) { return 1; }
 float linear(const easing&, float u) { return u; }
 
 float bezier(const easing& e, float u) {
     if (e.x1 == e.y1 && e.x2 == e.y2) return u;
-    auto point = [](float p1, float p2, float h) { return (((1 - 3 * p2 + 3 * p1) * h + 3 * p2 - 6 * p1) * h + 3 * p1) * h; };
-    auto slope = [](float p1, float p2, float h) { return (3 * (1 - 3 * p2 + 3 * p1) * h + 2 * (3 * p2 - 6 * p1)) * h + 3 * p1; };
+    auto point = [](float p1, float p2, float h) {
+        return (((1 - 3 * p2 + 3 * p1) * h + 3 * p2 - 6 * p1) * h + 3 * p1) * h;
+    };
+    auto slope = [](float p1, float p2, float h) {
+        return (3 * (1 - 3 * p2 + 3 * p1) * h + 2 * (3 * p2 - 6 * p1)) * h + 3 * p1;
+    };
     constexpr float close_enough = 1e-4f;
     float h = u;
     for (int step = 0; step < 4; ++step) {
@@ -90,6 +100,12 @@ float bezier(const easing& e, float u) {
         }
     }
     return point(e.y1, e.y2, h);
+}
+
+// x1: how many steps, y1: whether there is one at the start, x2: at the end.
+float steps(const easing& e, float u) {
+    const float jumps = e.x1 + e.y1 + e.x2 - 1;
+    return jumps > 0 ? std::clamp((std::floor(u * e.x1) + e.y1) / jumps, 0.0f, 1.0f) : u;
 }
 
 constexpr struct {
@@ -151,7 +167,18 @@ easing easing::from_name(tool::chars name) {
 }
 
 easing easing::from_value(const tool::value& v) {
-    if (v.is_string()) return from_name(tool::utf8::from_wchars(v.get_chars()));
+    if (v.is_string()) {
+        const bool at_start = v.get_chars() == u"step-start";
+        if (at_start || v.get_chars() == u"step-end") return {steps, false, 1, float(at_start), float(!at_start)};
+        return from_name(tool::utf8::from_wchars(v.get_chars()));
+    }
+    if (const tool::function_value* stepped = v.get_function_call(u"steps")) {
+        const tool::ustring place = stepped->params.size() > 1 ? stepped->param(1).to_string() : tool::ustring(u"end");
+        const bool is_both = place == u"jump-both", at_start = is_both || place == u"start" || place == u"jump-start";
+        const int count = stepped->params.is_empty() ? 0 : stepped->param(0).get_int();
+        if (count < 1) return {};
+        return {steps, false, float(count), float(at_start), float(is_both || (!at_start && !(place == u"jump-none")))};
+    }
     const tool::function_value* call = v.get_function_call(u"cubic-bezier");
     if (!call || call->params.size() != 4) return {};
     for (int i = 0; i < 4; ++i) {

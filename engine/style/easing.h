@@ -8,7 +8,7 @@ namespace html {
 struct easing {
     using curve = float (*)(const easing&, float progress);
 
-    // One of 43 names, cubic-bezier(x1, y1, x2, y2), or none: a null function.
+    // One of 43 names, cubic-bezier(x1, y1, x2, y2), steps(n, place), or none: a null function.
     static easing from_value(const tool::value&);
     static easing from_name(tool::chars);
 

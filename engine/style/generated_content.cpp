@@ -26,12 +26,13 @@ tool::ustring attribute_or_value(element& e, tool::wchars name) {
 
 }  // namespace
 
-// Strings, attr(name) and parent-attr(name); a list is their texts in a row.
+// Strings, attr(name) and parent-attr(name); a list is their texts in a row. Behind a slash stands what is read aloud.
 tool::ustring generated_text(element& e, const value& content, counted_text* counted) {
     // What follows a slash is for those who only hear the page.
     if (content.is_array() && content.units() == value::slash_list)
         return generated_text(e, content.get_element(0), counted);
     if (content.is_array()) {
+        if (content.units() == value::slash_list) return generated_text(e, content.items()[0], counted);
         tool::ustring text;
         for (const value& item : content.items()) text.append(generated_text(e, item, counted));
         return text;
@@ -45,7 +46,9 @@ tool::ustring generated_text(element& e, const value& content, counted_text* cou
         from = from->parent();
     }
     if (!call || !from) return {};
-    bool names_one = call->params.size() == 1 && call->param(0).is_string();
+    bool names_one = call->params.size() <= 2 && call->param(0).is_string();
+    if (names_one && call->params.size() == 2 && !from->has_attribute(attr::id_of_name(call->param(0).get_chars())))
+        return call->param(1).to_string();
     return names_one ? attribute_or_value(*from, call->param(0).get_chars()) : content.to_string();
 }
 

@@ -32,7 +32,10 @@ constexpr unit_name unit_names[] = {
     {u"vh", length_unit::vh},       {u"vmin", length_unit::vmin},  {u"vmax", length_unit::vmax},
     {u"fr", length_unit::flex},     {u"xwing", length_unit::flex}, {u"svw", length_unit::vw},
     {u"lvw", length_unit::vw},      {u"dvw", length_unit::vw},     {u"svh", length_unit::vh},
-    {u"lvh", length_unit::vh},      {u"dvh", length_unit::vh},
+    {u"lvh", length_unit::vh},      {u"dvh", length_unit::vh},     {u"vi", length_unit::vw},
+    {u"vb", length_unit::vh},       {u"svmin", length_unit::vmin}, {u"lvmin", length_unit::vmin},
+    {u"dvmin", length_unit::vmin},  {u"svmax", length_unit::vmax}, {u"lvmax", length_unit::vmax},
+    {u"dvmax", length_unit::vmax},
 };
 
 struct keyword_name {
@@ -212,6 +215,7 @@ size_v parse_length(tool::wchars text, bare_number kind) {
     if (rest == u"%%") return size_v::of(number / 100, length_unit::flex);
     if (rest == u"*") return size_v::of(number, length_unit::flex);
     if (rest == u"#") return size_v::of(std::trunc(number), length_unit::number);
+    if (rest.equals_ignore_case(u"q")) return size_v::of(number / 4, length_unit::mm);
     unit_match unit = parse_length_unit(rest);
     return size_v::of(number, unit.length == int(rest.length()) ? unit.unit : length_unit::px);
 }

@@ -1,5 +1,7 @@
 #include "style/matched_rules.h"
 
+#include <climits>
+
 namespace html {
 
 namespace {
@@ -29,8 +31,8 @@ void matched_rules::add_inherited(const style& parent) {
     take_settings(parent);
 }
 
-void matched_rules::add_rule(const style_prop_bag& holder, bool important_only) {
-    items_.push({&holder, merge_parts::all, important_only});
+void matched_rules::add_rule(const style_prop_bag& holder, bool important_only, int layer) {
+    items_.push({&holder, merge_parts::all, important_only, layer});
     take_settings(holder);
     important_count_ += holder.has_important();
 }
@@ -48,10 +50,24 @@ void matched_rules::apply_to(element_context& context, style& s) const {
     for (const item& i : items_) {
         if (!i.important_only) i.holder->apply(context, s, i.parts, false);
     }
-    if (important_count_) {
-        for (const item& i : items_) i.holder->apply(context, s, i.parts, true);
-    }
+    if (important_count_) apply_important(context, s);
     s.pseudo_element_flags = pseudo_elements;
+}
+
+// The first layer is the strongest here, and rules without one are the weakest.
+void matched_rules::apply_important(element_context& context, style& s) const {
+    auto apply = [&](const item& i) { i.holder->apply(context, s, i.parts, true); };
+    auto is_layered = [](const item& i) { return i.layer > 0 && i.layer < INT_MAX; };
+    const item* layered = std::find_if(items_.begin(), items_.end(), is_layered);
+    const item* end = std::find_if(layered, items_.end(), [](const item& i) { return !i.layer; });
+    std::for_each(items_.begin(), layered, apply);
+    for (const item* rest = end; rest != layered;) {
+        const item* first = rest - 1;
+        while (first != layered && first[-1].layer == first->layer) --first;
+        std::for_each(first, rest, apply);
+        rest = first;
+    }
+    std::for_each(end, items_.end(), apply);
 }
 
 bool matched_rules::apply_marked(element_context& context, style& s, mark_set marks) const {

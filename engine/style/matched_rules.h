@@ -19,12 +19,13 @@ public:
         const style_prop_bag* holder = nullptr;
         int parts = merge_parts::all;
         bool important_only = false;
+        int layer = 0;  // of a rule, where those without one have the highest number; 0 for all else
         friend bool operator==(const item&, const item&) = default;
     };
 
     // What comes down from the parent by itself.
     void add_inherited(const style& parent);
-    void add_rule(const style_prop_bag&, bool important_only = false);
+    void add_rule(const style_prop_bag&, bool important_only = false, int layer = 0);
     void add_marked(const style_prop_bag& rule) { marked_.push({&rule}); }
     void merge(const matched_rules&);
 
@@ -44,6 +45,7 @@ public:
 
 private:
     void take_settings(const style_prop_bag&);
+    void apply_important(element_context&, style&) const;
 
     tool::array<item> items_, marked_;
     int important_count_ = 0;

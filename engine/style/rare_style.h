@@ -52,7 +52,10 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(color_v, column_rule_color)                                                                     \
     FIELD(enum_v<css_keywords::column_span>, column_span)                                                 \
     FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                 \
-    FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)
+    FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                               \
+    FIELD(int_v, container_type) /* style/container_query.h */                                            \
+    FIELD(tool::value, container_name)                                                                    \
+    FIELD(tool::value, animation_lists) /* style/animation/animation_list.h */
 
 struct rare_box_style final : tool::resource {
     rare_box_style();

@@ -1,5 +1,6 @@
 #include "style/restyle_scope.h"
 
+#include "dom/field_states.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
 #include "style/style_bag.h"
@@ -105,8 +106,10 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
         else
             by_attribute_[test.attribute_id].merge(here);
     }
-    for (uint64_t bits = compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32; bits; bits &= bits - 1)
-        by_state_[std::countr_zero(bits)].merge(here);
+    auto add_states = [&](uint64_t states) {
+        for (uint64_t bits = states; bits; bits &= bits - 1) by_state_[std::countr_zero(bits)].merge(here);
+    };
+    add_states(compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32);
     if ((compound.state_masks[0] | uint64_t(compound.state_masks[1]) << 32) & element_state::invalid)
         by_state_[std::countr_zero(uint64_t(element_state::empty))].merge(here);
     if (compound.has_child_of_type || compound.has_children_of_type) by_content_.merge(here);
@@ -122,6 +125,7 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
                            .names = {}};
     const reach around{.above = true, .anything = true, .names = {}};
     for (const selector_test& test : compound.selector_tests) {
+        if (test.state) add_states(test.state->follows);
         if (test.what == selector_test::kind::has) {
             by_content_.merge(around), by_place_.merge(here);
             for (const tool::handle<style_def>& selector : test.selectors) {

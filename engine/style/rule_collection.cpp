@@ -8,12 +8,19 @@
 #include "style/style_bag.h"
 #include "style/style_codes.h"
 
+#include <climits>
+
 namespace html {
 
 namespace {
 
-bool is_for_all_of_kind(const style_def& rule) {  // as "button { … }"
-    return rule.tag > 0 && !rule.next && rule.id.is_empty() && rule.attribute_tests.is_empty();
+// As "form button { … }", but not "select button { … }".
+bool is_for_all_of_kind(const style_def& rule, const element& part) {
+    const element* control = part.parent();
+    for (const style_def* around = rule.next.get(); around; around = around->next.get()) {
+        if (control && around->tag == control->tag) return false;
+    }
+    return rule.tag > 0 && rule.id.is_empty() && rule.attribute_tests.is_empty();
 }
 
 // Of drop-downs, sliders and their kin.
@@ -50,8 +57,8 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     index_->for_each_candidate(e, ancestor_names::above(e), [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
-        if (is_part && is_for_all_of_kind(rule)) return;
-        if (e.matches(rule, scope)) found.push(&rule);
+        if (is_part && is_for_all_of_kind(rule, e)) return;
+        if (e.matches(rule, scope) && (!rule.container || rule.container->holds(page, e))) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),
               [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });
@@ -64,7 +71,7 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
         else if (!rule.marks.is_empty())
             out.add_marked(rule);
         else
-            out.add_rule(rule, important_only);
+            out.add_rule(rule, important_only, rule.layer ? rule.layer : INT_MAX);
     }
     int count = found.size();
     kept = std::move(found);

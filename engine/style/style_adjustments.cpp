@@ -138,8 +138,8 @@ void adjust_for_tag(const element& e, style& s) {
 
 bool can_have_columns(const style& s) {
     const int d = s.display.or_default();
-    return !s.flow.or_default() && (d == display::block || d == display::inline_block || d == display::list_item ||
-                                    d == display::table_cell);
+    return !s.flow.or_default() &&
+           (d == display::block || d == display::inline_block || d == display::list_item || d == display::table_cell);
 }
 
 // A group of rows is as large as they are.
@@ -148,6 +148,8 @@ void adjust_row_group(style& s) {
     s.min_width = s.max_width = s.min_height = s.max_height = {};
     if (!s.width.is_flex()) s.width = {};
 }
+
+}  // namespace
 
 // "translate", "rotate" and "scale" act before the functions of "transform".
 void join_transforms(style& s) {
@@ -159,10 +161,9 @@ void join_transforms(style& s) {
     if (!all->items.is_empty()) s.transform = all;
 }
 
-}  // namespace
-
 void adjust_style(const element& e, style& s) {
     adjust_for_tag(e, s);
+    if (!s.display.is_set()) s.display = display::inline_;  // "initial"
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
     if (s.mapping) map_box(s);
     for (auto& side : s.border_style) {

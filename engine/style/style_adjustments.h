@@ -6,5 +6,7 @@
 namespace html {
 
 void adjust_style(const element&, style&);
+// "translate", "rotate" and "scale" become a part of "transform".
+void join_transforms(style&);
 
 }  // namespace html

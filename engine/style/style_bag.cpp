@@ -87,9 +87,16 @@ bool style_bag::has_sheet(tool::chars url) const {
     return std::any_of(rules_.begin(), rules_.end(), [url](const auto& rule) { return rule->file == url; });
 }
 
+// What lies in a layer comes before the layer's own rules, and so before the layer.
 int style_bag::number_of_layer(const tool::ustring& name) {
     const int known = layers_.index_of(name);
-    return (known < 0 ? layers_.push(name) : known) + 1;
+    if (known >= 0) return known + 1;
+    const size_t dot = name.view().rfind(u'.');
+    if (dot == name.view().npos) return layers_.push(name) + 1;
+    const int number = number_of_layer(name.to_slice().sub(0, int(dot)));
+    layers_.insert(number - 1, name);
+    for (const tool::handle<style_def>& rule : rules_) rule->layer += rule->layer >= number;
+    return number;
 }
 
 void style_bag::forget_sheets(const tool::string& key) {

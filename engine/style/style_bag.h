@@ -92,6 +92,7 @@ public:
     // Whether a rule is about them.
     bool has_first_letters() const { return has_first_letters_; }
     bool has_first_lines() const { return has_first_lines_; }
+    bool registers_properties = false;  // by @property
 
 protected:
     using rule_list = tool::array<tool::handle<style_def>>;
@@ -160,6 +161,7 @@ public:
         std::optional<tool::string> defined_in;  // the first sheet whose constants or mixins are other ones
     };
     changes take_changes() { return std::exchange(changes_, {}); }
+    asked_containers containers;
 
 protected:
     void rules_changed(const rule_list& came, const rule_list& went) override;

@@ -3,6 +3,7 @@
 
 #include "css/media_query.h"
 #include "foundation/text.h"
+#include "style/container_query.h"
 #include "style/declared_properties.h"
 
 namespace html {
@@ -23,15 +24,17 @@ struct nth_test {
 };
 
 class style_def;
+struct field_state;
 
 // What stands in parentheses: :is(), :where(), :not() with more than one compound, and the places among the siblings
 // that match a selector or, without one, that have the element's tag. :has() looks for such an element below it or,
-// with a ">", "+" or "~", only there.
+// with a ">", "+" or "~", only there. States that have to be worked out come without parentheses.
 struct selector_test {
-    enum class kind : uint8_t { any, none, place, place_from_end, has } what = kind::any;
+    enum class kind : uint8_t { any, none, place, place_from_end, has, state } what = kind::any;
     bool counts = true;  // :where() is worth nothing
     char from = 0;       // of :has(): the combinator before the first compound
     nth_test place;
+    const field_state* state = nullptr;
     tool::array<tool::handle<style_def>> selectors;
 };
 
@@ -96,6 +99,7 @@ public:
     int level = 0;
     int layer = 0;  // from 1; rules without one come after all of them
     tool::handle<const media_query> condition;
+    tool::handle<const container_query> container;
     tool::handle<style_prop_list> declarations;
 
 private:

@@ -12,7 +12,9 @@ namespace {
 
 constexpr int frame_length = 8;
 
-void tell(view& v, element& e, animation& a, bool starts) {
+}  // namespace
+
+void tell_of_animation(view& v, element& e, const animation& a, bool starts) {
     if (!a.event_code()) return;
     event_behavior notice(&e, &e, a.event_code(), starts);
     notice.data = tool::value::make_map();
@@ -20,8 +22,6 @@ void tell(view& v, element& e, animation& a, bool starts) {
     notice.data.set_item("properties", tool::value::make_utf8(a.properties()));
     v.post_event(notice, !starts);
 }
-
-}  // namespace
 
 int view_animations::next_due_ms(int64_t now) const {
     int64_t soonest = INT64_MAX;
@@ -60,7 +60,7 @@ bool view::start_animation(element& e, tool::handle<animation> a, const style& n
     }
     if (a->changes_style()) e.update_animated_style(*this);
     restyle_scope::states_changed(*this, e, element_state::animating);
-    tell(*this, e, *a, true);
+    tell_of_animation(*this, e, *a, true);
     wake();
     return true;
 }
@@ -96,7 +96,7 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
         tool::handle<animation> a = stopped.pop();
         wrote_style |= a->changes_style();
         a->notify_finished(*this, e);
-        tell(*this, e, *a, false);
+        tell_of_animation(*this, e, *a, false);
     }
     if (wrote_style) e.update_animated_style(*this);
 }
@@ -121,8 +121,9 @@ void view::advance_animations() {
             stop_animation(*e, nullptr);
     }
     parts_->animations.sweep();
-    parts_->animations.is_frame_requested =
-        !parts_->animations.animated.is_empty() && application().request_animation_frame(*this);
+    constexpr int soon = 100;
+    const int due = parts_->animations.next_due_ms(now);
+    parts_->animations.is_frame_requested = due >= 0 && due < soon && application().request_animation_frame(*this);
 }
 
 // Several animations of one element write on its style together, and once.

@@ -7,6 +7,7 @@
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
 #include "style/counters.h"
+#include "style/style_bag.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
@@ -161,6 +162,7 @@ void view::mend_styles_and_boxes() {
             fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
+        if (page->styles().containers.recheck(*this)) continue;
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
         if (is_done && page->is_layout_valid()) break;
     }

@@ -71,7 +71,7 @@ TEST(DocumentSheets, ConditionsFollowTheMedia) {
     )");
     html::style_bag& bag = page->styles();
     auto frames = [&] { return bag.find_keyframes("k", page.get())->frames.size(); };
-    EXPECT_EQ(active(*page, bag), "f ");
+    EXPECT_EQ(active(*page, bag), "c f ");
     EXPECT_EQ(active(*page, *bag.get_style_set("s", page.get())), "y ");
     EXPECT_EQ(frames(), 2);
     EXPECT_TRUE(bag.get_constant("made-in-wide").is_undefined());
@@ -79,15 +79,15 @@ TEST(DocumentSheets, ConditionsFollowTheMedia) {
     set_medium(*page, u"wide", true);
     EXPECT_TRUE(bag.update_conditions(*page));
     EXPECT_FALSE(bag.update_conditions(*page));
-    EXPECT_EQ(active(*page, bag), "a e f ");
+    EXPECT_EQ(active(*page, bag), "a c e f ");
     EXPECT_EQ(active(*page, *bag.get_style_set("s", page.get())), "z ");
     EXPECT_EQ(frames(), 1);
     set_medium(*page, u"colored", 1);
-    EXPECT_EQ(active(*page, bag), "a b e f ");
-    EXPECT_EQ(active(*page_with(u"a {}", u"wide"), bag), "a b e f ");
+    EXPECT_EQ(active(*page, bag), "a b c e f ");
+    EXPECT_EQ(active(*page_with(u"a {}", u"wide"), bag), "a b c e f ");
 
     set_medium(*page, u"wide", false);
-    EXPECT_EQ(active(*page, bag), "f ");
+    EXPECT_EQ(active(*page, bag), "c f ");
     // A sheet for other media leaves nothing behind.
     EXPECT_TRUE(page_with(u"a {} @const c: 1;", u"wide")->styles().get_constant("c").is_undefined());
 }

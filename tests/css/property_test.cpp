@@ -74,10 +74,12 @@ TEST_F(Properties, TakeBackWhatTheyGave) {
 TEST_F(Properties, StartAnewWithInitial) {
     for (const row& each : read_rows()) {
         for (const char* keyword : {": initial", ": unset"}) {
-            style s;
+            style s, fresh;
+            // What is inherited says so, or the parent's would come down.
+            if (keyword[2] == 'i') applied(each.name() + keyword, fresh);
             // "display: flex" says the direction too.
             applied(each.declaration + ";" + each.name() + keyword + ";flex-direction: initial", s);
-            EXPECT_TRUE(s.equals(style())) << each.declaration << keyword;
+            EXPECT_TRUE(s.equals(fresh)) << each.declaration << keyword;
         }
     }
 }

@@ -70,9 +70,10 @@ TEST(Sheets, AFailureCostsItsOwnStatement) {
         {u"a{b:1{z-index:1} zoom:2; content: url( }{; ) \"}\" =; z-index:3}", "a{zoom:2;z-index:3;} ",
          "unrecognized property syntax of 'b' at (s(1))\nunrecognized property syntax of 'content' at (s(1))\n"},
         {u"@charset 'x}'; @unknown {a{b:c}} @x; a{zoom:1}", "a{zoom:1;} ", ""},
-        {u"@font-face{font-family:x y;src:local(z),url(z.eot?x)format('x'),url(z.ttf);unicode-range:U+1-2} a{}", "a{} ", ""},
-        {u"@media (hover:none) and (pointer:coarse),screen{a{zoom:1}} b{}", "a{zoom:1;} b{} ",
-         "unknown media feature 'hover' at (s(1))\nunknown media feature 'pointer' at (s(1))\n"},
+        {u"@font-face{font-family:x y;src:local(z),url(z.eot?x)format('x'),url(z.ttf);unicode-range:U+1-2} a{}", "a{} ",
+         ""},
+        {u"@media (no:1) and (such:2),screen{a{zoom:1}} b{}", "a{zoom:1;} b{} ",
+         "unknown media feature 'no' at (s(1))\nunknown media feature 'such' at (s(1))\n"},
         {u"a{content:\"; } b{zoom:1}", "a{} b{zoom:1;} ", "unrecognized property syntax of 'content' at (s(1))\n"},
     };
     for (const auto& row : rows) {
@@ -123,9 +124,9 @@ TEST(Sheets, OfTheWebKeepTheirRules) {
         int rules, conditional, refused;
         const char16_t* last;
     } rows[] = {
-        {"/normalize.css", 43, 0, 5, u"[hidden]"},
-        {"/dist/css/bootstrap.css", 2917, 1466, 41, u".d-print-none"},
-        {"/dist/css/bootstrap.min.css", 2917, 1466, 41, u".d-print-none"},
+        {"/normalize.css", 47, 0, 2, u"[hidden]"},
+        {"/dist/css/bootstrap.css", 2950, 1468, 16, u".d-print-none"},
+        {"/dist/css/bootstrap.min.css", 2950, 1468, 16, u".d-print-none"},
     };
     for (const auto& row : rows) {
         std::ifstream file(std::string(WEB_SHEETS) + row.name);

@@ -47,7 +47,7 @@ TEST(MarkupTokenizer, CutsMarkup) {
         {"<input|checkbox><(a(b)) class=x>", "<input type=checkbox > <output name=a(b) class=x >"},
         {"<a href=/a/b class=x/>", "<a href=/a/b class=x />"},
         {"<a href = http://h/?a=1&amp;b target=\"\">", "<a href=http://h/?a=1&b target= >"},
-        {"<a title=\"R&D\" x='&quot;&amp'>", "<a title=R&D x=\"&amp >"},
+        {"<a title=\"R&D\" x='&quot;&amp'>", "<a title=R&D x=\"& >"},
         {"<!--a--b--><!--><!---><!-- > -->", "<!--a--b--> <!----> <!----> <!-- > -->"},
         {"<!DOCTYPE html><?xml a?><![CDATA[a]]b]]>x<![if IE]>y", "[12] html [9]xml a [8]a]]b \"x\" [-1] \"y\""},
         {"<!DOCTYPE svg [ <!-- --> ]>x", "[12] svg  <!-- --> [12] \"x\""},
@@ -63,9 +63,12 @@ TEST(MarkupTokenizer, ResolvesReferences) {
     } rows[] = {
         {"&lt;&eacute;&nbsp;", "<\xC3\xA9\xC2\xA0"},
         {"&acE;&Afr;&zwnj;", "\xE2\x88\xBE\xCC\xB3\xF0\x9D\x94\x84\xE2\x80\x8C"},
-        {"&#x41;&#65;&#X41;&#150;&#129;", "AA&#X41;\xE2\x80\x93&#129;"},
-        {"[&#x10FFFF;&#x110000;&#99999999999;]", "[\xF4\x8F\xBF\xBF]"},
-        {"AT&T &X; &; & &amp", "AT&T &X; &; & &amp"},
+        {"&#x41;&#65;&#X41;&#150;&#129;", "AAA\xE2\x80\x93\xC2\x81"},
+        {"[&#x10FFFF;&#x110000;&#99999999999;]", "[\xF4\x8F\xBF\xBF\xEF\xBF\xBD\xEF\xBF\xBD]"},
+        {"AT&T &X; &; & &amp", "AT&T &X; &; & &"},
+        {"&copy2020 &notit; &#65 &#x;",
+         "\xC2\xA9"
+         "2020 \xC2\xACit; A &#x;"},
     };
     for (const auto& row : rows) EXPECT_EQ(tokens_of(row.markup), '"' + std::string(row.expected) + '"');
     EXPECT_EQ(tokens_of("R&D</p>"), "\"R&D\" </p>");

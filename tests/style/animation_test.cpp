@@ -168,7 +168,11 @@ TEST(Animation, KeyframesMakeSegments) {
         {"go 1s linear infinite", 1'000'000'000'250, "50px"},
         {"go 0s infinite", 0, ""},
         {"go 1s linear reverse", 250, "200px"},
-        {"go 1s linear alternate", 750, "50px"},  // the second segment runs backwards
+        {"go 1s linear alternate", 750, "200px"},
+        {"go 1s linear 2 alternate", 1250, "200px"},  // the second time it runs backwards
+        {"go 1s linear forwards", 5000, "300px"},
+        {"go 1s linear 2s backwards", 0, "0px"},
+        {"go 4s linear -1s paused", 9000, "50px"},
         {"go 1s linear infinite alternate-reverse", 250, "200px"},
         {"nowhere 1s", 0, ""},
     };

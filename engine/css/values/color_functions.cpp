@@ -1,3 +1,4 @@
+#include "css/values/color_references.h"
 #include "css/values/value_evaluation.h"
 #include "style/computed_style.h"
 
@@ -191,6 +192,9 @@ value evaluate_color_function(const value& v, element_context& context) {
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
     if (name == u"color") return in_named_space(all);  // or a variable that isn't there
+    if (name == u"light-dark") return all.is_empty() ? value() : all[0];
+    if (const auto plain = without_origin(name, all))
+        return evaluate_color_function(value::make_function(plain.get()), context);
     if (all.size() != 3 && all.size() != 4) return {};
 
     uint8_t alpha = alpha_of(all);

@@ -4,6 +4,7 @@
 #include "css/values/transform_syntax.h"
 #include "css/values/value_evaluation.h"
 #include "foundation/text_convert.h"
+#include "style/animation/animation_list.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
 #include "style/style_bag.h"
@@ -302,12 +303,14 @@ property_rule duration_rule() {
 
 // All but the name begins anew.
 bool apply_animation(style& s, const declared_value& v) {
+    keep_animation_list(s, int(css_property_id::animation), v);
     animation_style& a = s.animation.edit();
     a.animation_delay = a.animation_duration = {};
     a.animation_iteration_count = {};
     a.animation_timing_function = {};
     a.animation_fill_mode = {};
     a.animation_direction = {};
+    a.animation_play_state = {};
     int times = 0;
     for (const value& item : v.list_kind == value::comma_list ? v.first().items() : v.items) {
         if (int count = iteration_count(item)) {
@@ -315,7 +318,8 @@ bool apply_animation(style& s, const declared_value& v) {
         } else if (item.is(value::kind::duration)) {
             if (times == 0) set_time(a.animation_duration, item, false);
             if (times++ == 1) set_time(a.animation_delay, item, true);
-        } else if (!set_keyword(a.animation_direction, item) && !set_keyword(a.animation_fill_mode, item)) {
+        } else if (!set_keyword(a.animation_direction, item) && !set_keyword(a.animation_fill_mode, item) &&
+                   !set_keyword(a.animation_play_state, item)) {
             easing timing = easing::from_value(item);
             if (timing.is_given())
                 a.animation_timing_function = timing;
@@ -335,6 +339,16 @@ void add_effect_rules(property_rules& rules) {
     auto add = [&](css_property_id id, property_rule rule) { rules[size_t(id)] = rule; };
     using id = css_property_id;
     using anim = animation_style;
+    // Of a list, the first item counts here.
+    auto add_listed = [&]<css_property_id Id>(std::integral_constant<css_property_id, Id>, property_rule rule) {
+        static const auto apply_one = rule.apply;
+        rule.apply = [](style& s, const declared_value& v) {
+            keep_animation_list(s, int(Id), v);
+            const bool is_list = v.list_kind == value::comma_list && !v.items.is_empty();
+            return apply_one(s, {v.context, is_list ? v.items[0].items() : v.items, value::space_list, v.constants});
+        };
+        add(Id, rule);
+    };
 
     add(id::filter, {apply_filter<&style::filter>, nullptr, reset_field<field<&style::filter>>});
     add(id::backdrop_filter,
@@ -356,26 +370,30 @@ void add_effect_rules(property_rules& rules) {
                        [](const style& s) { return name_to_value(s.animation->animation_name, value::symbol); },
                        reset_field<animation_field<&anim::animation_name>>};
     add(id::animation, {apply_animation, name.read});
-    add(id::animation_name, name);
-    add(id::animation_duration, duration_rule<&anim::animation_duration>());
-    add(id::animation_delay, duration_rule<&anim::animation_delay>());
-    add(id::animation_iteration_count,
-        {[](style& s, const declared_value& v) {
-             return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true;
-         },
-         [](const style& s) {
-             return s.animation->animation_iteration_count ? value(int(s.animation->animation_iteration_count), 1)
-                                                           : value();
-         },
-         reset_field<animation_field<&anim::animation_iteration_count>>});
-    add(id::animation_timing_function,
-        {[](style& s, const declared_value& v) {
-             return (s.animation.edit().animation_timing_function = easing::from_value(v.first())).is_given();
-         },
-         nullptr, reset_field<animation_field<&anim::animation_timing_function>>});
-    add(id::animation_direction, keyword_rule<animation_field<&anim::animation_direction>>());
-    add(id::animation_fill_mode, keyword_rule<animation_field<&anim::animation_fill_mode>>());
-    add(id::animation_play_state, keyword_rule<animation_field<&anim::animation_play_state>>());
+    add_listed(std::integral_constant<id, id::animation_name>(), name);
+    add_listed(std::integral_constant<id, id::animation_duration>(), duration_rule<&anim::animation_duration>());
+    add_listed(std::integral_constant<id, id::animation_delay>(), duration_rule<&anim::animation_delay>());
+    add_listed(std::integral_constant<id, id::animation_iteration_count>(),
+               {[](style& s, const declared_value& v) {
+                    return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true;
+                },
+                [](const style& s) {
+                    return s.animation->animation_iteration_count
+                               ? value(int(s.animation->animation_iteration_count), 1)
+                               : value();
+                },
+                reset_field<animation_field<&anim::animation_iteration_count>>});
+    add_listed(std::integral_constant<id, id::animation_timing_function>(),
+               {[](style& s, const declared_value& v) {
+                    return (s.animation.edit().animation_timing_function = easing::from_value(v.first())).is_given();
+                },
+                nullptr, reset_field<animation_field<&anim::animation_timing_function>>});
+    add_listed(std::integral_constant<id, id::animation_direction>(),
+               keyword_rule<animation_field<&anim::animation_direction>>());
+    add_listed(std::integral_constant<id, id::animation_fill_mode>(),
+               keyword_rule<animation_field<&anim::animation_fill_mode>>());
+    add_listed(std::integral_constant<id, id::animation_play_state>(),
+               keyword_rule<animation_field<&anim::animation_play_state>>());
 }
 
 }  // namespace html

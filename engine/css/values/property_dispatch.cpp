@@ -1,6 +1,7 @@
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
 #include "css/values/value_evaluation.h"
+#include "css/values/whole_style.h"
 #include "foundation/text_convert.h"
 
 namespace html {
@@ -18,6 +19,9 @@ const property_rule& rule_of(int property) {
         add_interaction_rules(all);
         add_rare_rules(all);
         add_painting_rules(all);
+        all[size_t(css_property::place_of(int(css_property_id::all)))] = {
+            [](style&, const declared_value&) { return false; }, nullptr,
+            [](style& s) { reset_all(s, *style::empty()); }};
         return all;
     }();
     static const property_rule none;
@@ -25,11 +29,15 @@ const property_rule& rule_of(int property) {
     return place < 0 ? none : rules[size_t(place)];
 }
 
-namespace {
-
 void reset_property(style& s, int property) {
     if (auto reset = rule_of(property).reset) reset(s);
     for (css_property_id part : longhands_of(property)) reset_property(s, int(part));
+}
+
+namespace {
+
+bool is_word(tool::slice<value> items, std::u16string_view word) {
+    return items.size() == 1 && items[0].is_symbol() && items[0].get_chars().view() == word;
 }
 
 }  // namespace
@@ -39,6 +47,8 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     const property_rule& rule = rule_of(property);
     if (!rule.apply || items.is_empty()) return false;
     hash_ = 0;
+    if (is_word(items, u"revert-layer")) return true;
+    if (is_word(items, u"revert")) return revert_property(*this, context, property), true;
     declared_list evaluated;
     bool makes_sense = true;
     if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
@@ -49,6 +59,7 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     // What refers to nothing counts as if nobody had said anything.
     if (!makes_sense || items[0].is_null(value::initial) || items[0].is_null(value::unset)) {
         reset_property(*this, property);
+        if (makes_sense && items[0].is_null(value::initial)) set_initial(*this, context, property);
         return true;
     }
     return rule.apply(*this, {context, items, list_kind, constants});

@@ -15,6 +15,11 @@ struct declared_value {
     uint32_t list_kind;  // with commas and slashes, each item is a list of its own
     const style_bag* constants;
 
+    // Of a property that takes a single one; what stands behind it makes all of it a mistake.
+    const tool::value& only() const {
+        static const tool::value none{};
+        return items.size() == 1 ? items[0] : none;
+    }
     const tool::value& first() const {
         static const tool::value none{};
         return items.is_empty() ? none : items[0];
@@ -43,6 +48,8 @@ void add_rare_rules(property_rules&);
 void add_painting_rules(property_rules&);
 
 const property_rule& rule_of(int property);
+// With all longhands.
+void reset_property(style&, int property);
 
 // ---- Where a value lies in a style
 
@@ -77,7 +84,7 @@ void reset_field(style& s) {
 
 template <class At>
 constexpr property_rule keyword_rule() {
-    return {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.first()); },
+    return {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.only()); },
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
 }
 
@@ -110,7 +117,7 @@ constexpr property_rule with_length(property_rule rule) {
 template <class At, bare_number Bare = bare_number::dips>
 constexpr property_rule length_rule() {
     return with_length<At>(
-        {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.first(), Bare); },
+        {[](style& s, const declared_value& v) { return At::edit(s).set_from_value(v.only(), Bare); },
          [](const style& s) { return At::get(s).to_value(); }, reset_field<At>});
 }
 
@@ -118,7 +125,7 @@ bool set_color(color_v&, const tool::value&);
 
 template <class At>
 constexpr property_rule color_rule() {
-    return {[](style& s, const declared_value& v) { return set_color(At::edit(s), v.first()); },
+    return {[](style& s, const declared_value& v) { return set_color(At::edit(s), v.only()); },
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
 }
 
@@ -127,7 +134,7 @@ tool::value opacity_to_value(opacity_v);
 
 template <class At>
 constexpr property_rule opacity_rule() {
-    return {[](style& s, const declared_value& v) { return set_opacity(At::edit(s), v.first()); },
+    return {[](style& s, const declared_value& v) { return set_opacity(At::edit(s), v.only()); },
             [](const style& s) { return opacity_to_value(At::get(s)); }, reset_field<At>};
 }
 
@@ -135,7 +142,7 @@ bool set_integer(int_v&, const tool::value&);
 
 template <class At>
 constexpr property_rule integer_rule() {
-    return {[](style& s, const declared_value& v) { return set_integer(At::edit(s), v.first()); },
+    return {[](style& s, const declared_value& v) { return set_integer(At::edit(s), v.only()); },
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
 }
 

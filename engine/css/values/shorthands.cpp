@@ -103,12 +103,13 @@ const shorthand shorthands[] = {
     {id::scroll_manner, {id::scroll_manner_x, id::scroll_manner_y}},
     {id::animation,
      {id::animation_name, id::animation_duration, id::animation_delay, id::animation_iteration_count,
-      id::animation_timing_function, id::animation_direction, id::animation_fill_mode}},
+      id::animation_timing_function, id::animation_direction, id::animation_fill_mode, id::animation_play_state}},
     {id::grid_template, {id::grid_template_rows, id::grid_template_columns}},
     {id::grid_column, {id::grid_column_start, id::grid_column_end}},
     {id::grid_row, {id::grid_row_start, id::grid_row_end}},
     {id::place_items, {id::align_items, id::justify_items}},
     {id::place_self, {id::align_self, id::justify_self}},
+    {id::container, {id::container_type, id::container_name}},
     {id::place_content, {id::align_content, id::justify_content}},
 };
 
@@ -122,6 +123,9 @@ const shorthand moving_parts[] = {
     {id::border_top, {id::border_top_color, id::border_top_width}},
     {id::border_right, {id::border_right_color, id::border_right_width}},
     {id::border_bottom, {id::border_bottom_color, id::border_bottom_width}},
+    {id::translate, {id::transform}},
+    {id::rotate, {id::transform}},
+    {id::scale, {id::transform}},
 };
 
 constexpr id all_that_moves[] = {id::color,

@@ -1,6 +1,9 @@
 #include "css/values/value_evaluation.h"
 
+#include "css/css_script.h"
 #include "dom/element.h"
+#include "foundation/text_convert.h"
+#include "style/style_bag.h"
 
 namespace html {
 
@@ -24,7 +27,7 @@ public:
         if (depth_ == max_depth || items_ > max_items) return fail();
         ++depth_;
         ++items_;
-        value result = v.is(value::kind::array) ? list(v) : call(v);
+        value result = v.is(value::kind::array) ? list(v) : v.is_function_call() || v.is_map() ? call(v) : number(v);
         --depth_;
         return result;
     }
@@ -53,6 +56,14 @@ private:
         return fresh;
     }
 
+    value number(const value& v) {
+        const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
+        const value n = context_.view()
+                            ? evaluate_number(*expression, *context_.view(), context_.element(), context_.style())
+                            : value();
+        return n.is_defined() ? n : v;
+    }
+
     value call(const value& v) {
         const tool::function_value& original = *v.get_function();
         tool::ustring name;
@@ -63,6 +74,12 @@ private:
                 for (int i = 1; i < original.params.size(); ++i) fallback.append(original.param(i));
             }
             return variable(name, fallback);
+        }
+        // A desktop has no notches.
+        if (original.name == u"env") {
+            if (original.param(0).get_chars().starts_with(u"safe-area-inset-"))
+                return value::make_length(int(length_unit::px), 0);
+            return original.params.size() > 1 ? run(original.param(1)) : fail();
         }
         tool::handle<tool::function_value> fresh = new tool::function_value;
         fresh->name = original.name;
@@ -83,19 +100,44 @@ private:
     }
 
     value variable(const tool::ustring& name, const value& fallback) {
-        int id = attr::id_of_name(name);
+        const int id = attr::id_of_name(name);
+        const value description = description_of(name);
         value found;
-        bool is_there = !names_.contains(id) &&
-                        context_.element().get_variable(context_, id, found, context_.style()) &&
-                        !found.is_null(value::initial);
-        if (is_there) {
+        if (!names_.contains(id) && find_variable(id, description, found)) {
             bool failed_before = std::exchange(failed_, false);
             names_.push(id);
             value result = run(found);
             names_.pop();
             if (!std::exchange(failed_, failed_before)) return result;
         }
+        if (value initial = description.get_item("initial-value"); initial.is_defined()) return initial;
         return fallback.is_defined() ? run(fallback) : fail();
+    }
+
+    // What @property says of it.
+    value description_of(const tool::ustring& name) const {
+        const style_bag* sheets = context_.element().get_style_bag();
+        const bool may_be_described = sheets && sheets->registers_properties;
+        return may_be_described ? sheets->get_constant(registered_property_key(name)) : value();
+    }
+
+    bool find_variable(int id, const value& description, value& found) const {
+        if (description.get_item("inherits").to_string() == u"false") {
+            auto in = [id](const style* s) { return s && s->variables ? s->variables->list.find(id) : nullptr; };
+            const element* above = context_.element().style_parent();
+            const value *declared = in(context_.style()), *inherited = above ? in(&above->used_style()) : nullptr;
+            if (!declared || (inherited && *inherited == *declared)) return false;
+            found = *declared;
+            return !found.is_null(value::initial);
+        }
+        element* e = &context_.element();
+        if (!e->get_variable(context_, id, found, context_.style())) return false;
+        // "inherit" means whoever above says something else.
+        while (found.is_null(value::inherit) || found.is_null(value::unset)) {
+            e = e->style_parent();
+            if (!e || !e->get_variable(context_, id, found)) return false;
+        }
+        return !found.is_null(value::initial);
     }
 
     element_context& context_;
@@ -146,6 +188,10 @@ bool is_slash(const value& v) { return v.is_symbol() && v.get_chars() == u"/"; }
 
 bool needs_evaluation(const value& v) {
     if (v.is_function_call() || v.is_map()) return true;
+    if (v.is(value::kind::object)) {
+        const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
+        return expression && may_be_number(*expression);
+    }
     return v.is(value::kind::array) && std::any_of(v.items().begin(), v.items().end(), needs_evaluation);
 }
 
@@ -168,6 +214,8 @@ bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, element_
     out = groups.take();
     return true;
 }
+
+tool::string registered_property_key(tool::wchars variable) { return "@property " + tool::utf8::from_wchars(variable); }
 
 gool::color resolve_color_value(const value& v, element_context& context) {
     color_v color;

@@ -46,4 +46,7 @@ public:
     tool::handle<animation> next;
 };
 
+// Events for scripts, and for hosts.
+void tell_of_animation(view&, element&, const animation&, bool starts);
+
 }  // namespace html

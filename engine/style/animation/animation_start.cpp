@@ -1,5 +1,6 @@
 #include "style/animation/animation_start.h"
 
+#include "style/animation/animation_list.h"
 #include "style/animation/keyframe_animator.h"
 #include "style/animation/transition_animator.h"
 #include "view/view.h"
@@ -45,12 +46,29 @@ void start_transition(view& v, element& e, const tool::handle<const style>& now,
     v.start_animation(e, new css_std_property_animator(before, now), *now, *before);
 }
 
+tool::array<tool::string> names_of_keyframes(view& v, element& e, const style& s) {
+    tool::array<tool::string> names;
+    for (int i = 0; has_keyframes(s) && i < animation_count(s); ++i)
+        names.push(animation_settings(v, e, s, i)->animation->animation_name);
+    return names;
+}
+
+// Where two write the same property, the last of the list has to be the oldest.
 void start_keyframes(view& v, element& e, const style& now, const style& before) {
-    bool had_keyframes = has_keyframes(before), has_some = has_keyframes(now);
-    if (had_keyframes && has_some && now.animation->animation_name == before.animation->animation_name) return;
-    if (animation* running = e.find_animator(tool::type_of<css_std_animate_animator>()); running && had_keyframes)
+    const bool had_keyframes = has_keyframes(before), has_some = has_keyframes(now);
+    if (!had_keyframes && !has_some) return;
+    using animator = css_std_animate_animator;
+    const tool::array<tool::string> names = names_of_keyframes(v, e, now);
+    if (had_keyframes && names == names_of_keyframes(v, e, before)) {
+        if (now.animation.is_same_block(before.animation)) return;
+        for (animation* a = e.animations().get(); a; a = a->next.get()) {
+            if (auto* running = tool::as<animator>(a)) running->restart_clock();
+        }
+        return v.wake();
+    }
+    while (animation* running = had_keyframes ? e.find_animator(tool::type_of<animator>()) : nullptr)
         v.stop_animation(e, running);
-    if (has_some) v.start_animation(e, new css_std_animate_animator, now, before);
+    for (int i = names.size() - 1; i >= 0; --i) v.start_animation(e, new animator(i), now, before);
 }
 
 }  // namespace

@@ -4,154 +4,187 @@
 #include "dom/document.h"
 #include "foundation/debug_output.h"
 #include "foundation/native_function.h"
+#include "style/animation/animation_list.h"
 #include "style/evaluation_context.h"
+#include "style/style_adjustments.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
 #include "view/view.h"
+
+#include <cmath>
 
 namespace html {
 
 namespace {
 
 constexpr int frame = 16;
+constexpr int until_the_style_changes = 1 << 30;
 
 int64_t milliseconds(tool::duration d) {
     constexpr double longest = 1e15;
     return d.is_set() ? int64_t(std::clamp(d.seconds * 1000, -longest, longest)) : 0;
 }
 
-// Where the keyframes don't begin or end, the element's own style does.
-tool::handle<keyframes> with_both_ends(const tool::handle<keyframes>& declared) {
-    if (!declared || declared->frames.is_empty()) return declared;
-    const tool::handle<const style_prop_list> own = tool::make_handle<style_prop_list>();
-    tool::handle<keyframes> whole = new keyframes(*declared);
-    if (whole->frames.front().position > 0) whole->frames.insert(0, {0, own});
-    if (whole->frames.back().position < 1) whole->frames.push({1, own});
-    return whole;
+// "rotate: 90deg" in a keyframe takes the place of what the element's style has joined to its "transform".
+void join_declared_transforms(style& s, const style_prop_list& declared) {
+    using id = css_property_id;
+    const bool has_some =
+        std::any_of(declared.declarations.begin(), declared.declarations.end(), [](const declaration& d) {
+            return id(d.property) == id::translate || id(d.property) == id::rotate || id(d.property) == id::scale;
+        });
+    if (!has_some) return;
+    s.transform = nullptr;
+    join_transforms(s);
 }
 
 }  // namespace
 
-bool css_std_animate_animator::find_keyframes(element& e, const style& s) {
+const animation_style& css_std_animate_animator::settings(view& v, element& e) {
+    if (settings_of_ != e.computed_style()) {
+        settings_of_ = e.computed_style();
+        settings_ = animation_settings(v, e, *settings_of_, number_);
+    }
+    return *settings_->animation;
+}
+
+bool css_std_animate_animator::find_keyframes(element& e, const animation_style& a) {
     document* page = e.get_document();
-    if (!page || s.animation->animation_name.is_empty()) return false;
-    name_ = s.animation->animation_name;
-    tool::handle<style_bag> nearest = s.animation->animation_keyframes.lock();
+    if (!page || a.animation_name.is_empty()) return false;
+    name_ = a.animation_name;
+    tool::handle<style_bag> nearest = a.animation_keyframes.lock();
     if (nearest) keyframes_ = nearest->find_keyframes(name_, page);
     if (!keyframes_) keyframes_ = page->styles().find_keyframes(name_, page);
     if (!keyframes_) keyframes_ = page->styles().master().find_keyframes(name_, page);
     if (!keyframes_) debug_printf(debug_subsystem::css, debug_severity::ignored, "keyframes: %s not found\n", name_);
-    keyframes_ = with_both_ends(keyframes_);
-    return bool(keyframes_);
+    return keyframes_ && !keyframes_->frames.is_empty();
 }
 
 int css_std_animate_animator::start(view& v, element& e, const style&, const style&) {
-    const style& s = *e.computed_style();
+    const animation_style& a = settings(v, e);
     element_ = &e;
-    segments_begun_ = 0;
-    int64_t now = v.frame_time();
-    segment_start_ = segment_end_ = now;
+    begin_ = v.frame_time();
+    elapsed_ = 0;
+    is_over_ = false;
     // Started again by a script, it goes through the same keyframes without waiting.
-    if (!keyframes_) {
-        if (!find_keyframes(e, s)) return 0;
-        int iterations = s.animation->animation_iteration_count;
-        int64_t segments = std::max(0, keyframes_->frames.size() - 1);
-        segment_total_ = iterations == endless_iterations ? INT64_MAX : segments * std::max(1, iterations);
-        duration_ = milliseconds(s.animation->animation_duration);
-        segment_end_ += milliseconds(s.animation->animation_delay);
-        if (!segments) return 0;
-    }
-    return step(v, e, now);
+    delay_ = keyframes_ ? 0 : milliseconds(a.animation_delay);
+    if (!keyframes_ && !find_keyframes(e, a)) return 0;
+    return step(v, e, begin_);
 }
 
 int css_std_animate_animator::step(view& v, element& e, int64_t now) {
-    const style& s = *e.computed_style();
-    if (!(s.animation->animation_name == name_)) return 0;
-    if (s.animation->animation_play_state == animation_play_state::paused) return frame;
-    if (!segments_begun_ && now < segment_end_) return frame;
-    if (now >= segment_end_ && !next_segment(v, e, now)) return 0;
-    move_to(v, e, now - segment_start_);
-    return frame;
-}
-
-// ---- Segments
-
-css_std_animate_animator::segment css_std_animate_animator::segment_at(int64_t index, const style& s) const {
-    int count = keyframes_->frames.size() - 1, k = int(index % count);
-    int direction = s.animation->animation_direction;
-    segment next{k, k + 1};
-    next.is_backwards = direction == animation_direction::reverse ||
-                        (direction == animation_direction::alternate && index % 2 == 1) ||
-                        (direction == animation_direction::alternate_reverse && index % 2 == 0);
-    if (next.is_backwards) next.from = count - k, next.to = count - k - 1;
-    float share = std::abs(keyframes_->frames[next.to].position - keyframes_->frames[next.from].position);
-    next.length = int64_t(double(share) * double(duration_));
-    return next;
-}
-
-// After a long pause, whole rounds have passed. Twice through the keyframes, the directions begin again, too.
-void css_std_animate_animator::skip_rounds(int64_t now, const style& s) {
-    int64_t round = 2 * (keyframes_->frames.size() - 1), length = 0;
-    for (int64_t i = 0; i < round; ++i) length += segment_at(segments_begun_ + i, s).length;
-    int64_t left = (segment_total_ - segments_begun_) / round;
-    int64_t passed = length ? std::min(left, (now - segment_end_) / length) : left;
-    segments_begun_ += passed * round;
-    segment_end_ += passed * length;
-}
-
-bool css_std_animate_animator::next_segment(view& v, element& e, int64_t now) {
-    const style& s = *e.computed_style();
-    skip_rounds(now, s);
-    segment next;
-    while (now >= segment_end_) {
-        if (segments_begun_ >= segment_total_) return false;
-        next = segment_at(segments_begun_++, s);
-        segment_start_ = segment_end_;
-        segment_end_ += next.length;
+    const animation_style& a = settings(v, e);
+    if (!(a.animation_name == name_)) return 0;
+    const bool is_paused = a.animation_play_state == animation_play_state::paused;
+    if (!is_paused) elapsed_ = now - begin_;
+    const std::optional<double> position = position_at(elapsed_, a);
+    const bool waits = elapsed_ < delay_;
+    if (position) {
+        if (own_style_ != e.computed_style()) make_tracks(v, e);
+        show(v, e, *position);
+    } else if (!waits) {
+        return 0;
     }
-    begin(next, v, e);
-    return true;
+    const int64_t length = milliseconds(a.animation_duration) * std::max<int64_t>(1, a.animation_iteration_count);
+    const bool is_endless = a.animation_iteration_count == endless_iterations;
+    if (!waits && !is_endless && elapsed_ - delay_ >= length && !std::exchange(is_over_, true))
+        tell_of_animation(v, e, *this, false);
+    if (is_paused || is_over_) return until_the_style_changes;
+    return waits ? int(std::min<int64_t>(delay_ - elapsed_, until_the_style_changes)) : frame;
 }
 
-void css_std_animate_animator::begin(const segment& next, view& v, element& e) {
+// ---- Positions
+
+std::optional<double> css_std_animate_animator::position_at(int64_t elapsed, const animation_style& a) const {
+    const double duration = double(milliseconds(a.animation_duration));
+    const double times = a.animation_iteration_count == endless_iterations ? HUGE_VAL
+                         : a.animation_iteration_count                     ? double(a.animation_iteration_count)
+                                                                           : 1;
+    const int64_t active = elapsed - delay_;
+    const int fill = a.animation_fill_mode;
+    using mode = animation_fill_mode;
+    double rounds = duration > 0 ? double(active) / duration : active < 0 ? -1 : times;
+    if (active < 0) {
+        if (fill != mode::backwards && fill != mode::both) return {};
+        rounds = 0;
+    }
+    if (rounds >= times) {
+        if ((fill != mode::forwards && fill != mode::both) || std::isinf(times)) return {};
+        rounds = times;
+    }
+    double round = std::floor(rounds), within = rounds - round;
+    if (rounds == times && within == 0) --round, within = 1;
+    const int direction = a.animation_direction;
+    const bool is_odd = std::fmod(round, 2) != 0;
+    const bool is_backwards = direction == animation_direction::reverse ||
+                              (direction == animation_direction::alternate && is_odd) ||
+                              (direction == animation_direction::alternate_reverse && !is_odd);
+    return is_backwards ? 1 - within : within;
+}
+
+float css_std_animate_animator::position_of(int frame, bool is_last) const {
+    return frame < 0 ? float(is_last) : keyframes_->frames[frame].position;
+}
+
+void css_std_animate_animator::make_tracks(view& v, element& e) {
     document* page = e.get_document();
     if (!page) return;
-    // What only earlier keyframes name stays as they left it.
-    for (part& p : parts_) p.progress = 1;
-    tool::handle<style> from = style::make_private(e.computed_style().get());
-    apply(v, e, *from);
-    tool::handle<style> to;
-    for (int frame_index : {next.from, next.to}) {
-        const style_prop_list& declared = *keyframes_->frames[frame_index].declarations;
-        const style* base = declared.declarations.is_empty() ? e.computed_style().get() : from.get();
-        if (frame_index == next.to)
-            to = style::make_private(base);
-        else if (base != from)
-            from = style::make_private(base);
-        style& s = to ? *to : *from;
-        element_context context(&v, page, e, &s);
-        declared.apply(context, s, merge_parts::all, false);
-        element* above = e.style_parent();
-        s.inherit_from(v, e, above ? above->used_style(v) : *v.root_style());
-        s.resolve_images(*page, e);
+    own_style_ = e.computed_style();
+    frame_styles_.clear();
+    tracks_.clear();
+    parts_.clear();
+    element* above = e.style_parent();
+    for (int i = 0; i < keyframes_->frames.size(); ++i) {
+        const style_prop_list& declared = *keyframes_->frames[i].declarations;
+        const tool::handle<style> s = style::make_private(own_style_.get());
+        element_context context(&v, page, e, s.get());
+        declared.apply(context, *s, merge_parts::all, false);
+        s->inherit_from(v, e, above ? above->used_style(v) : *v.root_style());
+        s->resolve_images(*page, e);
+        join_declared_transforms(*s, declared);
+        frame_styles_.push(s);
+        auto add = [&](int property) {
+            auto known = std::find_if(tracks_.begin(), tracks_.end(),
+                                      [property](const track& t) { return t.property == property; });
+            if (known == tracks_.end()) known = tracks_.insert(tracks_.end(), track{property});
+            // Of those at one place, the last counts.
+            tool::array<int>& all = known->frames;
+            if (!all.is_empty() && position_of(all.back(), false) == position_of(i, false)) all.pop();
+            all.push(i);
+        };
+        for (const declaration& d : declared.declarations) for_each_moving_part(d.property, add);
     }
+    for (track& t : tracks_) {
+        if (position_of(t.frames[0], false) > 0) t.frames.insert(0, -1);
+        if (position_of(t.frames.back(), true) < 1) t.frames.push(-1);
+        parts_.push_back({property_motion(t.property, *own_style_, *own_style_), {}});
+    }
+}
 
-    pace own{e.computed_style()->animation->animation_timing_function.or_default(), 0, next.length};
-    own.timing.reverse = next.is_backwards;
-    auto set_up = [&](int property) {
-        part fresh{property_motion(property, *from, *to), own};
-        auto known = std::find_if(parts_.begin(), parts_.end(),
-                                  [property](const part& p) { return p.motion.property() == property; });
-        if (known != parts_.end())
-            *known = std::move(fresh);
-        else
-            parts_.push_back(std::move(fresh));
-    };
-    for (int frame_index : {next.from, next.to}) {
-        for (const declaration& d : keyframes_->frames[frame_index].declarations->declarations)
-            for_each_moving_part(d.property, set_up);
+void css_std_animate_animator::enter_segment(track& t, part& p, int segment) {
+    t.segment = segment;
+    const int from = t.frames[segment], to = t.frames[segment + 1];
+    p.motion = property_motion(t.property, style_of(from), style_of(to));
+    // A keyframe may have a pace of its own.
+    const easing own = style_of(from).animation->animation_timing_function;
+    const bool is_own = from >= 0 && !(own == own_style_->animation->animation_timing_function);
+    p.own_pace.timing = (is_own ? own : settings_->animation->animation_timing_function).or_default();
+    if (t.property == int(css_property_id::background_image)) start_fade(style_of(from), style_of(to), p.own_pace);
+}
+
+void css_std_animate_animator::show(view& v, element& e, double position) {
+    for (size_t i = 0; i < tracks_.size(); ++i) {
+        track& t = tracks_[i];
+        part& p = parts_[i];
+        int segment = 0;
+        while (segment + 2 < t.frames.size() && position >= double(position_of(t.frames[segment + 1], false)))
+            ++segment;
+        if (segment != t.segment) enter_segment(t, p, segment);
+        const double from = position_of(t.frames[segment], false), to = position_of(t.frames[segment + 1], true);
+        const double share = to > from ? std::clamp((position - from) / (to - from), 0.0, 1.0) : 1;
+        p.progress = share < 1 ? p.own_pace.timing.at(float(share)) : 1;
+        if (p.progress != 0) p.motion.resolve(v, e);
+        if (t.property == int(css_property_id::background_image)) set_fade_progress(p.progress);
     }
-    start_fade(*from, *to, own);
 }
 
 // ---- For scripts

@@ -9,10 +9,13 @@
 
 namespace html {
 
-// The way from one keyframe to the next is a segment. A direction that alternates turns with every segment.
+// Each property has a track of its own: the keyframes that name it. Where none begins or ends it, the element's own
+// style does.
 class css_std_animate_animator final : public tool::resource_x<css_std_animate_animator, style_animation>,
                                        public tool::asset_of<css_std_animate_animator> {
 public:
+    // Of the animations that the style lists.
+    explicit css_std_animate_animator(int number = 0) : number_(number) {}
     std::string_view class_name() const override { return "html.css_std_animation_animator"; }
     fom_asset_t* as_asset() override { return this; }
     const fom_passport_t* passport();
@@ -22,6 +25,9 @@ public:
     tool::string properties() const override { return names_of_parts(); }
     int start(view&, element&, const style& now, const style& before) override;
     int step(view&, element&, int64_t now) override;
+    int event_code() const override { return is_over_ ? 0 : 160; }
+    // The style says something else about how it runs.
+    void restart_clock() { due_time = 0; }
 
 private:
     // For scripts. Methods answer whether the element still shows.
@@ -35,25 +41,33 @@ private:
     tool::value get_current_time() { return double(due_time); }
     tool::value get_start_time() { return double(start_time); }
 
-    struct segment {
-        int from = 0, to = 0;  // keyframes
-        int64_t length = 0;
-        bool is_backwards = false;
+    struct track {
+        int property = 0;
+        tool::array<int> frames;  // numbers of keyframes; −1 is the element's own style
+        int segment = -1;         // between which of them the property is on its way
     };
 
-    bool find_keyframes(element&, const style&);
-    segment segment_at(int64_t index, const style&) const;
-    // Begins the segment that holds this time; false when the last one is over.
-    bool next_segment(view&, element&, int64_t now);
-    void skip_rounds(int64_t now, const style&);
-    void begin(const segment&, view&, element&);
+    const animation_style& settings(view&, element&);
+    bool find_keyframes(element&, const animation_style&);
+    // Where in the keyframes the element is at that time, from 0 to 1; nothing before and after.
+    std::optional<double> position_at(int64_t elapsed, const animation_style&) const;
+    void make_tracks(view&, element&);
+    void show(view&, element&, double position);
+    void enter_segment(track&, part&, int segment);
+    float position_of(int frame, bool is_last) const;
+    const style& style_of(int frame) const { return frame < 0 ? *own_style_ : *frame_styles_[frame]; }
 
+    const int number_;
+    tool::handle<const style> settings_, settings_of_;  // and the style that they were taken from
     tool::weak_handle<element> element_;
     tool::string name_;
     tool::handle<keyframes> keyframes_;
-    int64_t duration_ = 0;  // milliseconds, of all keyframes once
-    int64_t segment_total_ = 0, segments_begun_ = 0;
-    int64_t segment_start_ = 0, segment_end_ = 0;
+    tool::handle<const style> own_style_;  // for which the tracks were made
+    tool::array<tool::handle<const style>> frame_styles_;
+    std::vector<track> tracks_;  // side by side with parts_
+    int64_t begin_ = 0, elapsed_ = 0;
+    int64_t delay_ = 0;
+    bool is_over_ = false;  // but its last values stay
 };
 
 }  // namespace html

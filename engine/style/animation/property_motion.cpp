@@ -107,7 +107,8 @@ property_motion::manner property_motion::find_manner(const style& from, const st
     if (property_ == int(id::box_shadow)) return read_shadows(from.box_shadow, to.box_shadow);
     if (property_ == int(id::text_shadow)) return read_shadows(from.text_shadow, to.text_shadow);
     // Pictures fade into each other when they are painted.
-    if (is_one_of(property_, {id::background_image, id::foreground_image})) return manner::constant;
+    if (is_one_of(property_, {id::background_image, id::foreground_image}))
+        return ends_[1].value = to.get_property_value(property_), manner::constant;
 
     if (rule_of(property_).length) return read_lengths(from, to);
     const tool::value &a = ends_[0].value = from.get_property_value(property_),

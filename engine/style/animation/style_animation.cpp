@@ -37,6 +37,10 @@ void style_animation::start_fade(const style& from, const style& to, const pace&
     fade_pace_ = p;
 }
 
+void style_animation::set_fade_progress(float progress) {
+    if (fade_) fade_->progress = progress;
+}
+
 tool::string style_animation::names_of_parts() const {
     tool::string names;
     for (auto p = parts_.rbegin(); p != parts_.rend(); ++p) {

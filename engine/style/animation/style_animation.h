@@ -31,6 +31,7 @@ protected:
     // Answers whether something is still on its way.
     bool move_to(view&, element&, int64_t elapsed);
     void start_fade(const style& from, const style& to, const pace&);
+    void set_fade_progress(float);
     tool::string names_of_parts() const;  // the last first
 
     std::vector<part> parts_;

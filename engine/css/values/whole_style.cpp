@@ -1,0 +1,81 @@
+#include "css/values/whole_style.h"
+
+#include "css/values/property_rule.h"
+#include "css/values/shorthands.h"
+#include "style/effects/transform.h"
+#include "style/style_codes.h"
+#include "style/style_computation.h"
+#include "style/transition.h"
+#include "view/view.h"
+
+namespace html {
+
+void reset_all(style& s, const style& now) {
+    static_cast<char_style&>(s) = now;
+    static_cast<para_style&>(s) = now;
+    const tool::string behavior = s.behavior;
+    const auto direction = s.direction;
+    static_cast<rect_style&>(s) = now;
+    s.behavior = behavior;
+    s.direction = direction;
+    s.transition_effect = now.transition_effect;
+    s.transitions = now.transitions;
+    s.transform = now.transform;
+}
+
+void revert_property(style& s, element_context& context, int property) {
+    static thread_local int depth = 0;
+    if (depth || !context.view() || !context.document()) return;
+    ++depth;
+    const tool::handle<const style> built_in =
+        compute_style(*context.view(), *context.document(), context.element(), false);
+    --depth;
+    if (property == int(css_property_id::all)) return reset_all(s, *built_in);
+    auto revert = [&](int part, auto&& again) -> void {
+        reset_property(s, part);
+        const tool::value v = built_in->get_property_value(part);
+        if (v.is_defined()) {
+            rule_of(part).apply(s, {context, v.items(), tool::value::space_list, nullptr});
+            return;
+        }
+        for (css_property_id longhand : longhands_of(part)) again(int(longhand), again);
+    };
+    revert(property, revert);
+}
+
+void set_initial(style& s, element_context& context, int property) {
+    using id = css_property_id;
+    using tool::value;
+    static const struct {
+        id property;
+        value initial;
+    } inherited[] = {{id::color, color_v(gool::color(0, 0, 0)).to_value()},
+                     {id::font_style, value::make_symbol("normal")},
+                     {id::font_weight, value::make_symbol("normal")},
+                     {id::font_variant_caps, value::make_symbol("normal")},
+                     {id::line_height, value::make_symbol("normal")},
+                     {id::letter_spacing, 0},
+                     {id::word_spacing, 0},
+                     {id::white_space, value::make_symbol("normal")},
+                     {id::word_break, value::make_symbol("normal")},
+                     {id::word_wrap, value::make_symbol("normal")},
+                     {id::direction, value::make_symbol("ltr")},
+                     {id::cursor, value::make_null(value::automatic)},
+                     {id::text_transform, value::make_null(value::none)},
+                     {id::text_align, value::make_symbol("start")},
+                     {id::text_indent, 0},
+                     {id::list_style_type, value::make_symbol("disc")},
+                     {id::list_style_position, value::make_symbol("outside")}};
+    const bool is_all = property == int(id::all);
+    for (const auto& one : inherited) {
+        if (is_all || property == int(one.property))
+            rule_of(int(one.property)).apply(s, {context, {&one.initial, 1}, value::space_list, nullptr});
+    }
+    if (view* v = context.view()) {
+        if (is_all || property == int(id::font_size)) s.font_size = v->root_style()->font_size;
+        if (is_all || property == int(id::font_family)) s.font_family = v->root_style()->font_family;
+    }
+    for (id part : longhands_of(property)) set_initial(s, context, int(part));
+}
+
+}  // namespace html

@@ -1,0 +1,22 @@
+// Pseudo-classes that no state of an element stands for by itself, most of them about fields of forms.
+#pragma once
+
+#include "dom/element_state.h"
+
+namespace html {
+
+class element;
+
+struct field_state {
+    std::string_view name;
+    uint64_t follows;  // the states that it may change with
+    bool (*holds)(const element&);
+
+    // Null for a name that it doesn't know.
+    static const field_state* named(tool::chars name);
+};
+
+// Whether its value is missing, or breaks what its attributes ask for.
+bool is_field_wrong(const element&);
+
+}  // namespace html
