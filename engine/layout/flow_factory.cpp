@@ -83,7 +83,7 @@ int layout_builder::box_kind() {
         bool has_size = extras && (gool::is_set(extras->forced_width) || gool::is_set(extras->forced_height));
         return is_popup || has_size || (extras && extras->placement) ? display::block : display::none;
     }
-    if (s.display == display::contents) return display::none;
+    if (s.display == display::contents || layout::find_columns_around(element_)) return display::none;
     if (s.display != display::inline_) return s.display;
     if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
     const element* above = element_.layout_parent();
@@ -152,7 +152,10 @@ void layout_builder::cut_into_items(int flow) {
     if (flow == flow_code::table_row) nodes = layout::add_missing_cells(view_, element_, nodes);
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
-    if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
+    if (flow == flow_code::columns) {
+        become(flow);  // who is shown in parts asks for it
+        nodes = layout::make_column_sheets(view_, element_, nodes);
+    }
     if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns) {
         become(flow);
         return append_elements(nodes);

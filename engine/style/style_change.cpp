@@ -6,6 +6,7 @@
 #include "style/counters.h"
 #include "style/field_operations.h"
 #include "style/list_item_style.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -40,6 +41,19 @@ bool arrangement_differs(const style& a, const style& b) {
              equal(a.list_style_position, b.list_style_position) && equal(a.zoom, b.zoom));
 }
 
+bool columns_differ(const style& a, const style& b) {
+    using fields::equal;
+    const rare_box_style &one = *a.rare, &other = *b.rare;
+    const bool has_same_boxes =
+        a.rare.is_same_block(b.rare) ||
+        (equal(one.column_count, other.column_count) && equal(one.column_width, other.column_width) &&
+         equal(one.column_span, other.column_span) && equal(one.column_fill, other.column_fill) &&
+         equal(one.justify_self, other.justify_self));
+    const rare_text_style &text = *a.rare_text, &other_text = *b.rare_text;
+    return !has_same_boxes || !(a.rare_text.is_same_block(b.rare_text) ||
+                                (equal(text.orphans, other_text.orphans) && equal(text.widows, other_text.widows)));
+}
+
 void reattach_behaviors(view& v, element& e, const style& before, const style& now) {
     if (before.behavior == now.behavior && is_rendered(before) == is_rendered(now) &&
         before.display.or_default() == now.display.or_default())
@@ -61,7 +75,8 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
 change_level style_change_level(const style& fresh, const style& old) {
     if (&fresh == &old) return change_level::none;
     // Both ways: each looks at what it sets itself, and a style may lose what the other had.
-    if (fresh.layout_differs(old) || old.layout_differs(fresh)) return change_level::full_relayout;
+    if (fresh.layout_differs(old) || old.layout_differs(fresh) || columns_differ(fresh, old))
+        return change_level::full_relayout;
     if (fresh.text_or_box_differs(old) || old.text_or_box_differs(fresh) || arrangement_differs(fresh, old))
         return change_level::relayout;
     if (fresh.position_differs(old)) return change_level::position;

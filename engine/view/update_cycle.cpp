@@ -1,6 +1,7 @@
 // What has changed is gathered here, and mended in one commit.
 #include "dom/element_extras.h"
 #include "foundation/scope.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/paint/list_markers.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
@@ -39,6 +40,7 @@ bool view::is_put_off(element& e, void (view::*request)(element&)) {
 
 void view::request_relayout(element& e) {
     if (is_put_off(e, &view::request_relayout)) return;
+    if (element* columns = layout::find_columns_around(e)) columns->drop_layout(this);
     refresh_element(e);
     for (element* at = &e; at; at = at->layout_parent()) {
         const bool was_valid = at->is_layout_valid(), had_layout = at->has_layout();
@@ -60,6 +62,7 @@ void view::request_full_relayout(element& e) {
     if (is_put_off(e, &view::request_full_relayout)) return;
     request_relayout(e);
     if (e.has_layout()) e.drop_layout(this);
+    if (element* columns = layout::find_columns_above(e)) columns->drop_layout(this);
     // What an inline element holds is a part of its container's text, and some show nothing but what they hold.
     for (element* at = &e; at && !at->is_shown_as_popup() &&
                            (at->is_inline_level(*this) || at->used_style().display == display::contents);) {
@@ -70,6 +73,7 @@ void view::request_full_relayout(element& e) {
 
 void view::request_repaint(element& e) {
     if (is_put_off(e, &view::request_repaint)) return;
+    if (layout::find_columns_around(e)) return request_relayout(e);
     if (!e.is_connected()) return;
     if (e.has_box() || !e.is_inline_level(*this)) return refresh_element(e);
     // It is painted as a part of its container's text.

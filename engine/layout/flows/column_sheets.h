@@ -37,6 +37,11 @@ namespace layout {
 // Wraps everything but what spans the columns.
 tool::array<tool::handle<node>> make_column_sheets(view&, element& container, const tool::array<tool::handle<node>>&);
 bool is_column_sheet(const element&);
+// Where something in an element spans the columns, it has no box. What stands above and below that is in parts, which
+// look like the element. Null for all others.
+element* find_columns_around(const element&);
+// Whose sheets may begin or end with something in the element.
+element* find_columns_above(const element&);
 
 // From the sheet to its pieces, and back; in the container's coordinates, scrolled as its content is.
 gool::point place_in_columns(const element& container, const element& sheet, gool::point);

@@ -7,6 +7,7 @@
 #include "layout/margin_collapsing.h"
 #include "layout/paint/line_stripes.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/relief_borders.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
@@ -67,9 +68,8 @@ void columns_flow::compute_intrinsic_widths(view& v, element& e) const {
     if (s.column_width.is_definite_length()) {
         const int width = to_pixels(v, e, s.column_width, axis::horizontal, 0);
         least = std::min(least, width), most = std::max(most, width);
-    } else {
-        least = least * count + gaps;
     }
+    // What is too narrow for its columns isn't widened by them: they reach out of it.
     l.min_content_width = inner + least;
     l.max_content_width = inner + std::max(least, most * count + gaps);
 }
@@ -193,12 +193,17 @@ void paint_rules(view& v, const element& e, gool::graphics& g, gool::point at, c
     const size_v& declared = s.column_rule_width;
     const int width = pixels(v, e, declared.is_defined() ? declared : size_v(length_keyword::medium)).get_px_x();
     const bool has_color = s.column_rule_color.is_defined() && !s.column_rule_color.is_current();
-    const gool::argb color = (has_color ? s.column_rule_color : e.used_style().color).to_color().to_argb();
+    const gool::color color = (has_color ? s.column_rule_color : e.used_style().color).to_color();
     for (const column_sheets::sheet& sheet : all.sheets) {
         for (size_t i = 1; i < sheet.pieces.size(); ++i) {
             const int left = std::min(sheet.pieces[i - 1].at.x, sheet.pieces[i].at.x) + all.columns.width;
             const int x = at.x + left + (all.columns.gap - width) / 2, y = at.y + sheet.pieces[i].at.y;
-            paint_stripe(g, color, {x, y, x + width, y + sheet.height}, true, s.column_rule_style);
+            const gool::rect rule = {x, y, x + width, y + sheet.height};
+            if (!is_relief(s.column_rule_style)) {
+                paint_stripe(g, color.to_argb(), rule, true, s.column_rule_style);
+                continue;
+            }
+            paint_relief(g, {border_look{s.column_rule_style, color}}, rule, {width, 0, 0, 0}, {});
         }
     }
 }

@@ -32,6 +32,7 @@ struct css_grid_tracks {
     std::vector<css_grid_track> implicit;   // what those others are like, in turn
     std::vector<tool::ustring> line_names;  // separated by spaces
     int least = 0, most = 0;                // of all tracks with their gaps, after the last sizing
+    int natural = 0;                        // without a size to fill
 
     // From the first to the last pixel of these tracks.
     int start_of(track_range r) const { return tracks[size_t(r.first)].start; }

@@ -81,7 +81,7 @@ int css_grid_flow::layout_width(view& v, element& e, int) const {
     }
     lay_out_across(v, e, *grid, room);
     size_grid_tracks(v, e, *grid, axis::vertical, 0);
-    l.min_content_height = l.inner_insets().vertical() + grid->rows.least;
+    l.min_content_height = l.inner_insets().vertical() + grid->rows.natural;
     l.max_content_height = std::max(l.min_content_height, l.inner_insets().vertical() + grid->rows.most);
     return l.min_content_height;
 }

@@ -185,7 +185,7 @@ private:
     void read_sizes() {
         rooms_.clear();
         rooms_.reserve(2 * along_.tracks.size());
-        double least = 0, most = 0, unit = 0, weights = 0;
+        double least = 0, most = 0, unit = 0, weights = 0, natural = 0, least_unit = 0;
         for (size_t i = 0; i < along_.tracks.size(); ++i) {
             const double gap = i ? gap_ : 0;
             rooms_.push_back({gap, gap, i ? gap_weight_ : 0});
@@ -194,9 +194,14 @@ private:
             least += gap + room.size, most += gap + (room.weight ? 0 : room.most);
             // Wide enough for the content of each, all that share by weight keep their proportions.
             weights += room.weight / 1000.0;
-            if (room.weight) unit = std::max(unit, content_[i].most / std::max(1.0, room.weight / 1000.0));
+            const double share = std::max(1.0, room.weight / 1000.0);
+            if (room.weight) unit = std::max(unit, content_[i].most / share);
+            if (room.weight) least_unit = std::max(least_unit, room.size / share);
+            const bool may_grow = along_.tracks[i].most().is_definite_length();
+            natural += gap + (room.weight ? 0 : may_grow ? room.most : room.size);
         }
         along_.least = int(std::min<double>(least, INT32_MAX));
+        along_.natural = int(std::min<double>(std::max(least, natural + least_unit * weights), INT32_MAX));
         along_.most = int(std::min<double>(std::max(least, most + unit * weights), INT32_MAX));
     }
 
