@@ -417,6 +417,25 @@ int width_before_start(const element& e, int width) {
     return width + outside - (around->is_text_block() ? 0 : get_client_size(*around).width);
 }
 
+// Boxes that are only moved from their place in the flow are many, and most have the container that they had. On the
+// way up to it, their place is found as well. False where it takes more than that.
+bool find_in_flow(view& v, const element& container, element& e, gool::point& place) {
+    if (e.used_style(v).position != position::relative || e.float_side(v) || e.is_shown_as_popup()) return false;
+    const element_extras* extras = e.extras_if_any();
+    if (!extras || extras->positioned_container.get() != &container || !e.is_attached()) return false;
+    e.ensure_layout(v);
+    const layout_record& own = e.layout();
+    place = gool::point{own.x, own.y} + get_relative_offset(v, e);
+    element* above = e.layout_parent();
+    for (; above && above != &container; above = above->layout_parent()) {
+        if (contains_positioned(v, *above) || is_column_sheet(*above) || above->float_side(v) || !above->is_attached())
+            return false;
+        const layout_record& l = above->layout();
+        place = place + gool::point{l.x, l.y} - l.content_offset;
+    }
+    return above && contains_positioned(v, *above);
+}
+
 gool::point lay_out_one(view& v, element& container, element& e) {
     e.ensure_layout(v);
     gool::point where = get_offset_from(v, e, container) + container.layout().content_offset;
@@ -499,6 +518,11 @@ bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
         if (i >= entries_.size() || !std::exchange(entries_[i].waits, false)) continue;
         is_any = true;
         tool::handle<element> box = entries_[i].box;
+        gool::point offset;
+        if (layout::find_in_flow(v, container, *box, offset)) {
+            set_offset(i, *box, offset);
+            continue;
+        }
         element* current = box->is_connected() && (box->is_positioned(v) || is_raised(box->used_style()))
                                ? box->positioned_container(v)
                                : nullptr;
@@ -510,12 +534,15 @@ bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
                 box->extras().positioned_container.reset();
             continue;
         }
-        const gool::point offset = layout::lay_out_one(v, container, *box);
-        // It has its place still, unless others have come or gone meanwhile.
-        entry* now = i < entries_.size() && entries_[i].box == box ? &entries_[i] : find(*box);
-        if (now) now->offset = offset;
+        set_offset(i, *box, layout::lay_out_one(v, container, *box));
     }
     return is_any;
+}
+
+// It has its place in the list still, unless others have come or gone meanwhile.
+void out_of_flow_list::set_offset(int index, const element& box, gool::point offset) {
+    entry* now = index < entries_.size() && entries_[index].box == &box ? &entries_[index] : find(box);
+    if (now) now->offset = offset;
 }
 
 }  // namespace html

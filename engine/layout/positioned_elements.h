@@ -32,6 +32,7 @@ public:
 
 private:
     bool lay_out_waiting(view&, element& container);  // answers whether there were any
+    void set_offset(int index, const element& box, gool::point);
 
     tool::array<entry> entries_;
     bool is_sorted_ = false;

@@ -1,4 +1,5 @@
 // Boxes in the block flows: margins, springs, floats and positioned elements.
+#include "layout/width_pass.h"
 #include "tests/layout/laid_out_page.h"
 
 #include <gtest/gtest.h>
@@ -166,6 +167,18 @@ TEST(BlockLayout, ScrollsWhatIsTooWide) {
         {"without overflow, boxes are as wide as they must be", "<div class=b>" + wide + "</div>", "0,0 600x10"},
     };
     expect_boxes(cases);
+}
+
+TEST(BlockLayout, GuessesThatALongPageScrolls) {
+    std::string lines;
+    for (int i = 0; i < 100; ++i) lines += "<p>line</p>";
+    const unsigned before = html::layout::elements_laid_out();
+    tests::laid_out_page long_page(lines);
+    EXPECT_LT(html::layout::elements_laid_out() - before, 150u);
+    EXPECT_EQ(long_page.boxes(u"body").substr(0, 7), "0,0 383");
+    // The guess was wrong, and leaves nothing behind.
+    tests::laid_out_page short_page("<div style='height:100px;overflow:hidden'>" + lines + "</div>");
+    EXPECT_EQ(short_page.boxes(u"div"), "0,0 400x100");
 }
 
 TEST(Floats, AreAsWideAsAPictureMayBe) {

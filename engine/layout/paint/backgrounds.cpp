@@ -39,6 +39,12 @@ const background_fade* find_fade(const element& e) {
     return nullptr;
 }
 
+// Nothing shows through such a background.
+bool is_plain_and_opaque(const element& e) {
+    const style& s = e.used_style();
+    return s.background_layers.is_empty() && !find_fade(e) && s.background_color.to_color().alpha() == 255;
+}
+
 // A page that is rounded or throws a shadow is a window of that shape.
 bool is_shaped(view& v, element& page) {
     const shadow_def* shadow = page.used_style(v).box_shadow.get();
@@ -204,10 +210,10 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
     if (!is_background_of_view(v, e)) return background_painter(v, e, g, origin, nullptr, paint_letters).paint();
     if (!e.is_view_root()) return;  // it was painted with the root element
     const gool::rect all = get_view_area(v, e).translated(origin);
-    background_painter(v, e, g, origin, &all, paint_letters).paint();
     element* body = find_body(e);
-    if (body && body->has_box() && is_background_of_view(v, *body))
-        background_painter(v, *body, g, origin, &all, paint_letters).paint();
+    if (body && !(body->has_box() && is_background_of_view(v, *body))) body = nullptr;
+    if (!body || !is_plain_and_opaque(*body)) background_painter(v, e, g, origin, &all, paint_letters).paint();
+    if (body) background_painter(v, *body, g, origin, &all, paint_letters).paint();
 }
 
 void paint_foreground(view& v, element& e, gool::graphics& g, gool::point origin) {

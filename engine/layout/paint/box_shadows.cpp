@@ -10,6 +10,7 @@
 #include "style/length_resolution.h"
 #include "view/view.h"
 
+#include <array>
 #include <bit>
 
 namespace html {
@@ -125,7 +126,21 @@ void paint_blurred(view& v, gool::graphics& g, shadow_shape shape, const gool::r
     gool::image_expansion parts{edges, stretch, stretch, stretch};
     parts.margins = {edges.left - area.left, edges.top - area.top, edges.right + area.right - shape.size.width,
                      edges.bottom + area.bottom - shape.size.height};
-    g.draw_image_expanded(*picture.pixels, to, parts, gool::rect::at({}, picture.pixels->get_size()));
+    const gool::rect from = gool::rect::at({}, picture.pixels->get_size());
+    if (!is_wide || !is_high) return g.draw_image_expanded(*picture.pixels, to, parts, from);
+    // Nothing of the shadow shows in the middle, which is most of the box.
+    auto cut = [&](const gool::rect& whole) {
+        const int top = whole.top + parts.margins.top, bottom = whole.bottom - parts.margins.bottom;
+        return std::array<gool::rect, 4>{gool::rect{whole.left, whole.top, whole.right, top},
+                                         gool::rect{whole.left, top, whole.left + parts.margins.left, bottom},
+                                         gool::rect{whole.right - parts.margins.right, top, whole.right, bottom},
+                                         gool::rect{whole.left, bottom, whole.right, whole.bottom}};
+    };
+    const auto sources = cut(from), targets = cut(to);
+    gool::image_expansion sides = parts;
+    sides.margins.top = sides.margins.bottom = 0;
+    for (size_t strip : {0, 3}) g.draw_image_expanded(*picture.pixels, targets[strip], sides, sources[strip]);
+    for (size_t side : {1, 2}) g.draw_image(*picture.pixels, targets[side].to_rectf(), sources[side]);
 }
 
 void paint_sharp(gool::graphics& g, const shadow_shape& shape, const gool::rect& box) {
