@@ -294,7 +294,9 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
 
 int clamp_to_limits(view& v, element& e, axis a, int size, int base) {
     const style& s = e.used_style(v);
-    int min = definite_size(v, e, declared_min(s, a), a, base), max = definite_size(v, e, declared_max(s, a), a, base);
+    const bool is_open = declared_max(s, a).is_percent() && !base;  // a share of what isn't known yet
+    const int min = definite_size(v, e, declared_min(s, a), a, base);
+    const int max = is_open ? unset_int : definite_size(v, e, declared_max(s, a), a, base);
     return std::max({is_set(max) ? std::min(size, max) : size, or_zero(min), inner_insets(e, a)});
 }
 
