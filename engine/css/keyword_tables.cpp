@@ -14,6 +14,8 @@ constexpr keyword isolation_pairs[] = {
     {0, u"auto"}, {1, u"isolate"}};
 constexpr keyword mask_type_pairs[] = {
     {0, u"luminance"}, {1, u"alpha"}};
+constexpr keyword transform_box_pairs[] = {
+    {0, u"view-box"}, {0, u"border-box"}, {0, u"content-box"}, {1, u"fill-box"}, {1, u"stroke-box"}};
 constexpr keyword vector_effect_pairs[] = {
     {0, u"none"}, {1, u"non-scaling-stroke"}};
 constexpr keyword animation_direction_pairs[] = {
@@ -163,6 +165,7 @@ constexpr keyword word_break_pairs[] = {
 constexpr tool::keyword_table blend_mode{u"blend-mode", blend_mode_pairs};
 constexpr tool::keyword_table isolation{u"isolation", isolation_pairs};
 constexpr tool::keyword_table mask_type{u"mask-type", mask_type_pairs};
+constexpr tool::keyword_table transform_box{u"transform-box", transform_box_pairs};
 constexpr tool::keyword_table vector_effect{u"vector-effect", vector_effect_pairs};
 constexpr tool::keyword_table animation_direction{u"animation-direction", animation_direction_pairs};
 constexpr tool::keyword_table animation_fill_mode{u"animation-fill-mode", animation_fill_mode_pairs};

@@ -237,8 +237,34 @@ void add_placed_box(attribute_styles& styles, const element& e, bool is_picture)
     styles.add(id::object_position, value::make_array(place, value::space_list));
 }
 
-// Of the tags that only drawings have, those that say how they look.
-void add_for_drawing_tag(attribute_styles& styles, element& e, document& page) {
+// Whether an element that may hold anything is there for a picture.
+bool names_picture(const element& e, const tool::ustring& address) {
+    const tool::ustring type = e.get_attribute(attr::type).to_lower();
+    if (!type.is_empty()) return type.to_slice().starts_with(u"image/");
+    const tool::ustring lower = address.to_lower();
+    if (lower.to_slice().starts_with(u"data:")) return lower.to_slice().starts_with(u"data:image/");
+    const tool::wchars path = lower.to_slice().chop('#').chop('?');
+    for (const char16_t* ending : {u".png", u".jpg", u".jpeg", u".gif", u".webp", u".bmp", u".svg"}) {
+        if (path.ends_with(ending)) return true;
+    }
+    return false;
+}
+
+void add_picture(attribute_styles& styles) {
+    styles.add_code(id::display, display::inline_block, css_keywords::display);
+    styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
+    for (id side : {id::width, id::height}) styles.add(side, value::make_null(value::automatic));
+}
+
+// Of the tags that HTML hasn't built in, those that say how they look: most belong to drawings.
+void add_for_other_tag(attribute_styles& styles, element& e, document& page) {
+    static const int embed = tag::id_of_name("embed");
+    if (e.tag == embed) {
+        if (names_picture(e, e.get_attribute(attr::src))) add_picture(styles);
+        styles.add_length(id::width, attr::width);
+        styles.add_length(id::height, attr::height);
+        return;
+    }
     static const int others[] = {tag::id_of_name("tspan"), tag::id_of_name("symbol"), tag::id_of_name("clippath"),
                                  tag::id_of_name("pattern"), tag::id_of_name("marker")};
     static const int image = tag::id_of_name("image"), foreign_object = tag::id_of_name("foreignobject");
@@ -249,7 +275,7 @@ void add_for_drawing_tag(attribute_styles& styles, element& e, document& page) {
 }
 
 void add_for_tag(attribute_styles& styles, element& e, document& page) {
-    if (e.tag >= tag::built_in_count) return add_for_drawing_tag(styles, e, page);
+    if (e.tag >= tag::built_in_count) return add_for_other_tag(styles, e, page);
     int dips = 0;
     switch (e.tag) {
     case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
@@ -311,12 +337,22 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         styles.add(id::border_spacing_x, value::make_inherit());
         styles.add(id::border_spacing_y, value::make_inherit());
         break;
+    case tag::object:
+        static const int data = attr::id_of_name("data");
+        if (names_picture(e, e.get_attribute(data))) add_picture(styles);
+        styles.add_length(id::width, attr::width);
+        styles.add_length(id::height, attr::height);
+        break;
     case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
     case tag::img: case tag::picture: case tag::icon: case tag::video: case tag::iframe:
         styles.add_length(id::width, attr::width);
         styles.add_length(id::height, attr::height);
         styles.add_float();
         styles.add_color(id::background_color, attr::bgcolor);
+        if (static const int poster = attr::id_of_name("poster"); e.tag == tag::video && e.has_attribute(poster)) {
+            styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
+            styles.add_code(id::object_fit, object_fit::contain, css_keywords::object_fit);
+        }
         break;
     case tag::canvas: styles.add_float(); break;  // its behavior knows its size
     }

@@ -11,50 +11,51 @@ class transforms;
 // cx, cy, r, rx, ry, x, y.
 using shape_lengths = std::array<size_v, 7>;
 
-#define RARE_BOX_FIELDS(FIELD)                                                                            \
-    FIELD(gool::image_ref, border_image)                                                                  \
-    FIELD(side_lengths, border_image_slice)                                                               \
-    FIELD(int_v, border_image_fills)        /* its middle shows, too */                                   \
-    FIELD(side_lengths, border_image_width) /* numbers are shares of the border's */                      \
-    FIELD(side_lengths, border_image_outset)                                                              \
-    FIELD(tool::value, border_image_repeat)                                                               \
-    FIELD(image_layers, mask_layers)                                                                      \
-    FIELD(tool::value, mask_modes)                                                                        \
-    FIELD(tool::value, mask_composites)                                                                   \
-    FIELD(enum_v<css_keywords::mask_type>, mask_type)                                                     \
-    FIELD(enum_v<css_keywords::clip>, clip_path_box)                                                      \
-    FIELD(enum_v<css_keywords::blend_mode>, mix_blend_mode)                                               \
-    FIELD(tool::value, background_blend_mode)                                                             \
-    FIELD(enum_v<css_keywords::isolation>, isolation)                                                     \
-    FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                             \
-    FIELD(shape_lengths, shape) /* what drawings usually say by attributes */                             \
-    FIELD(tool::value, path_data)                                                                         \
-    FIELD(color_v, flood_color)                                                                           \
-    FIELD(opacity_v, flood_opacity)                                                                       \
-    FIELD(color_v, lighting_color)                                                                        \
-    FIELD(side_lengths, object_position)                                                                  \
-    FIELD(tool::value, clip_path)                    /* the call that makes the shape */                  \
-    FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */ \
-    FIELD(int_v, table_part)                         /* the tag that such a part usually has */           \
-    FIELD(int_v, has_fixed_columns)                  /* "table-layout: fixed" */                          \
-    FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */   \
-    FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */         \
-    FIELD(tool::handle<const transforms>, rotate)                                                         \
-    FIELD(tool::handle<const transforms>, scale)                                                          \
-    FIELD(tool::value, counter_reset)                                                                     \
-    FIELD(tool::value, counter_increment)                                                                 \
-    FIELD(tool::value, counter_set)                                                                       \
-    FIELD(enum_v<css_keywords::text_align>, justify_self) /* in grids, and of what is absolute */         \
-    FIELD(int_v, column_count)                                                                            \
-    FIELD(size_v, column_width)                                                                           \
-    FIELD(size_v, column_rule_width)                                                                      \
-    FIELD(enum_v<css_keywords::border_style>, column_rule_style)                                          \
-    FIELD(color_v, column_rule_color)                                                                     \
-    FIELD(enum_v<css_keywords::column_span>, column_span)                                                 \
-    FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                 \
-    FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                               \
-    FIELD(int_v, container_type) /* style/container_query.h */                                            \
-    FIELD(tool::value, container_name)                                                                    \
+#define RARE_BOX_FIELDS(FIELD)                                                                              \
+    FIELD(gool::image_ref, border_image)                                                                    \
+    FIELD(side_lengths, border_image_slice)                                                                 \
+    FIELD(int_v, border_image_fills)        /* its middle shows, too */                                     \
+    FIELD(side_lengths, border_image_width) /* numbers are shares of the border's */                        \
+    FIELD(side_lengths, border_image_outset)                                                                \
+    FIELD(tool::value, border_image_repeat)                                                                 \
+    FIELD(image_layers, mask_layers)                                                                        \
+    FIELD(tool::value, mask_modes)                                                                          \
+    FIELD(tool::value, mask_composites)                                                                     \
+    FIELD(enum_v<css_keywords::mask_type>, mask_type)                                                       \
+    FIELD(enum_v<css_keywords::clip>, clip_path_box)                                                        \
+    FIELD(enum_v<css_keywords::blend_mode>, mix_blend_mode)                                                 \
+    FIELD(tool::value, background_blend_mode)                                                               \
+    FIELD(enum_v<css_keywords::isolation>, isolation)                                                       \
+    FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                               \
+    FIELD(enum_v<css_keywords::transform_box>, transform_box) /* of drawings */                             \
+    FIELD(shape_lengths, shape)                               /* what drawings usually say by attributes */ \
+    FIELD(tool::value, path_data)                                                                           \
+    FIELD(color_v, flood_color)                                                                             \
+    FIELD(opacity_v, flood_opacity)                                                                         \
+    FIELD(color_v, lighting_color)                                                                          \
+    FIELD(side_lengths, object_position)                                                                    \
+    FIELD(tool::value, clip_path)                    /* the call that makes the shape */                    \
+    FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */   \
+    FIELD(int_v, table_part)                         /* the tag that such a part usually has */             \
+    FIELD(int_v, has_fixed_columns)                  /* "table-layout: fixed" */                            \
+    FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */     \
+    FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */           \
+    FIELD(tool::handle<const transforms>, rotate)                                                           \
+    FIELD(tool::handle<const transforms>, scale)                                                            \
+    FIELD(tool::value, counter_reset)                                                                       \
+    FIELD(tool::value, counter_increment)                                                                   \
+    FIELD(tool::value, counter_set)                                                                         \
+    FIELD(enum_v<css_keywords::text_align>, justify_self) /* in grids, and of what is absolute */           \
+    FIELD(int_v, column_count)                                                                              \
+    FIELD(size_v, column_width)                                                                             \
+    FIELD(size_v, column_rule_width)                                                                        \
+    FIELD(enum_v<css_keywords::border_style>, column_rule_style)                                            \
+    FIELD(color_v, column_rule_color)                                                                       \
+    FIELD(enum_v<css_keywords::column_span>, column_span)                                                   \
+    FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                   \
+    FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                                 \
+    FIELD(int_v, container_type) /* style/container_query.h */                                              \
+    FIELD(tool::value, container_name)                                                                      \
     FIELD(tool::value, animation_lists) /* style/animation/animation_list.h */
 
 struct rare_box_style final : tool::resource {

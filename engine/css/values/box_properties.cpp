@@ -50,6 +50,7 @@ bool apply_border_side(style& s, const declared_value& v) {
 bool apply_border(style& s, const declared_value& v) {
     bool any = false;
     for (int side : {left, top, right, bottom}) any |= set_border_side(s, side, v.items);
+    if (any && s.rare.is_set() && s.rare->border_image.is_set()) s.rare.edit().border_image.reset();
     return any;
 }
 

@@ -1,5 +1,6 @@
 #include "css/values/color_references.h"
 #include "css/values/value_evaluation.h"
+#include "style/color_mixing.h"
 #include "style/computed_style.h"
 
 #include <cmath>
@@ -148,10 +149,18 @@ value mix(const tool::function_value& call, element_context& context) {
                 return {};
         }
     }
+    const tool::slice<value> in = call.param(0).items();
+    const std::optional<gool::mixing_space> space =
+        in.size() > 1 ? gool::mixing_space_named(in[1].get_chars().view()) : std::nullopt;
+    const bool takes_longer_way = in.size() > 2 && in[2].is_string() && in[2].get_chars() == u"longer";
     if (shares[0] < 0) shares[0] = shares[1] < 0 ? 0.5f : 1 - shares[1];
     if (shares[1] < 0) shares[1] = 1 - shares[0];
     const float sum = shares[0] + shares[1];
     if (sum <= 0) return {};
+    if (space && space != gool::mixing_space::srgb) {
+        const gool::color c = gool::mix_in(*space, colors[0], colors[1], shares[1] / sum, takes_longer_way);
+        return to_value(c.with_alpha(uint8_t(float(c.alpha()) * std::min(sum, 1.0f) + 0.5f)));
+    }
     // Each counts by what can be seen of it.
     const float seen[] = {shares[0] / sum * float(colors[0].alpha()), shares[1] / sum * float(colors[1].alpha())};
     const float alpha = seen[0] + seen[1];

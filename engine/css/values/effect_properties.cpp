@@ -43,7 +43,7 @@ bool is_filter(const value& v) {
         return lengths >= 2 && lengths <= 4 && colors <= 1 && !others;
     }
     if (call->params.size() != 1) return false;
-    if (name == u"blur") return is_length_like(only);
+    if (name == u"blur") return is_length_like(only) && (!only.is(value::kind::length) || only.length_thousandths() >= 0);
     if (name == u"hue-rotate") return only.is(value::kind::angle) || only.is_number();
     for (const char16_t* amount : {u"brightness", u"contrast", u"grayscale", u"opacity", u"saturate", u"sepia"}) {
         if (name == amount)

@@ -2,6 +2,8 @@
 
 #include "css/values/property_rule.h"
 
+#include <numbers>
+
 namespace html {
 
 using tool::value;
@@ -13,7 +15,27 @@ size_v percent(double n) { return size_v::of(n, length_unit::percent); }
 // The items of the first argument, read from the front; what is left over was no geometry.
 class geometry_reader {
 public:
-    explicit geometry_reader(const value& argument) : items_(argument.items()) {}
+    explicit geometry_reader(const value& argument) {
+        // "in oklch longer hue" may stand anywhere.
+        const tool::slice<value> given = argument.items();
+        for (size_t i = 0; i < given.size(); ++i) {
+            auto is_word = [&](size_t at, tool::wchars word) {
+                return at < given.size() && given[at].is_string() && given[at].get_chars() == word;
+            };
+            if (!is_word(i, u"in") || i + 1 == given.size()) {
+                own_.push(given[i]);
+                continue;
+            }
+            space = gool::mixing_space_named(given[++i].get_chars().view());
+            takes_longer_way = is_word(i + 1, u"longer");
+            if (is_word(i + 2, u"hue")) i += 2;
+            begun_ = true;
+        }
+        items_ = own_;
+    }
+
+    std::optional<gool::mixing_space> space;
+    bool takes_longer_way = false;
 
     bool has_more() const { return !items_.is_empty(); }
     bool has_begun() const { return begun_; }
@@ -65,9 +87,34 @@ private:
         items_ = items_.skip(1);
         begun_ = true;
     }
+    tool::array<value> own_;
     tool::slice<value> items_;
     bool begun_ = false;
 };
+
+// As browsers had it first: from a side, or with angles that count from the right.
+tool::handle<gradient> read_old_linear(geometry_reader& in) {
+    tool::handle<linear_gradient> g = new linear_gradient;
+    if (in.take_angle(g->angle)) {
+        g->angle = std::numbers::pi_v<float> / 2 - g->angle;
+        return g;
+    }
+    while (in.has_more()) {
+        if (in.take_word(u"left"))
+            g->start_x = percent(0);
+        else if (in.take_word(u"right"))
+            g->start_x = percent(100);
+        else if (in.take_word(u"top"))
+            g->start_y = percent(0);
+        else if (in.take_word(u"bottom"))
+            g->start_y = percent(100);
+        else
+            return g;
+    }
+    if (!g->start_x.is_defined()) g->start_x = percent(50);
+    if (!g->start_y.is_defined()) g->start_y = percent(50);
+    return g;
+}
 
 tool::handle<gradient> read_linear(geometry_reader& in) {
     tool::handle<linear_gradient> g = new linear_gradient;
@@ -166,14 +213,20 @@ tool::handle<gradient> parse_gradient(const value& v) {
     if (!call || call->params.size() < 2) return nullptr;
     geometry_reader in(call->param(0));
     tool::wchars name = call->name;
+    bool is_old = false;
+    for (tool::wchars prefix : {tool::wchars(u"-webkit-"), tool::wchars(u"-moz-")}) {
+        if (name.starts_with(prefix)) name = name.skip(prefix.length()), is_old = true;
+    }
     const bool is_repeating = name.starts_with(u"repeating-");
     if (is_repeating) name = name.skip(10);
-    tool::handle<gradient> g = name == u"linear-gradient"   ? read_linear(in)
-                               : name == u"radial-gradient" ? read_radial(in)
+    tool::handle<gradient> g = name == u"linear-gradient"   ? is_old ? read_old_linear(in) : read_linear(in)
+                                 : name == u"radial-gradient" ? read_radial(in)
                                : name == u"conic-gradient"  ? read_conic(in)
                                                             : nullptr;
     if (!g) return nullptr;
     g->is_repeating = is_repeating;
+    g->space = in.space.value_or(gool::mixing_space::srgb);
+    g->takes_longer_way = in.takes_longer_way;
     for (int i = in.has_begun(); i < call->params.size(); ++i) {
         const value* next = i + 1 < call->params.size() ? &call->param(i + 1) : nullptr;
         if (!read_stop(*g, call->param(i), next)) return nullptr;

@@ -300,6 +300,7 @@ void add_painting_rules(property_rules& rules) {
     add(id::isolation, keyword_rule<box_field<&rare::isolation>>());
 
     add(id::vector_effect, keyword_rule<box_field<&rare::vector_effect>>());
+    add(id::transform_box, keyword_rule<box_field<&rare::transform_box>>());
     add(id::clip_rule, keyword_rule<svg_field<&paint::clip_rule>>());
     add(id::paint_order, value_rule<svg_field<&paint::paint_order>>());
     add(id::marker, {apply_markers});

@@ -239,6 +239,8 @@ bool apply_paint(style& s, const declared_value& v) {
         int hash = address.to_slice().index_of('#');
         if (hash < 0) return false;
         address = address.to_slice().sub(hash + 1);
+        // What takes the place of a missing one.
+        if (v.items.size() > 1 && !v.items[1].is_null(value::none)) set_color(color, v.items[1]);
     } else if (!set_color(color, paint) && !(made = parse_gradient(paint))) {
         return false;
     }

@@ -65,6 +65,7 @@ int scaled(int length, int to, int from) {
 }
 
 void report_end(view& v, element& e, bool has_arrived) {
+    if (e.tag == tag::video) return;  // its film tells of itself
     event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
     v.post_event(notice);
 }
@@ -74,9 +75,12 @@ void set_states(view& v, element& e, bool is_loading, bool is_missing) {
     is_missing ? e.set_state(&v, element_state::incomplete) : e.clear_state(&v, element_state::incomplete);
 }
 
-// Drawings name their pictures as links do.
+// Who shows a picture names it in a way of its own; drawings do it as links.
 int source_attribute(const element& e) {
-    static const int image = tag::id_of_name("image"), xlink_href = attr::id_of_name("xlink:href");
+    static const int image = tag::id_of_name("image"), xlink_href = attr::id_of_name("xlink:href"),
+                     data = attr::id_of_name("data"), poster = attr::id_of_name("poster");
+    if (e.tag == tag::object) return data;
+    if (e.tag == tag::video) return poster;
     return e.tag != image ? int(attr::src) : e.has_attribute(attr::href) ? int(attr::href) : xlink_href;
 }
 

@@ -124,10 +124,32 @@ private:
         gool::rect box;
         tool::handle<gool::path> shape;  // where it is more than the box
     };
+    // Under a border that nothing shines through, its edge is soft enough by itself.
+    bool is_under_border(int clip_code) const {
+        if (clip_code != clip::border_box || style_.border_shape || !style_.has_rounded_corners()) return false;
+        const gool::insets widths = all_borders(element_);
+        for (int side = 0; side < 4; ++side) {
+            const color_v& own = style_.border_color[size_t(side)];
+            const color_v color = !own.is_defined() || own.is_current() ? style_.color : own;
+            if (widths[side] < 2 || style_.border_style[size_t(side)] != border_style::solid ||
+                color.to_color().alpha() < 255)
+                return false;
+        }
+        return true;
+    }
+
     area area_of(int clip_code) const {
         area a{view_area_ ? *view_area_ : clip_area(element_, clip_code).translated(origin_), nullptr};
         a.box.top += get_border_drop(view_, element_);
         if (view_area_) return a;
+        if (is_under_border(clip_code)) {
+            gool::corner_radii radii;
+            style_.get_used_corner_radii(view_, element_, radii, a.box.size());
+            constexpr gool::insets edge{1, 1, 1, 1};
+            a.box = a.box.deflated(edge);
+            a.shape = rounded_path(a.box.to_rectf(), inner_radii(radii, edge));
+            return a;
+        }
         a.shape = area_of_cells(view_, element_, graphics_.clip_box, origin_);
         if (!a.shape) a.shape = inner_shape(view_, element_, a.box, clip_code);
         return a;

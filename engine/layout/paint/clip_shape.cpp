@@ -25,6 +25,8 @@ public:
         tool::handle<gool::path> path = application::instance().create_path();
         if (call.name == u"inset") {
             read_inset(call.param(0).items(), *path);
+        } else if (call.name == u"rect" || call.name == u"xywh") {
+            read_rectangle(call.param(0).items(), call.name == u"xywh", *path);
         } else if (call.name == u"circle" || call.name == u"ellipse") {
             read_ellipse(call.param(0).items(), call.name == u"circle", *path);
         } else if (call.name == u"polygon") {
@@ -60,10 +62,29 @@ private:
                     &left = n > 3 ? items[3] : right;
         const gool::rectf inner{x(left), y(top), box_.right - length(right, true, box_.width()),
                                 box_.bottom - length(bottom, false, box_.height())};
+        add_rounded(inner, items.skip(n), out);
+    }
+
+    // Edges counted from the upper left corner, or a corner and a size.
+    void read_rectangle(tool::slice<value> items, bool has_size, gool::path& out) const {
+        if (items.size() < 4) return;
+        auto edge = [&](size_t i, bool horizontal, float otherwise) {
+            return items[i].is_null(value::automatic) ? otherwise : horizontal ? x(items[i]) : y(items[i]);
+        };
+        gool::rectf shown{edge(3, true, box_.left), edge(0, false, box_.top), edge(1, true, box_.right),
+                          edge(2, false, box_.bottom)};
+        if (has_size)
+            shown = gool::rectf::at({x(items[0]), y(items[1])},
+                                    {length(items[2], true, box_.width()), length(items[3], false, box_.height())});
+        add_rounded(shown, items.skip(4), out);
+    }
+
+    // What follows is "round" with up to four radii, or nothing.
+    void add_rounded(const gool::rectf& inner, tool::slice<value> items, gool::path& out) const {
         if (inner.left >= inner.right || inner.top >= inner.bottom) return;
         gool::corner_radii radii;
-        if (n + 1 < items.size()) {
-            const tool::slice<value> given = items.skip(n + 1);
+        if (items.size() > 1) {
+            const tool::slice<value> given = items.skip(1);
             auto radius = [&](size_t corner) {
                 const size_t at = corner < given.size() ? corner : corner == 3 && given.size() > 1 ? 1 : 0;
                 return gool::pointf{length(given[at], true, box_.width()), length(given[at], false, box_.height())};

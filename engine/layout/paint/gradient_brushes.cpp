@@ -115,6 +115,7 @@ private:
                 on.stops.push({color_of(stop).to_color().to_argb(), stop.position});
         }
         if (on.stops.is_empty()) return on;
+        if (g.space != gool::mixing_space::srgb) add_steps(on.stops, g);
         if (!g.is_repeating) cut_at_start(on.stops);
         const float first = g.is_repeating ? on.stops.front().position : 0, last = on.stops.back().position;
         if (g.is_repeating && last <= first) return {{{on.stops.back().color, 0}}, 1};
@@ -137,6 +138,23 @@ private:
             const float at = float(i) / steps;
             stops.push({gool::mix(a, b, std::pow(at, exponent)).to_argb(), from.position + way * at});
         }
+    }
+
+    // Brushes mix as srgb does: for other ways, they need steps.
+    static void add_steps(brush_stops& stops, const gradient& g) {
+        constexpr int steps = 16;
+        brush_stops all;
+        for (int i = 0; i < stops.size(); ++i) {
+            all.push(stops[i]);
+            if (i + 1 == stops.size() || stops[i + 1].position <= stops[i].position) continue;
+            const gool::color from(stops[i].color), to(stops[i + 1].color);
+            for (int k = 1; k < steps; ++k) {
+                const float share = float(k) / steps;
+                all.push({gool::mix_in(g.space, from, to, share, g.takes_longer_way).to_argb(),
+                          stops[i].position + share * (stops[i + 1].position - stops[i].position)});
+            }
+        }
+        stops = std::move(all);
     }
 
     // What lies before the line's start isn't seen.

@@ -5,6 +5,7 @@
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
+#include "layout/paint/relief_borders.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
 #include "style/style_codes.h"
@@ -63,6 +64,12 @@ void paint_outline(view& v, element& e, gool::graphics& g, const gool::rect& box
             return g.fill_path(*pattern, *ring);
         }
         default:
+            if (is_relief(style)) {
+                border_looks looks;
+                looks.fill({style, color});
+                return paint_relief(g, looks, outer, {width, width, width, width},
+                                    is_rounded ? grown(width + offset) : gool::corner_radii());
+            }
             if (is_rounded) {
                 tool::handle<gool::path> ring =
                     ring_path(outer.to_rectf(), grown(width + offset), inner.to_rectf(), grown(offset));

@@ -44,6 +44,7 @@ gool::affine_t plane_of(view& v, const element& definition, const char* units, c
 tool::handle<gool::path> mapped(const gool::path& piece, const gool::affine_t& by) {
     tool::handle<gool::path> path = application::instance().create_path();
     gool::append_path(*path, piece, by);
+    path->set_fill_rule(gool::fills_even_odd(piece));
     return path;
 }
 

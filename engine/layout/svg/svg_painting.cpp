@@ -15,6 +15,7 @@
 #include "layout/svg/svg_paints.h"
 #include "layout/svg/svg_root.h"
 #include "layout/svg/svg_shapes.h"
+#include "layout/svg/svg_text.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
@@ -33,11 +34,30 @@ namespace {
 
 tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, const tool::string& server,
                                      const gradient* gradient, opacity_v opacity, const gool::rectf& bounds) {
-    if (!server.is_empty()) return make_paint_server(v, e, server, bounds, opacity);
+    if (!server.is_empty()) {
+        tool::handle<gool::brush> made = make_paint_server(v, e, server, bounds, opacity);
+        if (made || !color.is_defined()) return made;
+    }
     if (gradient) return make_gradient_brush(v, e, *gradient, bounds);
     if (!color.is_defined()) return nullptr;
     const gool::color own = (color.is_current() ? e.used_style().color : color).to_color();
     return own.alpha() ? new gool::solid_brush(own.with_opacity(opacity.or_opaque()).to_argb()) : nullptr;
+}
+
+// Transforms begin at the origin of the drawing, or where the style says: in the view box, or in the shape itself.
+gool::affine_t turned_about_origin(view& v, const element& e, const gool::rectf& bounds, const gool::rectf& view_box) {
+    const style& s = e.used_style();
+    const gool::affine_t own = transform_of(v, e);
+    const bool in_shape = s.rare.is_set() && s.rare->transform_box.or_default();
+    if (own.is_identity() || (!in_shape && !s.transform_origin_x.is_defined())) return own;
+    const gool::rectf& box = in_shape ? bounds : view_box;
+    auto place = [&](const size_v& length, float start, float extent) {
+        const size_v given = length.is_defined() ? length : size_v::of(50, length_unit::percent);
+        return start + (given.is_percent() ? float(given.number() / 100) * extent : to_units(v, e, given));
+    };
+    const float x = place(s.transform_origin_x, box.left, box.width());
+    const float y = place(s.transform_origin_y, box.top, box.height());
+    return gool::affine_t::translation(-x, -y).multiply(own).multiply(gool::affine_t::translation(x, y));
 }
 
 void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
@@ -68,7 +88,8 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     data.made_with = e.used_style_handle();
     data.changes = drawing.changes;
 
-    data.matrix = transform_of(v, e);
+    data.outline = make_outline(v, e, drawing.view_box.size());
+    data.matrix = turned_about_origin(v, e, data.outline ? data.outline->bounds() : gool::rectf(), drawing.view_box);
     if (e.tag == tag::use) {
         const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
         gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
@@ -76,7 +97,6 @@ svg_element_data& data_of(view& v, element& e, element& root) {
         if (data.copy) moved = get_copy_transform(v, e, *data.copy, drawing.view_box.size()).multiply(moved);
         data.matrix = moved.multiply(data.matrix);
     }
-    data.outline = make_outline(v, e, drawing.view_box.size());
     if (!data.outline) return data;
     const svg_paint_style& paint = *s.svg;
     const gool::rectf bounds = data.outline->bounds();
@@ -169,10 +189,12 @@ bool each_part(view& v, element& container, order o, Visit&& visit) {
         element* e =
             children[o == order::painting || container.tag == tag::switch_ ? i : children.size() - 1 - i]->as_element();
         if (!e) continue;
-        // Of its alternatives, a switch shows the first group.
+        // Of its alternatives, a switch shows the first that it can.
         if (container.tag == tag::switch_) {
-            if (e->tag != tag::g) continue;
-            return part_of(v, *e) == part::drawn && visit(*e, part::drawn);
+            static const int required_extensions = attr::id_of_name("requiredextensions");
+            const part kind = part_of(v, *e);
+            if (kind == part::ignored || !e->get_attribute(required_extensions).is_empty()) continue;
+            return kind == part::container ? each_part(v, *e, o, visit) : visit(*e, kind);
         }
         const part kind = part_of(v, *e);
         if (kind == part::ignored) continue;
@@ -274,6 +296,17 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
 }
 
 void paint_box(view& v, element& e, gool::graphics& g) {
+    if (e.tag == tag::text && !e.children().is_empty()) {
+        element* root = find_svg_root(e);
+        const tool::array<tool::handle<element>> pieces =
+            get_text_pieces(v, e, root ? svg_root_of(v, *root).view_box.size() : gool::sizef());
+        if (!pieces.is_empty()) {
+            gool::state_guard state(g);
+            g.multiply_transform(transform_of(v, e));
+            for (const tool::handle<element>& piece : pieces) paint_box(v, *piece, g);
+            return;
+        }
+    }
     const gool::pointf rest = place_box(v, e), unit = v.pixels_to_dips(1, 1);
     gool::state_guard state(g);
     g.multiply_transform(transform_of(v, e));

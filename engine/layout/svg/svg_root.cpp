@@ -114,7 +114,7 @@ public:
         const gool::rect box = gool::rect::at(origin, {l.width, l.height});
         if (box.is_empty()) return;
         gool::state_guard state(g);
-        g.clip_rect(box.to_rectf());
+        if (e.used_style().clips_overflow()) g.clip_rect(box.to_rectf());
         gool::affine_t matrix = svg_view_transform(v, e);
         g.multiply_transform(matrix.multiply(gool::affine_t::translation(float(origin.x), float(origin.y))));
         const bool was_smooth = g.set_antialiasing(true);

@@ -107,6 +107,7 @@ private:
             }
             const bool has_box = has_inline_box(s);
             if (has_box) add_edge(e, inline_object::edge::start);
+            if (has_box && has_frame(s)) emit_kept_space();  // it stands before the frame
             const int start = int(out_.text.size());
             const size_t objects_before = out_.objects.size();
             const direction_marks marks = direction_marks_of(s);

@@ -220,9 +220,10 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     int index = 0;
     for (const shadow_def* shadow = s.text_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get()) {
         float radius = std::max(0.0f, to_px(v, e, shadow->blur));
-        out.addShadow({text_painter::as_color(ink(text_inks::role::shadow, index++)),
-                       {to_px(v, e, shadow->x), to_px(v, e, shadow->y)},
-                       xskia::shadow_sigma(radius)});
+        SkPoint offset{to_px(v, e, shadow->x), to_px(v, e, shadow->y)};
+        if (offset.isZero() && radius <= 0) offset.fX = 0.001f;  // Skia leaves out those right under the text
+        out.addShadow(
+            {text_painter::as_color(ink(text_inks::role::shadow, index++)), offset, xskia::shadow_sigma(radius)});
     }
     return out;
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "graphics/image.h"
-#include "style/color_value.h"
+#include "style/color_mixing.h"
 #include "style/length.h"
 
 namespace html {
@@ -36,6 +36,8 @@ public:
 
     tool::array<color_stop> stops;
     bool is_repeating = false;  // before the first stop and behind the last
+    gool::mixing_space space = gool::mixing_space::srgb;
+    bool takes_longer_way = false;  // around the hues of that space
 };
 
 // Stands for "none".

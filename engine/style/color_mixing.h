@@ -1,0 +1,17 @@
+// Colours between two others, as "in oklch" and its kin ask for them.
+#pragma once
+
+#include "style/color_value.h"
+
+#include <optional>
+
+namespace gool {
+
+enum class mixing_space : uint8_t { srgb, srgb_linear, oklab, oklch, lab, lch, hsl, hwb, xyz };
+
+// By the name that style sheets give it.
+std::optional<mixing_space> mixing_space_named(std::u16string_view);
+// Hues go the shorter way around, or the longer one. The share is that of the second colour.
+color mix_in(mixing_space, color from, color to, float share, bool takes_longer_way = false);
+
+}  // namespace gool
