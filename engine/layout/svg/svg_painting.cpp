@@ -189,8 +189,9 @@ bool each_part(view& v, element& container, order o, Visit&& visit) {
         element* e =
             children[o == order::painting || container.tag == tag::switch_ ? i : children.size() - 1 - i]->as_element();
         if (!e) continue;
-        // Of its alternatives, a switch shows the first that it can.
+        // Of its alternatives, a switch shows the first group, or else the first that it can.
         if (container.tag == tag::switch_) {
+            if (e->tag != tag::g && container.has_child_with_tag(tag::g)) continue;
             static const int required_extensions = attr::id_of_name("requiredextensions");
             const part kind = part_of(v, *e);
             if (kind == part::ignored || !e->get_attribute(required_extensions).is_empty()) continue;

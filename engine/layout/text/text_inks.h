@@ -9,10 +9,11 @@ namespace html {
 
 class text_inks {
 public:
-    enum class role : uint8_t { text, background, decoration, shadow };
+    enum class role : uint8_t { text, background, decoration, shadow, stroke };
 
     int add(element* owner, tool::handle<const style> built, role, int index = 0);
     // Of a background: how high it is, as the font. Of lines at text: how far below the baseline, if the style says so.
+    // Of letters: how wide the line around them is, whose own ink comes next.
     struct measure {
         int ink;
         float pixels;

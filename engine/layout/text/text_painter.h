@@ -25,6 +25,13 @@ public:
 
     void drawTextBlob(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, const SkPaintOrID& paint) override {
         if (blob) canvas_.drawTextBlob(blob, x, y, paint_of(paint));
+        const PaintID* ink = std::get_if<PaintID>(&paint);
+        if (const float* line = blob && ink ? measure_of(*ink) : nullptr; line && *line > 0) {
+            SkPaint around = paint_of(*ink + 1);
+            around.setStroke(true);
+            around.setStrokeWidth(*line);
+            canvas_.drawTextBlob(blob, x, y, around);
+        }
         baseline_ = std::round(y + canvas_.getTotalMatrix().getTranslateY());
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {

@@ -186,7 +186,12 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     const float font_size = font_size_of(v, e, s);
 
     TextStyle out;
-    out.setForegroundPaintID(ink(text_inks::role::text));
+    const int letters = ink(text_inks::role::text);
+    out.setForegroundPaintID(letters);
+    if (s.rare_text.is_set() && s.rare_text->text_stroke_width.is_defined()) {
+        inks.set_measure(letters, to_px(v, e, s.rare_text->text_stroke_width));
+        ink(text_inks::role::stroke);
+    }
     // The block paints its own background, but not that of marks.
     const bool paints_background =
         (&e != &block && !is_in_frame(e, block)) || !(s.background_color == e.used_style().background_color);
