@@ -102,6 +102,15 @@ int width_by_ratio(view& v, element& e, int width) {
     return s.min_height.is_definite_length() ? std::max(width, limit(s.min_height)) : width;
 }
 
+// Canvases and films keep their proportions when the style changes one side.
+int keep_proportions(view& v, element& e, ctl& c, axis a, int size) {
+    if ((e.tag != tag::canvas && e.tag != tag::video) || e.used_style().width.is_flex()) return size;
+    const int now = a == down ? e.layout().width - inner_insets(e, across) : find_definite_height(v, e);
+    int own = 0;
+    const bool has_both = a == down ? c.intrinsic_width(v, e, own) : c.intrinsic_height(v, e, own);
+    return has_both && own > 0 && is_set(now) && now > 0 ? mul_div(size, now, own) : size;
+}
+
 }  // namespace
 
 int get_behavior_size(view& v, element& e, axis a) {
@@ -110,7 +119,7 @@ int get_behavior_size(view& v, element& e, axis a) {
     for (ctl* c = extras ? extras->behaviors.get() : nullptr; c; c = c->next.get()) {
         int size = 0;
         if (a == across ? c->intrinsic_width(v, e, size) : c->intrinsic_height(v, e, size))
-            return size + inner_insets(e, a);
+            return keep_proportions(v, e, *c, a, size) + inner_insets(e, a);
     }
     int size = 0;
     return e.has_box() && e.flow().get_natural_size(v, e, a == across, size) ? size : unset_int;
