@@ -278,7 +278,6 @@ bool value_reader::read(place where, bool in_groups) {
                 break;
             case css_token::important: is_important_ = true; break;
             default: {
-                if (token == css_token::angle && !is_loose) return false;
                 value item = read_item(token);
                 if (item.is_undefined() && token == css_token::hash && is_loose) item = lexer_.token_text();
                 if (item.is_undefined()) return false;

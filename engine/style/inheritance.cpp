@@ -155,7 +155,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     take(style_set_base, parent.style_set_base);
     take(vertical_scrollbar, parent.vertical_scrollbar);
     take(horizontal_scrollbar, parent.horizontal_scrollbar);
-    take_marked(text_indent, parent.text_indent);
+    take(text_indent, parent.text_indent);
     take_marked(appearance, parent.appearance);
 
     bool took_box = false;

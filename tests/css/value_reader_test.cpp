@@ -64,7 +64,7 @@ TEST(CssValues, AreReadByTheirTokens) {
         {u"x: f(a b / c, n: 5, g(d)) h", "(f{((a b)/c) | n=5 | g{d}} h)"},
         {u"x: rgba(0,0,0,.5)", "rgba{0 | 0 | 0 | 0.5}"},
         // What makes no sense takes nobody else with it.
-        {u"x: 45deg; x: #12; x: ; x: a = b; x: f(; x: a)", ""},
+        {u"x: #12; x: ; x: a = b; x: f(; x: a)", ""},
         {u"--v: 13, 110, 253", "((13), (110), (253))"},
         {u"--v: a 45deg", "(a 45deg)"},
         {u"--v: calc(var(--x) * .5)", "program"},

@@ -211,6 +211,15 @@ bool apply_sides(style& s, const declared_value& v) {
     return set_sides(s.*Sides, v.items, set_dips);
 }
 
+// There is none below zero.
+bool apply_padding(style& s, const declared_value& v) {
+    return set_sides(s.padding, v.items, [](size_v& out, const value& item) {
+        const bool has_number =
+            set_dips(out, item) && out.unit() != length_unit::keyword && out.unit() != length_unit::expression;
+        return out.is_defined() && (!has_number || out.value() >= 0);
+    });
+}
+
 template <int Side>
 bool apply_border_side_width(style& s, const declared_value& v) {
     return set_border_width(s.border_width[Side], v.first());
@@ -392,7 +401,7 @@ void add_box_rules(property_rules& rules) {
     add(id::padding_block, {apply_block_sides<&style::padding>});
     add(id::padding_block_start, write_only(padding_of.operator()<top>()));
     add(id::padding_block_end, write_only(padding_of.operator()<bottom>()));
-    add(id::padding, {apply_sides<&style::padding>});
+    add(id::padding, {apply_padding});
     add(id::padding_left, padding_of.operator()<left>());
     add(id::padding_top, padding_of.operator()<top>());
     add(id::padding_right, padding_of.operator()<right>());

@@ -12,7 +12,25 @@ using tool::value;
 
 namespace {
 
+// "inline flex" is "inline-flex": where the box stands, and how it arranges what it holds.
+value joined_display(tool::slice<value> words) {
+    bool is_inline = false;
+    tool::ustring inner;
+    for (const value& word : words) {
+        const tool::ustring name = word.is_symbol() ? word.to_string() : tool::ustring();
+        is_inline |= name == u"inline";
+        if (!(name == u"inline" || name == u"block" || name == u"flow")) inner = name;
+    }
+    if (inner.is_empty()) return value::make_symbol(is_inline ? "inline" : "block");
+    if (is_inline && inner == u"flow-root") return value::make_symbol("inline-block");
+    return value(is_inline ? u"inline-" + inner : inner, value::symbol);
+}
+
 bool apply_display(style& s, const declared_value& v) {
+    if (v.items.size() == 2) {
+        const value one = joined_display(v.items);
+        return apply_display(s, {v.context, {&one, 1}, v.list_kind, v.constants});
+    }
     constexpr struct {
         std::u16string_view name;
         int display, flow;

@@ -83,32 +83,30 @@ bool apply_font(style& s, const declared_value& v) {
     }
     bool has_commas = v.list_kind == value::comma_list;
     tool::array<value> items = has_commas ? tool::array<value>(v.first().items()) : flattened(v);
-    s.font_size = {};
+    s.font_size = s.line_height = {};
     s.font_style = {};
     s.font_weight = {};
     s.font_rendering_mode = {};
     int i = 0;
-    bool is_normal = false;  // in all that isn't named
     for (; i < items.size(); ++i) {
         const value& item = items[i];
         if (is_slash(item)) {
             if (i + 1 < items.size()) set_line_height(s.line_height, items[++i]);
             continue;
         }
-        if (item.is_string() && item.get_chars() == u"normal") {
-            is_normal = true;
-            continue;
-        }
+        if (item.is_string() && item.get_chars() == u"normal") continue;
         bool is_taken =
             (!s.font_size.is_defined() && !item.is_number() && s.font_size.set_from_value(item, bare_number::dips)) ||
             (!s.font_weight.is_set() && set_font_weight(s.font_weight, item)) ||
             (!s.font_style.is_set() && s.font_style.set_from_value(item)) || s.font_variant_caps.set_from_value(item);
         if (!is_taken) break;  // what remains names the family
     }
-    if (is_normal && !s.font_weight.is_set()) s.font_weight = 400;
-    if (is_normal && !s.font_style.is_set()) s.font_style = font_style::normal;
     tool::ustring family = family_text(items.to_slice().skip(size_t(i)), false);
     take_system_font(s, family);
+    // What isn't named is normal, whatever the parent has.
+    if (!s.font_weight.is_set()) s.font_weight = 400;
+    if (!s.font_style.is_set()) s.font_style = font_style::normal;
+    if (!s.line_height.is_defined()) set_line_height(s.line_height, value::make_symbol("normal"));
     if (has_commas && v.items.size() > 1) {
         family.append(u",");
         family.append(family_text(v.items.skip(1), true));
@@ -313,7 +311,9 @@ void add_text_rules(property_rules& rules) {
     add(id::font_size,
         with_length<font_size>({[](style& s, const declared_value& v) { return set_font_size(s.font_size, v.first()); },
                                 [](const style& s) { return s.font_size.to_value(); }, reset_field<font_size>}));
-    add(id::font_style, keyword_rule<field<&style::font_style>>());
+    property_rule slant = keyword_rule<field<&style::font_style>>();  // "oblique 10deg" slants as the font does
+    slant.apply = [](style& s, const declared_value& v) { return s.font_style.set_from_value(v.first()); };
+    add(id::font_style, slant);
     add(id::font_variant, {apply_font_variant});
     add(id::font_variant_ligatures, flags_rule<field<&style::font_variant_ligatures>>());
     add(id::font_variant_caps, keyword_rule<field<&style::font_variant_caps>>());
