@@ -177,6 +177,8 @@ void adjust_style(const element& e, style& s) {
     // Rows fill a table that is higher than they are.
     const int part = table_part_of(e, s);
     if (s.display == display::table_row_group) adjust_row_group(s);
+    // A table holds its rows, unless it scrolls.
+    if (s.display == display::table && !s.is_scrollable_y()) s.max_height = {};
     const bool is_body = s.display == display::table_row_group && part != tag::thead && part != tag::tfoot;
     if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
     if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;

@@ -155,16 +155,17 @@ bool apply_list_style(style& s, const declared_value& v) {
     list_type type;
     enum_v<css_keywords::list_style_position> position;
     gool::image_ref image;
-    bool has_none = false;
+    int nones = 0;
     for (const value& item : v.items) {
         if (item.is_null(value::none))
-            has_none = true;
+            ++nones;
         else if (item.is_number() || (!parse_image_value(image, v.context, item) && !position.set_from_value(item) &&
                                       !type.set_from_value(item)))
             return false;
     }
     // What isn't named is as it was at first. One "none" is for type and picture, unless one of them is named.
-    if (!type.code.is_set()) type.code = has_none ? list_style_type::none : list_style_type::disc;
+    if (nones + type.code.is_set() + image.is_set() > 2) return false;
+    if (!type.code.is_set()) type.code = nones ? list_style_type::none : list_style_type::disc;
     type.store(s);
     s.list_style_position = position.or_default();
     s.list_style_image = image.is_set() ? image : no_list_image();

@@ -283,8 +283,7 @@ public:
             const style& from = s.of.from->used_style();
             const color_v& own = from.border_color[size_t(s.of.side)];
             const color_v ink = !own.is_defined() || own.is_current() ? from.color : own;
-            paint_stripe(graphics_, ink.to_color().to_argb(), s.area, s.is_upright,
-                         from.border_style[size_t(s.of.side)]);
+            paint_line(ink.to_color().to_argb(), s, from.border_style[size_t(s.of.side)]);
         }
     }
 
@@ -294,6 +293,19 @@ private:
         gool::rect area;
         bool is_upright;
     };
+    void paint_line(gool::argb color, const stripe& s, int kind) {
+        const int part = (s.of.width + 1) / 3;
+        if (kind != border_style::double_ || s.of.width < 3)
+            return paint_stripe(graphics_, color, s.area, s.is_upright, kind);
+        gool::rect first = s.area, second = s.area;
+        if (s.is_upright)
+            first.right = first.left + part, second.left = second.right - part;
+        else
+            first.bottom = first.top + part, second.top = second.bottom - part;
+        graphics_.fill_rect(color, first);
+        graphics_.fill_rect(color, second);
+    }
+
     static constexpr int reach = 100;  // of lines above their row
 
     // Of the widest line that meets others there: lines reach to its far edge.
