@@ -74,7 +74,7 @@ struct vertical_align {
 struct text_transform { enum : int { none = 0, capitalize = 1, uppercase = 2, lowercase = 3, full_width = 4 }; };
 struct text_overflow { enum : int { clip = 0, ellipsis = 1, path_ellipsis = 2 }; };
 struct overflow_wrap { enum : int { normal = 0, break_word = 1, anywhere = 2 }; };
-struct word_break { enum : int { normal = 0, keep_all = 1, break_all = 2 }; };
+struct word_break { enum : int { normal = 0, keep_all = 1, break_all = 2, break_word = 3 }; };
 struct flex_direction { enum : int { row = 0, row_reverse = 1, column = 2, column_reverse = 3 }; };
 struct flex_wrap { enum : int { nowrap = 0, wrap = 1, wrap_reverse = 2 }; };
 struct appearance { enum : int { auto_ = 0, none = 1, default_ = 2 }; };

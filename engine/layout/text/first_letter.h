@@ -15,6 +15,7 @@ public:
     // Takes nothing where no style sheet asks for it, or where the text doesn't begin its block.
     first_letter(view&, element& block);
     bool is_open() const { return state_ != state::done; }
+    void end() { state_ = state::done; }  // something else has come first
     // Whether the next character of the text is part of it.
     bool takes(char16_t);
 

@@ -35,7 +35,7 @@ protected:
 
 struct line_rules {
     bool wraps = true;
-    bool splits_words = true;      // when a line has room for nothing else
+    bool splits_words = false;     // when a line has room for nothing else
     bool breaks_anywhere = false;  // word-break: break-all
     float hyphen_width = 0;        // that shows where a word is broken at a soft hyphen
     int max_lines = INT_MAX;

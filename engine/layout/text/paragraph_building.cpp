@@ -62,7 +62,7 @@ public:
         if (const direction_marks marks = direction_marks_of(block_.used_style()); marks.is_override())
             open_direction(block_, marks);
         walk(block_, flow_.nodes);
-        add_dropped_letter();
+        add_boxed_letter();
         flow_.first_line_end = std::min(first_line_end_, int(out_.text.size()));
         hold_empty_line();
         if (block_.has_state(element_state::content_editable)) emit_kept_space();
@@ -77,15 +77,14 @@ private:
     };
 
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
-        const int transform = around.used_style(view_).text_transform.or_default();
-        tool::auto_state collapsing(collapses_, around.used_style().collapses_white_space());
+        tool::auto_state collapsing(collapses_, around.used_style(view_).collapses_white_space());
         tool::auto_state breaking(keeps_breaks_, around.used_style().white_space == white_space::pre_line);
         tool::auto_state hyphenation(drops_hyphens_, around.used_style().rare_text->hyphens == hyphens::none);
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
             else if (n->is_text())
-                add_text(*n, around, transform);
+                add_text(*n, around);
         }
     }
 
@@ -167,6 +166,7 @@ private:
                 kept_space_ = {};
             else
                 emit_kept_space();
+            letter_.end();
             ends_with_space_ = o.is_block;
             o.alignment = alignment_of(view_, e);
             const SkFontMetrics font = font_metrics_of(view_, around);
@@ -177,11 +177,25 @@ private:
         add(e, 0, std::u16string_view(u"\0", 1));
     }
 
-    void add_text(node& source, element& around, const int usual_transform) {
+    // What becomes of letters.
+    struct letter_forms {
+        int transform;
+        bool has_small_capitals;
+        bool operator==(const letter_forms&) const = default;
+    };
+    letter_forms forms_of(const element& e, const style& s) const {
+        return {s.text_transform.or_default(), makes_small_capitals(view_, e, s)};
+    }
+
+    void add_text(node& source, element& around) {
         const std::u16string_view characters = source.chars();
-        const int in_first_line = is_in_first_line() ? first_line_transform(around) : usual_transform;
-        const bool has_dotted_i = std::max(in_first_line, usual_transform) && text_case::has_dotted_i(around.lang());
-        const bool has_small_capitals = makes_small_capitals(view_, around);
+        // Its first part may lie in a line that has a style of its own.
+        const letter_forms usual = forms_of(around, around.used_style());
+        const letter_forms in_first_line =
+            is_in_first_line() ? forms_of(around, *around.mark_style(view_, mark_set(mark_registry::first_line())))
+                               : usual;
+        const bool has_dotted_i =
+            std::max(in_first_line.transform, usual.transform) && text_case::has_dotted_i(around.lang());
         for (size_t i = 0, end; i < characters.size(); i = end) {
             const char16_t c = characters[i];
             end = i + 1;
@@ -203,14 +217,14 @@ private:
             if (c == '\n' && i && characters[i - 1] == '\r') continue;
             emit_kept_space();
             ends_with_space_ = false;
-            const int transform = is_in_first_line() ? in_first_line : usual_transform;
-            if (has_small_capitals && text_case::is_small(c)) {
+            const letter_forms& forms = is_in_first_line() ? in_first_line : usual;
+            if (forms.has_small_capitals && text_case::is_small(c)) {
                 add(source, int(i), case_.show(c, text_transform::uppercase, has_dotted_i),
                     mark_registry::small_capital());
                 continue;
             }
-            if (!has_small_capitals && transform == text_transform::none && is_shown_as_written(characters, i)) {
-                const size_t limit = in_first_line == usual_transform
+            if (forms == letter_forms{text_transform::none, false} && is_shown_as_written(characters, i)) {
+                const size_t limit = !is_in_first_line() || in_first_line == usual
                                          ? characters.size()
                                          : std::min(characters.size(), i + size_t(first_line_end_) - out_.text.size());
                 while (end < limit && is_shown_as_written(characters, end)) ++end;
@@ -224,7 +238,7 @@ private:
                 reopen_directions();
                 continue;
             }
-            add(source, int(i), case_.show(sound(characters, i), transform, has_dotted_i));
+            add(source, int(i), case_.show(sound(characters, i), forms.transform, has_dotted_i));
         }
     }
 
@@ -258,21 +272,23 @@ private:
             mark_set marks = source.get_marks(offset - tool::is_low_surrogate(shown[0]));
             if (mark) marks.add(mark);
             end = source.has_marks() || letter_.is_open() ? 1 : int(shown.size());
+            std::u16string_view part = shown.substr(0, size_t(end));
             if (letter_.is_open() && source.is_text() && letter_.takes(shown[0])) {
-                if (drop_letter(source, shown[0])) continue;
+                element& around = source.layout_parent() ? *source.layout_parent() : block_;
+                const tool::handle<const style> s = around.mark_style(view_, mark_set(mark_registry::first_letter()));
+                if (takes_letter_out(*s, shown[0])) continue;
                 marks.add(mark_registry::first_letter());
+                const bool is_capital = s->text_transform.or_default() == text_transform::uppercase;
+                if (is_capital) part = letter_case_.show(shown[0], text_transform::uppercase);
             }
-            add_dropped_letter();
-            if (is_in_first_line()) end = take_first_line(shown.substr(0, size_t(end)), marks);
-            add_run(source, offset, end, marks);
-            out_.text.append(shown.substr(0, size_t(end)));
+            add_boxed_letter();
+            if (is_in_first_line()) end = take_first_line(part, marks), part = part.substr(0, size_t(end));
+            add_run(source, offset, int(part.size()), marks);
+            out_.text.append(part);
         }
     }
 
     bool is_in_first_line() const { return int(out_.text.size()) < first_line_end_; }
-    int first_line_transform(element& e) const {
-        return e.mark_style(view_, mark_set(mark_registry::first_line()))->text_transform.or_default();
-    }
     // As much of the text as lies in the first line.
     int take_first_line(std::u16string_view shown, mark_set& marks) {
         const int before = int(out_.text.size());
@@ -282,23 +298,24 @@ private:
         return std::min(int(shown.size()), first_line_end_ - before);
     }
 
-    // False where the first letter stands in its line.
-    bool drop_letter(node& source, char16_t c) {
-        element& around = source.layout_parent() ? *source.layout_parent() : block_;
-        if (dropped_.empty() && !around.mark_style(view_, mark_set(mark_registry::first_letter()))->get_float())
-            return false;
-        dropped_.push_back(c);
+    // A first letter that floats, or has room or borders around it, is a box of its own.
+    bool takes_letter_out(const style& marked, char16_t c) {
+        if (boxed_.empty()) {
+            const tool::handle<const style> own = boxed_letter_style(view_, block_);
+            if (!marked.get_float() && !has_inline_box(*own)) return false;
+        }
+        boxed_.push_back(c);
         return true;
     }
-    void add_dropped_letter() {
-        if (dropped_.empty()) return;
-        if (!flow_.dropped_letter) flow_.dropped_letter = element::create_synthetic(tag::text);
-        element& letter = *flow_.dropped_letter;
+    void add_boxed_letter() {
+        if (boxed_.empty()) return;
+        if (!flow_.boxed_letter) flow_.boxed_letter = element::create_synthetic(tag::text);
+        element& letter = *flow_.boxed_letter;
         letter.drop_layout(&view_);
         letter.clear();
-        letter.append_child(new text(std::exchange(dropped_, {})));
+        letter.append_child(new text(std::exchange(boxed_, {})));
         letter.set_owner(&block_);
-        letter.fix_style(dropped_letter_style(view_, block_));
+        letter.fix_style(boxed_letter_style(view_, block_));
         add_object(letter, block_);
     }
 
@@ -333,7 +350,8 @@ private:
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
     text_case case_;
     int first_line_end_;
-    std::u16string dropped_;  // a first letter that isn't in the text
+    std::u16string boxed_;  // a first letter that isn't in the text
+    text_case letter_case_;
 };
 
 }  // namespace

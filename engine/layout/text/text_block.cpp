@@ -98,7 +98,8 @@ public:
         constexpr int least_room = 10;
         if (!s.text_wraps())
             min = max = std::max(min, max);
-        else if (s.word_wrap == overflow_wrap::break_word || s.word_break == word_break::break_all)
+        else if (s.word_wrap.or_default() != overflow_wrap::normal ||
+                 s.word_break.or_default() >= word_break::break_all)
             min = least_room;
         layout::compute_horizontal_insets(v, e, {});
         const int inside = l.inner_insets().horizontal();

@@ -55,8 +55,8 @@ public:
     };
     tool::array<inline_frame> frames;
 
-    // A first letter that floats beside the text, with all that belongs to it.
-    tool::handle<element> dropped_letter;
+    // A first letter that floats, or has room around it.
+    tool::handle<element> boxed_letter;
     // The text up to here is in the style that its block has for first lines; 0 where no page asks for that. Beyond the
     // text until somebody has broken it into lines.
     int first_line_end = 0;

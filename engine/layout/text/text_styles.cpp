@@ -233,8 +233,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     return out;
 }
 
-bool makes_small_capitals(view& v, element& e) {
-    const style& s = e.used_style();
+bool makes_small_capitals(view& v, const element& e, const style& s) {
     if (s.font_variant_caps.or_default() != font_variant_caps::small) return false;
     const sk_sp<SkTypeface> face = text_fonts::of_thread().find(s, font_size_of(v, e, s)).font.refTypeface();
     const sk_sp<SkData> features = face ? face->copyTableData(SkSetFourByteTag('G', 'S', 'U', 'B')) : nullptr;
@@ -243,11 +242,11 @@ bool makes_small_capitals(view& v, element& e) {
     return all.find("smcp") == all.npos;
 }
 
-tool::handle<const style> dropped_letter_style(view& v, element& block) {
+tool::handle<const style> boxed_letter_style(view& v, element& block) {
     tool::handle<style> s = new style;
     s->inherit_from(v, block, block.used_style());
     apply_first_text_rules(v, block, mark_set(mark_registry::first_letter()), *s);
-    s->display = display::block;
+    s->display = s->get_float() ? display::block : display::inline_block;
     s->flow = flow_code::text;
     return s;
 }
@@ -265,6 +264,7 @@ line_rules make_line_rules(view& v, element& block) {
     const style& s = block.used_style();
     line_rules rules;
     rules.wraps = s.text_wraps();
+    rules.splits_words = s.word_wrap.or_default() != overflow_wrap::normal || s.word_break == word_break::break_word;
     rules.breaks_anywhere = s.word_break == word_break::break_all || s.rare_text->line_break == line_break::anywhere;
     rules.from_right = s.direction == direction::rtl;
     rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;

@@ -39,9 +39,9 @@ SkFontStyle font_style_of(const style&);
 bool has_subpixel_text(const style&);
 
 // Whether its capitals have to stand in for small ones, which the font hasn't got.
-bool makes_small_capitals(view&, element&);
-// Of a first letter that floats: a box of its own.
-tool::handle<const style> dropped_letter_style(view&, element& block);
+bool makes_small_capitals(view&, const element&, const style&);
+// Of a first letter that is a box of its own.
+tool::handle<const style> boxed_letter_style(view&, element& block);
 
 line_rules make_line_rules(view&, element& block);
 // Of the first line, in a block of that width.
