@@ -125,7 +125,7 @@ constexpr keyword popup_position_pairs[] = {
     {5, u"middle-center"}, {6, u"middle-right"}, {1, u"bottom-left"}, {2, u"bottom-center"}, {3, u"bottom-right"},
     {20, u"at-start"}, {22, u"at-end"}, {24, u"at-head"}, {24, u"at-top"}, {18, u"at-tail"}, {18, u"at-bottom"}};
 constexpr keyword position_pairs[] = {
-    {0, u"static"}, {1, u"relative"}, {2, u"absolute"}, {3, u"fixed"}, {4, u"popup"}};
+    {0, u"static"}, {1, u"relative"}, {2, u"absolute"}, {3, u"fixed"}, {4, u"popup"}, {5, u"sticky"}};
 constexpr keyword stroke_join_pairs[] = {
     {0, u"miter"}, {2, u"round"}, {1, u"bevel"}};
 constexpr keyword stroke_linecap_pairs[] = {

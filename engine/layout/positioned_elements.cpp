@@ -62,10 +62,10 @@ out_of_flow_list::entry* out_of_flow_list::find(const element& box) {
     return nullptr;
 }
 
-gool::point out_of_flow_list::entry::get_place(const element& container) const {
+gool::point out_of_flow_list::entry::get_place(view& v, const element& container) const {
     return box->used_style().position == position::fixed && container.is_document()
                ? offset + container.layout().content_offset
-               : offset;
+               : offset + layout::get_sticky_offset(v, *box);
 }
 
 namespace {
@@ -126,9 +126,10 @@ element* find_element_around(view& v, element& e) {
             container = container->layout_parent();
         return container ? container : e.get_document();
     }
-    // What stays in its column is cut with it.
+    // What stays in its column is cut with it, and what stays in a picture is a part of that.
     const bool stays = !e.is_out_of_flow(v);
-    while (container && !contains_positioned(v, *container) && !(stays && layout::is_column_sheet(*container)))
+    auto keeps = [&v](element& c) { return layout::is_column_sheet(c) || layout::is_one_picture(c.used_style(v)); };
+    while (container && !contains_positioned(v, *container) && !(stays && keeps(*container)))
         container = container->layout_parent();
     return container;
 }
@@ -197,7 +198,7 @@ static bool has_definite_height(const element& e) {
 
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
-    if (s.position != position::relative) return {};
+    if (s.position != position::relative || sticks(s)) return {};
     gool::size base = get_container_size(v, e);
     const element* around = e.layout_parent();
     if (around && !has_definite_height(*around)) base.height = 0;
@@ -228,7 +229,7 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, std
     for (const out_of_flow_list::entry& entry : entries) {
         element& box = *entry.box;
         const int z = z_index_of(box.used_style(v));
-        const gool::point place = at + entry.get_place(container);
+        const gool::point place = at + entry.get_place(v, container);
         if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) {
             auto above = std::upper_bound(out.begin(), out.end(), z,
                                           [](int z, const stacked_element& e) { return z < e.z_index; });
@@ -278,8 +279,9 @@ place get_place(view& v, element& e) {
         // It may be another container than that of the last layout, as one that becomes transparent is.
         if (list && !v.laying_out()) list->in_painting_order(v, *found.container);
         if (const out_of_flow_list::entry* entry = list ? list->find(e) : nullptr)
-            found.at = entry->get_place(*found.container);
+            found.at = entry->get_place(v, *found.container);
     }
+    if (!e.is_out_of_flow(v)) found.at = found.at + get_sticky_offset(v, e);
     found.at = found.at - scrolled_by(found.container);
     return found;
 }

@@ -16,7 +16,7 @@ public:
         gool::point offset;  // of its content box, from that of the container
         bool waits = true;   // for its turn in a layout of the list
         // In the container's content: fixed elements stay where they are when it is scrolled.
-        gool::point get_place(const element& container) const;
+        gool::point get_place(view&, const element& container) const;
     };
 
     void add(element&);
@@ -66,6 +66,8 @@ std::vector<stacked_element> get_stack(view&, element& container);
 
 // By "left" and "top", or else "right" and "bottom"; nothing for other elements.
 gool::point get_relative_offset(view&, const element&);
+// How far a sticky box has moved to stay in sight; nothing for other elements.
+gool::point get_sticky_offset(view&, element&);
 // Whose content an element stands in, and where its own content box begins there, scrolled or aligned as the content
 // is. Nobody's for a view's root.
 struct place {

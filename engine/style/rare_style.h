@@ -38,6 +38,7 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */   \
     FIELD(int_v, table_part)                         /* the tag that such a part usually has */             \
     FIELD(int_v, has_fixed_columns)                  /* "table-layout: fixed" */                            \
+    FIELD(int_v, sticks)                             /* "position: sticky"; it is a relative one then */    \
     FIELD(int_v, holds_floats)                       /* "flow-root": floats stay within, margins too */     \
     FIELD(tool::handle<const transforms>, translate) /* come before "transform", in this order */           \
     FIELD(tool::handle<const transforms>, rotate)                                                           \
@@ -73,6 +74,8 @@ inline int table_part_of(const element& e, const rect_style& s) { return s.rare-
 struct indented_lines {
     enum : int { first = 0, each = 1, all_others = 2 };
 };
+
+inline bool sticks(const rect_style& s) { return s.rare.is_set() && s.rare->sticks.is_set(); }
 
 // Inherited.
 #define RARE_TEXT_FIELDS(FIELD)                                             \

@@ -162,6 +162,7 @@ void join_transforms(style& s) {
 }
 
 void adjust_style(const element& e, style& s) {
+    constexpr int sticky_position = 5;
     adjust_for_tag(e, s);
     if (!s.display.is_set()) s.display = display::inline_;  // "initial"
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
@@ -181,6 +182,7 @@ void adjust_style(const element& e, style& s) {
     if (s.display == display::table && !s.is_scrollable_y()) s.max_height = {};
     const bool is_body = s.display == display::table_row_group && part != tag::thead && part != tag::tfoot;
     if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
+    if (s.position == sticky_position) s.position = position::relative, s.rare.edit().sticks = 1;
     if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;
     if (s.rare.is_set()) join_transforms(s);
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);

@@ -77,6 +77,18 @@ tool::handle<transform_t> make_scaling(double x, double y) {
     return t;
 }
 
+// Around an axis in space.
+tool::handle<transform_t> make_turn(std::array<double, 3> axis, const value& by) {
+    const double length = std::hypot(axis[0], axis[1], axis[2]), angle = angle_of(by).radians;
+    if (!length) return make_scaling(1, 1);
+    const double x = axis[0] / length, y = axis[1] / length, z = axis[2] / length;
+    const double c = std::cos(angle), s = std::sin(angle);
+    tool::handle<x_matrix> t = new x_matrix;
+    t->matrix.a = float(c + x * x * (1 - c)), t->matrix.b = float(x * y * (1 - c) + z * s);
+    t->matrix.c = float(x * y * (1 - c) - z * s), t->matrix.d = float(c + y * y * (1 - c));
+    return t;
+}
+
 }  // namespace
 
 // Pages are flat: of what turns and moves in space, the part in their plane counts.
@@ -89,6 +101,8 @@ tool::handle<transform_t> read_transform(const value& v) {
     const tool::ustring& name = call->name;
     int n = p.size();
     auto all_numbers = [&] { return std::all_of(p.begin(), p.end(), [](const value& v) { return v.is_number(); }); };
+    if (name == u"rotate3d" && n == 4)
+        return make_turn({p[0].get_double(), p[1].get_double(), p[2].get_double()}, p[3]);
     if (name == u"perspective" || ((name == u"translateZ" || name == u"scaleZ") && n == 1)) return make_scaling(1, 1);
     if (name == u"translate3d" && n == 3) p.pop(), n = 2;
     if (name == u"translate" || name == u"translateX" || name == u"translateY" || name == u"translate3d") {

@@ -64,6 +64,19 @@ int scaled(int length, int to, int from) {
     return int(std::min(int64_t(length) * to / std::max(1, from), largest));
 }
 
+// Limits of its height make a picture narrower or wider, in its proportions.
+int width_within_heights(view& v, const element& e, gool::size own, int insets) {
+    const style& s = e.used_style();
+    auto limit = [&](const size_v& length) {
+        return length.is_definite_length() ? layout::to_pixels(v, e, length, layout::axis::vertical, 0) - insets
+                                           : gool::unset_int;
+    };
+    int height = own.height;
+    if (const int most = limit(s.max_height); gool::is_set(most)) height = std::min(height, most);
+    if (const int least = limit(s.min_height); gool::is_set(least)) height = std::max(height, least);
+    return height == own.height ? own.width : scaled(own.width, height, own.height);
+}
+
 void report_end(view& v, element& e, bool has_arrived) {
     if (e.tag == tag::video) return;  // its film tells of itself
     event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
@@ -177,7 +190,7 @@ public:
         }
         const size_v& declared = e.used_style().height;
         if (declared.is_undefined_or_auto()) {
-            size = own.width + inner.horizontal();
+            size = width_within_heights(v, e, own, inner.vertical()) + inner.horizontal();
         } else {
             const int height =
                 layout::to_pixels(v, e, declared, layout::axis::vertical, layout::get_container_size(v, e).height) -
