@@ -93,6 +93,8 @@ bool stands_before(const element& a, const element& b) {
 
 const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(view& v, element& container) {
     if (!is_laid_out_) lay_out(v, container);
+    if (!are_places_known_) lay_out_those(v, container, [&](element& e) { return !e.is_out_of_flow(v); });
+    are_places_known_ = true;
     if (!is_sorted_) {
         // A style that is resolved may take entries away.
         for (int i = 0; i < entries_.size(); ++i) tool::handle<element>(entries_[i].box)->used_style(v);
@@ -503,14 +505,24 @@ void size_to_available(view& v, element& e, gool::size available) {
 
 }  // namespace layout
 
+// Nobody asks where the others stand until they are painted, and there may be hundreds.
 void out_of_flow_list::lay_out(view& v, element& container) {
+    lay_out_those(v, container, [&](element& e) { return e.is_out_of_flow(v); });
+    is_laid_out_ = true;
+    are_places_known_ = false;
+}
+
+template <class Test>
+void out_of_flow_list::lay_out_those(view& v, element& container, Test&& test) {
     tool::auto_state guard(v.laying_out(), true);  // painting asks for it too
-    for (entry& e : entries_) e.waits = true;
+    for (int i = 0; i < entries_.size(); ++i) {
+        const bool waits = test(*tool::handle<element>(entries_[i].box));  // which may take entries away
+        if (i < entries_.size()) entries_[i].waits = waits;
+    }
     // Laying one out may add others, whose turn comes in the next round.
     constexpr int most_rounds = 64;
     for (int round = 0; round < most_rounds && lay_out_waiting(v, container); ++round) {
     }
-    is_laid_out_ = true;
 }
 
 bool out_of_flow_list::lay_out_waiting(view& v, element& container) {

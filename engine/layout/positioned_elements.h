@@ -31,12 +31,15 @@ public:
     void lay_out(view&, element& container);
 
 private:
+    template <class Test>
+    void lay_out_those(view&, element& container, Test&&);
     bool lay_out_waiting(view&, element& container);  // answers whether there were any
     void set_offset(int index, const element& box, gool::point);
 
     tool::array<entry> entries_;
     bool is_sorted_ = false;
-    bool is_laid_out_ = false;
+    bool is_laid_out_ = false;       // those that leave the flow
+    bool are_places_known_ = false;  // of the others
 };
 
 namespace layout {
