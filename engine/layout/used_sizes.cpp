@@ -168,7 +168,7 @@ int min_used_size(view& v, element& e, axis a, int base) {
     };
 
     int size = forced_size(e, a);
-    if (!is_set(size)) size = size_or_content(declared);
+    if (!is_set(size)) size = a == across && fits_its_room(declared) ? content : size_or_content(declared);
     int start = keeps_content_size(e, a) ? content : 0;
     if (!declared.is_defined() && !min.is_defined()) {
         // What scrolls or is cut off across can be as narrow as it must; nothing is too low for its lines.
@@ -249,6 +249,8 @@ int get_outer_min_width(view& v, element& e) {
     return e.float_side(v) ? 0 : get_min_used_width(v, e, 0) + get_horizontal_outer_extras(v, e);
 }
 
+bool fits_its_room(const size_v& width) { return width.is(length_keyword::max_content) && width.has_bounds(); }
+
 int get_declared_width(view& v, element& e) {
     const style& s = e.used_style(v);
     if (int forced = forced_size(e, across); is_set(forced)) return forced;
@@ -287,7 +289,7 @@ int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
         width = forced;
     else if (s.width.is_flex())
         width = s.is_scrollable_x() ? 0 : least;
-    else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared))
+    else if (int declared = definite_size(v, e, s.width, across, base); is_set(declared) && !fits_its_room(s.width))
         width = declared;
     else if (s.aspect_ratio.is_set())
         width = std::max(keeps_content_size(e, across) && !s.min_width.is_defined() ? least : 0,

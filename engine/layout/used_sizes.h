@@ -48,6 +48,8 @@ width_range get_width_range(view&, element&);
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);
 
+// "fit-content": as wide as the content where there is room for it.
+bool fits_its_room(const size_v& width);
 int get_declared_width(view&, element&);
 int get_declared_height(view&, element&);
 int get_min_used_width(view&, element&, int base);  // the smallest that the element may be given

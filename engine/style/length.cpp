@@ -38,6 +38,9 @@ constexpr unit_name unit_names[] = {
     {u"dvmax", length_unit::vmax},
 };
 
+// Only as a value: a length has "max-content" with a bound in its place.
+constexpr length_keyword fit_content{100};
+
 struct keyword_name {
     std::u16string_view text;
     length_keyword keyword;
@@ -57,7 +60,7 @@ constexpr keyword_name keyword_names[] = {
     {u"min-intrinsic", length_keyword::min_content},
     {u"max-content", length_keyword::max_content},
     {u"max-intrinsic", length_keyword::max_content},
-    {u"fit-content", length_keyword::max_content},
+    {u"fit-content", fit_content},
     {u"ui-scale", length_keyword::ui_scale},
     {u"system-scrollbar-height", length_keyword::system_scrollbar_height},
     {u"window-scrollbar-height", length_keyword::system_scrollbar_height},
@@ -260,6 +263,12 @@ bool read_bounded(const tool::function_value& call, size_v& out) {
     return true;
 }
 
+void keep_in_room(size_v& size) {
+    if (!size.is(fit_content)) return;
+    size = length_keyword::max_content;
+    size.set_bounds({}, {length_unit::percent, 100000});
+}
+
 }  // namespace
 
 bool size_v::set_from_value(const tool::value& v, bare_number kind) {
@@ -295,7 +304,9 @@ bool size_v::set_from_value(const tool::value& v, bare_number kind) {
             if (text == u"left" || text == u"top") return *this = {length_unit::percent, 0}, true;
             if (text == u"center") return *this = {length_unit::percent, 50000}, true;
             if (text == u"right" || text == u"bottom") return *this = {length_unit::percent, 100000}, true;
-            return parse_length_keyword(text, *this);
+            if (!parse_length_keyword(text, *this)) return false;
+            keep_in_room(*this);
+            return true;
         }
         case tool::value::kind::integer:
             // With units it has the form of a length already, unless it is a resolution.
@@ -307,7 +318,10 @@ bool size_v::set_from_value(const tool::value& v, bare_number kind) {
             [[fallthrough]];
         case tool::value::kind::real:
         case tool::value::kind::int64: *this = bare_length(v.get_double(), kind, length_unit::px); return true;
-        case tool::value::kind::length: *this = {length_unit(v.units()), v.length_thousandths()}; return true;
+        case tool::value::kind::length:
+            *this = {length_unit(v.units()), v.length_thousandths()};
+            keep_in_room(*this);
+            return true;
         default: return false;
     }
 }

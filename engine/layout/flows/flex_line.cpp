@@ -254,10 +254,10 @@ void fit_into_column(view& v, element& box, slot room, int alignment) {
 
     int width = free;
     const int own = s.aspect_ratio.is_set() ? get_behavior_size(v, box, axis::horizontal) : gool::unset_int;
-    if (!s.width.is_undefined_or_auto())
+    if (!s.width.is_undefined_or_auto() && !fits_its_room(s.width))
         width = s.width.is_intrinsic_keyword() ? get_declared_width(v, box)
                                                : to_pixels(v, box, s.width, axis::horizontal, room.size);
-    else if (before || after || (or_zero(alignment) && alignment != text_align::stretch))
+    else if (before || after || fits_its_room(s.width) || (or_zero(alignment) && alignment != text_align::stretch))
         width =
             is_set(own) ? own : std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
     width = clamp_to_limits(v, box, axis::horizontal, width, room.size);
