@@ -7,9 +7,6 @@
 #include "platform/system_services.h"
 #include "view/view.h"
 
-#include <malloc.h>
-
-#include <cstdlib>
 #include <mutex>
 
 namespace gool {
@@ -45,23 +42,7 @@ void application::run_on_gui_thread(std::function<void()> call) {
 
 namespace html {
 
-namespace {
-
-// Pages take and give back memory by the megabyte, and the first touch of each 4 KB costs microseconds. So the C
-// library fetches it in large steps, which large pages can serve, and keeps more of it for the next change. Who has set
-// its options by the environment knows better, and so does a host that calls mallopt later.
-void fetch_memory_in_large_steps() {
-    if (std::getenv("GLIBC_TUNABLES") || std::getenv("MALLOC_TOP_PAD_")) return;
-    mallopt(M_TOP_PAD, 4 << 20);
-    mallopt(M_TRIM_THRESHOLD, 16 << 20);
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);  // where it ends up by itself, unless one of these is set
-}
-
-}  // namespace
-
-application::application() {
-    [[maybe_unused]] static const bool known = (fetch_memory_in_large_steps(), behavior::register_controls(), true);
-}
+application::application() { [[maybe_unused]] static const bool known = (behavior::register_controls(), true); }
 application::~application() = default;
 
 namespace {
