@@ -14,6 +14,7 @@
 
 #include <fstream>
 #include <iterator>
+#include <list>
 
 namespace {
 
@@ -86,13 +87,20 @@ TEST(Cascade, TwinsHaveOneStyle) {
                 {"tr + tr a { color: red }", u"a", false},
                 {"td:has-child { color: red }", u".b", true}};
     for (const auto& row : rows) {
-        laid_out_page page(std::string("<style>") + row.rules + "</style>" + table);
-        tool::handle<element> e = page.view->root()->select_all(row.element).pop();
-        tool::handle<const html::style> resolved = e->used_style_handle();
-        e->reset_style();
-        tool::handle<const html::style> twins = html::style_of_twin(*page.view->root(), *e);
-        EXPECT_EQ(bool(twins), row.has_twin) << row.rules;
-        if (twins) EXPECT_EQ(twins, resolved) << row.rules;
+        // Another element may have come to the place where a twin is looked for, but hardly in all three pages.
+        std::list<laid_out_page> pages;
+        bool has_twin = false;
+        while (!has_twin && pages.size() < 3) {
+            html::document& page =
+                *pages.emplace_back(std::string("<style>") + row.rules + "</style>" + table).view->root();
+            tool::handle<element> e = page.select_all(row.element).pop();
+            tool::handle<const html::style> resolved = e->used_style_handle();
+            e->reset_style();
+            tool::handle<const html::style> twins = html::style_of_twin(page, *e);
+            if (twins) EXPECT_EQ(twins, resolved) << row.rules;
+            has_twin = bool(twins);
+        }
+        EXPECT_EQ(has_twin, row.has_twin) << row.rules;
     }
 }
 
