@@ -394,9 +394,16 @@ private:
         tool::wchars text;
         if (lexer_.next_selector_token(false) != '(' || !lexer_.read_until(')', text)) return false;
         const int of = text.index_of(u" of ");
-        if (of < 0) return read_place(text, from_end ? compound.nth_last_child : compound.nth_child);
-        lexer_.go_back_to(text.begin() + of + 4);
+        nth_test& own = from_end ? compound.nth_last_child : compound.nth_child;
+        if (of < 0 && !own.is_set()) return read_place(text, own);
         selector_test test{.what = from_end ? selector_test::kind::place_from_end : selector_test::kind::place};
+        if (of < 0) {  // a second one: among all
+            test.selectors.push(new style_def);
+            if (!read_place(text, test.place)) return false;
+            compound.selector_tests.push(std::move(test));
+            return true;
+        }
+        lexer_.go_back_to(text.begin() + of + 4);
         if (!read_place(text.sub(0, of), test.place) || !read_selectors_inside(test.selectors)) return false;
         compound.selector_tests.push(std::move(test));
         return true;

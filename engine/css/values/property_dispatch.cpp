@@ -40,6 +40,14 @@ bool is_word(tool::slice<value> items, std::u16string_view word) {
     return items.size() == 1 && items[0].is_symbol() && items[0].get_chars().view() == word;
 }
 
+// A calc() of theirs is a length, which waits for the boxes. Only for "line-height" may it be a number.
+bool takes_lengths(int property) {
+    if (property == int(css_property_id::line_height)) return false;
+    if (rule_of(property).length) return true;
+    const tool::slice<css_property_id> parts = longhands_of(property);
+    return !parts.is_empty() && rule_of(int(parts[0])).length;
+}
+
 }  // namespace
 
 bool style::apply_property(element_context& context, int property, tool::slice<value> items, uint32_t list_kind,
@@ -47,11 +55,16 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     const property_rule& rule = rule_of(property);
     if (!rule.apply || items.is_empty()) return false;
     hash_ = 0;
-    if (is_word(items, u"revert-layer")) return true;
-    if (is_word(items, u"revert")) return revert_property(*this, context, property), true;
+    if (items[0].is_symbol() && items[0].get_chars().starts_with(u"revert")) {
+        if (is_word(items, u"revert-layer")) return true;
+        if (is_word(items, u"revert")) return revert_property(*this, context, property), true;
+    }
     declared_list evaluated;
     bool makes_sense = true;
-    if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
+    auto asks = [&](const value& v) {
+        return !(v.is(value::kind::object) && takes_lengths(property)) && needs_evaluation(v);
+    };
+    if (std::any_of(items.begin(), items.end(), asks)) {
         makes_sense = evaluate_declaration(items, list_kind, context, evaluated);
         items = evaluated.items;
         list_kind = evaluated.kind;
