@@ -140,7 +140,7 @@ element* find_positioned_container(view& v, element& e) {
     if (e.is_shown_as_popup()) return v.root();
     element* container = find_element_around(v, e);
     // A line of text has no box of its own.
-    auto has_none = [&v](element& c) { return c.is_inline(v) || (c.has_layout() && !c.has_box()); };
+    auto has_none = [&v](element& c) { return !c.has_box() && (c.has_layout() || c.is_inline(v)); };
     while (container && has_none(*container) && container->layout_parent()) container = container->layout_parent();
     return container;
 }
