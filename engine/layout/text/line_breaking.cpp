@@ -23,7 +23,9 @@ filled_line line_breaker::fill_line(float y) {
         const int stop = group_end(word_);
         float space = 0;
         const float width = group_width(word_, stop, space);
-        const bool has_room = !rules_.wraps || fits(line, stop, line.used + line.space + width, space);
+        const float used = line.used + line.space + width;
+        const bool has_room = !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space)
+                                                                        : used <= line.room + line_tolerance);
         const bool may_divide = rules_.breaks_anywhere || (rules_.splits_words && line.items == 0);
         if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
