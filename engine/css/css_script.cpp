@@ -249,7 +249,7 @@ private:
         const tool::wchars first = in_.text();
         primary();
         const bool is_name = place_ >= 0 && program_->code[place_].code == opcode::get_name;
-        if (is_condition_ && is_name && token() == ')') {
+        if (is_condition_ && is_name && token() == ')' && first.begin() == opened_at_) {
             // "(hover)": whether there is any.
             const media_feature asked = media_feature::named(first);
             if (asked.name.empty() || asked.limit != media_feature::bound::none) return;
@@ -335,6 +335,7 @@ private:
         switch (token()) {
             case '(':
                 in_.next();
+                opened_at_ = in_.text().begin();
                 statements();
                 close_parentheses();
                 return;
@@ -485,8 +486,9 @@ private:
     tool::handle<tool::eval::program> program_;
     tool::array<names> locals_;  // of the functions around the place that is read
     bool is_condition_ = false;
-    bool knows_all_ = true;  // the media features so far
-    int place_ = -1;         // the last instruction, when it loads something that can be stored into
+    const char16_t* opened_at_ = nullptr;  // behind the last parenthesis
+    bool knows_all_ = true;                // the media features so far
+    int place_ = -1;                       // the last instruction, when it loads something that can be stored into
     int depth_ = 0;
 };
 
