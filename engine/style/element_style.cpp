@@ -96,7 +96,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     if (page.is_service_document()) return computed_style_;
 
-    bool has_loose_text = false;
+    bool has_loose_text = false, has_made_parts = false;
     if (previous_style_ != style::empty() && previous_style_ != computed_style_) {
         bool flow_changed = computed_style_->flow.or_default() != previous_style_->flow.or_default() ||
                             !(computed_style_->flow_object == previous_style_->flow_object);
@@ -115,8 +115,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             // The blocks that layout has made around loose text are written in this style, too.
             for (const tool::handle<element>& item : layout_->items) {
                 if (item->parent()) continue;
-                // Those that were given a style are made anew.
-                if (item->has_flag(style_fixed)) v.request_full_relayout(*this);
+                has_made_parts |= item->has_flag(style_fixed);
                 item->reset_style(&v);
                 has_loose_text = true;
             }
@@ -139,6 +138,12 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     // for.
     for (int i = 0; has_loose_text && i < layout_->items.size(); ++i) {
         if (tool::handle<element> item = layout_->items[i]; !item->parent()) item->used_style(v);
+    }
+    // Blocks that were given a style, as the missing rows of a table, are made anew with all that were made around them.
+    if (has_made_parts) {
+        element* container = this;
+        while (!container->parent() && container->layout_parent()) container = container->layout_parent();
+        v.request_full_relayout(*container);
     }
     return computed_style_;
 }
