@@ -455,6 +455,7 @@ gool::point lay_out_one(view& v, element& container, element& e) {
         room = get_room_between_lines(container, e, room);
     take_inline_room(v, container, e, room);
     gool::size size = {room.width(), room.height()};
+    get_min_content_width(v, e);  // measuring it forgets the insets
     compute_horizontal_insets(v, e, size);
     compute_vertical_insets(v, e, size);
     int taken = 0;  // beside it

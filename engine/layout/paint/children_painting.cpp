@@ -14,23 +14,24 @@ namespace html {
 
 namespace {
 
-void paint_child(view& v, element& child, gool::graphics& g, gool::point at, const gool::rect& visible) {
+void paint_child(view& v, const element& container, element& child, gool::graphics& g, gool::point at,
+                 const gool::rect& visible) {
     const gool::rect box =
         get_placed_paint_box(v, child).translated(at - gool::point{child.layout().x, child.layout().y});
-    if (box.overlaps(visible)) child.draw(v, g, at);
+    if (box.overlaps(visible)) draw_apart(v, container, child, g, at);
 }
 
-void paint_positioned(view& v, const std::vector<layout::stacked_element>& stack, gool::graphics& g, gool::point at,
-                      const gool::rect& visible, bool below) {
+void paint_positioned(view& v, const element& container, const std::vector<layout::stacked_element>& stack,
+                      gool::graphics& g, gool::point at, const gool::rect& visible, bool below) {
     for (const layout::stacked_element& e : stack) {
         if ((e.z_index < 0) != below || e.box->is_shown_as_popup()) continue;
-        if (e.box->has_box() && e.box->is_connected()) paint_child(v, *e.box, g, at + e.at, visible);
+        if (e.box->has_box() && e.box->is_connected()) paint_child(v, container, *e.box, g, at + e.at, visible);
     }
 }
 
-void paint_floats(view& v, const std::vector<layout::shown_float>& floats, gool::graphics& g, gool::point at,
-                  const gool::rect& visible) {
-    for (const layout::shown_float& f : floats) paint_child(v, *f.box, g, at + f.at, visible);
+void paint_floats(view& v, const element& container, const std::vector<layout::shown_float>& floats, gool::graphics& g,
+                  gool::point at, const gool::rect& visible) {
+    for (const layout::shown_float& f : floats) paint_child(v, container, *f.box, g, at + f.at, visible);
 }
 
 bool is_in_flow(view& v, element& item) {
@@ -57,18 +58,18 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
 
     pending_outlines outlines;
     const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
-    paint_positioned(v, stack, g, at, visible, true);
+    paint_positioned(v, container, stack, g, at, visible, true);
     const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
     // Floats lie above backgrounds and below text.
     const bool in_steps = !has_backgrounds && container.flow().code() == flow_code::block &&
                           (!floats.empty() || has_overlapping_blocks(v, container));
     if (in_steps) for_each_shown_item(v, container, g, at, paint_backgrounds_ahead);
-    paint_floats(v, floats, g, at, visible);
+    paint_floats(v, container, floats, g, at, visible);
     set_backgrounds_painted(has_backgrounds || in_steps);
     paint_flow(at);
     set_backgrounds_painted(false);
     outlines.paint(v, g);
-    paint_positioned(v, stack, g, at, visible, false);
+    paint_positioned(v, container, stack, g, at, visible, false);
     outlines.paint(v, g);
 }
 

@@ -185,6 +185,18 @@ bool is_plain_block(view& v, element& e) {
 
 }  // namespace
 
+void draw_apart(view& v, const element& container, element& box, gool::graphics& g, gool::point at) {
+    bool is_hidden = is_in_hidden;
+    for (const element* e = box.layout_parent(); e && e != &container; e = e->layout_parent()) {
+        const auto visibility = e->used_style().visibility;
+        if (!visibility.is_set()) continue;
+        is_hidden = visibility == visibility::hidden;
+        break;
+    }
+    tool::auto_state hiding(is_in_hidden, is_hidden);
+    box.draw(v, g, at);
+}
+
 void set_backgrounds_painted(bool on) { backgrounds_painted = on; }
 bool take_backgrounds_painted() { return std::exchange(backgrounds_painted, false); }
 

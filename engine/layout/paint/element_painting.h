@@ -12,6 +12,9 @@ namespace html {
 void paint_contained(view&, element& container, gool::graphics&, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow);
 
+// Draws what a container paints apart from the flow in which it stands, and which may be hidden there.
+void draw_apart(view&, const element& container, element& box, gool::graphics&, gool::point at);
+
 using item_painting = void(view&, element& item, gool::graphics&, gool::point at);
 // The items in the flow of a container whose paint boxes can be seen.
 void for_each_shown_item(view&, element& container, gool::graphics&, gool::point origin, item_painting*);
