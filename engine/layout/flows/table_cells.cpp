@@ -64,9 +64,7 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         table_row& own = grid->rows[size_t(l.item_index)];
         own.baseline = 0;
         const size_v& height = row.used_style().height;
-        own.has_height = height.is_definite_length();
-        own.share = share_of(height);
-        if (own.has_height) least = to_pixels(v, row, height, axis::vertical, 0);
+        if (height.is_definite_length()) least = to_pixels(v, row, height, axis::vertical, 0);
         int baseline = 0;
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box()) continue;
@@ -76,8 +74,6 @@ int table_row_flow::layout_width(view& v, element& row, int width) const {
         for (const table_cell_ref& c : grid->cells_of(own)) {
             if (!c.cell->has_box() || c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
             const table_need need = get_cell_height(v, *c.cell);
-            own.has_height = own.has_height || c.cell->used_style().height.is_definite_length();
-            own.share = std::max(own.share, share_of(c.cell->used_style().height));
             const int drop = get_cell_baseline(v, *c.cell, baseline) ? own.baseline - baseline : 0;
             least = std::max(least, need.least + drop), most = std::max(most, need.most);
         }

@@ -201,6 +201,13 @@ tool::handle<table_grid> build_table_grid(view& v, element& group) {
         row.element->ensure_layout(v);
         row.first_cell = row.end_cell = int(grid->cells.size());
         if (!row.element->is_table_row()) continue;
+        auto consider = [&](const size_v& height) {
+            row.has_height |= height.is_definite_length();
+            row.share = std::max(row.share, share_of(height));
+            row.weight = std::max(row.weight, height.flex_weight());
+        };
+        const size_v& own_height = row.element->used_style(v).height;
+        row.has_height = own_height.is_definite_length(), row.share = share_of(own_height);
         hanging.start_row(r);
         fresh.clear();
         int column = 0;
@@ -212,7 +219,7 @@ tool::handle<table_grid> build_table_grid(view& v, element& group) {
             if (end_row > r)
                 fresh.push_back({column, column + columns - 1, end_row});
             else
-                row.weight = std::max(row.weight, cell.used_style().height.flex_weight());
+                consider(cell.used_style(v).height);
             grid->has_column_spans = grid->has_column_spans || columns > 1;
             grid->column_count = std::max(grid->column_count, column + 1);
             column += columns;
