@@ -10,32 +10,19 @@
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
-#include "layout/paint/masks.h"
 #include "layout/text/inline_room.h"
-#include "style/effects/filter_list.h"
-#include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
-
-#include <climits>
 
 namespace html {
 
 namespace {
 
-template <class List>
-bool has_items(const List& list) {
-    return list && !list->items.is_empty();
-}
-
 // Parts of tables stand in their grid.
 bool is_raised(const style& s) {
     return layout::is_one_picture(s) && s.display <= display::inline_table && !s.is_positioned();
 }
-
-// "z-index" is for what is positioned.
-int z_index_of(const style& s) { return s.is_positioned() ? s.z_index.or_default() : 0; }
 
 }  // namespace
 
@@ -66,45 +53,6 @@ gool::point out_of_flow_list::entry::get_place(view& v, const element& container
     return box->used_style().position == position::fixed && container.is_document()
                ? offset + container.layout().content_offset
                : offset + layout::get_sticky_offset(v, *box);
-}
-
-namespace {
-
-// What rules generate stands around its owner's children.
-int place_in_owner(const element& e) { return e.parent() ? e.index() : e.tag == tag::pseudo_after ? INT_MAX : -1; }
-
-bool stands_before(const element& a, const element& b) {
-    auto depth_of = [](const element* e) {
-        int depth = 0;
-        for (; e; e = e->style_parent()) ++depth;
-        return depth;
-    };
-    const element *first = &a, *second = &b;
-    const int difference = depth_of(first) - depth_of(second);
-    for (int i = 0; i < difference; ++i) first = first->style_parent();
-    for (int i = 0; i < -difference; ++i) second = second->style_parent();
-    if (first == second) return difference < 0;  // an ancestor comes first
-    while (first->style_parent() != second->style_parent())
-        first = first->style_parent(), second = second->style_parent();
-    return place_in_owner(*first) < place_in_owner(*second);
-}
-
-}  // namespace
-
-const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(view& v, element& container) {
-    if (!is_laid_out_) lay_out(v, container);
-    if (!are_places_known_) lay_out_those(v, container, [&](element& e) { return !e.is_out_of_flow(v); });
-    are_places_known_ = true;
-    if (!is_sorted_) {
-        // A style that is resolved may take entries away.
-        for (int i = 0; i < entries_.size(); ++i) tool::handle<element>(entries_[i].box)->used_style(v);
-        std::sort(entries_.begin(), entries_.end(), [&](const entry& a, const entry& b) {
-            const int first = z_index_of(a.box->used_style()), second = z_index_of(b.box->used_style());
-            return first != second ? first < second : stands_before(*a.box, *b.box);
-        });
-        is_sorted_ = true;
-    }
-    return entries_;
 }
 
 // The container for positioned elements: the nearest that is positioned itself, or that paints its content as a whole.
@@ -174,13 +122,6 @@ void meet_positioned(view& v, element& e, gool::point static_position) {
     e.set_layout_position(static_position.x, static_position.y);
 }
 
-bool is_one_picture(const style& s) {
-    if (s.opacity.or_opaque() < 255 || has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter))
-        return true;
-    return s.rare.is_set() && (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
-                               s.rare->isolation == isolation::isolate || has_mask(s));
-}
-
 void note_raised(view& v, element& e) {
     if (is_raised(e.used_style()) && e.layout_parent()) e.positioned_container(v);
 }
@@ -211,43 +152,6 @@ gool::point get_relative_offset(view& v, const element& e) {
     const bool from_right = around && around->used_style().direction == direction::rtl;
     const int x = from_right ? -offset(s.right, s.left, axis::horizontal) : offset(s.left, s.right, axis::horizontal);
     return {x, offset(s.top, s.bottom, axis::vertical)};
-}
-
-namespace {
-
-bool keeps_stack(const element& e) {
-    const style& s = e.used_style();
-    return !s.is_positioned() || s.position == position::fixed || s.z_index.is_set() || s.opacity.or_opaque() < 255 ||
-           has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) || s.clips_overflow() ||
-           e.is_document() || e.stored_state().has(element_state::popup) || !e.layout_parent();
-}
-
-enum class wanted { all, without_z_index, with_z_index };
-
-void add_to_stack(view& v, element& container, gool::point at, wanted which, std::vector<stacked_element>& out) {
-    out_of_flow_list* list = container.layout().out_of_flow.get();
-    if (!list) return;
-    const tool::array<out_of_flow_list::entry> entries = list->in_painting_order(v, container);
-    for (const out_of_flow_list::entry& entry : entries) {
-        element& box = *entry.box;
-        const int z = z_index_of(box.used_style(v));
-        const gool::point place = at + entry.get_place(v, container);
-        if (which == wanted::all || (which == wanted::with_z_index) == (z != 0)) {
-            auto above = std::upper_bound(out.begin(), out.end(), z,
-                                          [](int z, const stacked_element& e) { return z < e.z_index; });
-            out.insert(above, {entry.box, place, z});
-        }
-        if (which != wanted::without_z_index && box.has_box() && !keeps_stack(box))
-            add_to_stack(v, box, place - box.layout().content_offset, wanted::with_z_index, out);
-    }
-}
-
-}  // namespace
-
-std::vector<stacked_element> get_stack(view& v, element& container) {
-    std::vector<stacked_element> all;
-    add_to_stack(v, container, {}, keeps_stack(container) ? wanted::all : wanted::without_z_index, all);
-    return all;
 }
 
 namespace {
@@ -511,6 +415,11 @@ void out_of_flow_list::lay_out(view& v, element& container) {
     lay_out_those(v, container, [&](element& e) { return e.is_out_of_flow(v); });
     is_laid_out_ = true;
     are_places_known_ = false;
+}
+
+void out_of_flow_list::place_those_in_flow(view& v, element& container) {
+    lay_out_those(v, container, [&](element& e) { return !e.is_out_of_flow(v); });
+    are_places_known_ = true;
 }
 
 template <class Test>

@@ -33,6 +33,7 @@ public:
 private:
     template <class Test>
     void lay_out_those(view&, element& container, Test&&);
+    void place_those_in_flow(view&, element& container);
     bool lay_out_waiting(view&, element& container);  // answers whether there were any
     void set_offset(int index, const element& box, gool::point);
 
