@@ -1,5 +1,7 @@
 // Menus open and close with the mouse and the keys, and tell what was chosen.
 #include "controls/menus/menu_items.h"
+#include "style/computed_style.h"
+#include "style/style_codes.h"
 #include "tests/controls/list_page.h"
 #include "view/popups/popups.h"
 
@@ -134,6 +136,7 @@ TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
         "</button>");
     page.click(u"#more");
     EXPECT_EQ(page.open(), "m ");
+    EXPECT_EQ(page.find(u"#one")->used_style().list_style_type, html::list_style_type::none) << "no bullets in menus";
     page.click(u"#more");
     EXPECT_EQ(page.open(), "") << "the click that closes it";
     page.fire(u"#more", closing_timer);
