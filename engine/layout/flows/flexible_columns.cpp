@@ -1,13 +1,10 @@
 // "display: flex" in columns that wrap: boxes one under the other, and the next column where the height ends.
 #include "layout/box_fitting.h"
-#include "layout/flows/arranged_flow.h"
+#include "layout/flows/column_wrap_flow.h"
 #include "layout/flows/flex_line.h"
 #include "layout/flows/row_height.h"
 #include "layout/flows/wrap_lines.h"
 #include "layout/margin_collapsing.h"
-#include "view/view.h"
-
-#include <climits>
 
 namespace html {
 
@@ -15,27 +12,9 @@ using namespace layout;
 
 namespace {
 
-class flexible_columns final : public arranged_flow {
-public:
-    int code() const override { return flow_code::vertical_wrap; }
-    std::string_view class_name() const override { return "html.block_vertical_wrap"; }
-
-    int layout_width(view&, element&, int width) const override;
-    int layout_height(view&, element&, int height) const override;
-
-    int get_row_count(const element& e) const override { return wrap_lines::of(e).longest(); }
-    int get_column_count(const element& e) const override { return int(wrap_lines::of(e).lines.size()); }
-    tool::array<element*> get_row_items(const element& e, int row) const override { return items_across_lines(e, row); }
-    tool::array<element*> get_column_items(const element& e, int column) const override {
-        return items_in_line(e, column);
-    }
-    bool get_column_extent(const element& e, int column, int& left, int& right) const override {
-        return find_extent(items_in_line(e, column), axis::horizontal, left, right);
-    }
-    bool get_row_extent(const element& e, int row, int& top, int& bottom) const override {
-        return find_extent(items_across_lines(e, row), axis::vertical, top, bottom);
-    }
-    element* get_cell(const element& e, int row, int column) const override { return item_in_line(e, column, row); }
+class flexible_columns final : public column_wrap_flow {
+    int expected_height(view&, element&) const override;
+    int place_in_columns(view&, element&, gool::size room) const override;
 };
 
 class column_pass {
@@ -145,15 +124,7 @@ private:
     extent across_, down_;
 };
 
-int build(view& v, element& e, int client_height) {
-    const gool::insets inner = e.layout().inner_insets();
-    wrap_lines::of(e).laid_out_height = client_height;
-    const int width = get_client_box(v, e).width() - inner.horizontal();
-    return column_pass(v, e, {width, std::max(0, client_height - inner.vertical())}).run();
-}
-
-// As far as the style tells; 0 where the content decides.
-int expected_height(view& v, element& e) {
+int flexible_columns::expected_height(view& v, element& e) const {
     const style& s = e.used_style();
     const int height = s.height.is_definite_length() ? to_pixels(v, e, s.height, axis::vertical, 0) : 0;
     if (!s.max_height.is_definite_length()) return height;
@@ -161,21 +132,8 @@ int expected_height(view& v, element& e) {
     return height ? std::min(height, most) : most;
 }
 
-int flexible_columns::layout_width(view& v, element& e, int) const {
-    layout_record& l = e.layout();
-    compute_intrinsic_widths(v, e);
-    compute_horizontal_insets(v, e, get_container_size(v, e));
-    compute_vertical_insets(v, e, {l.width, 0});
-    return l.min_content_height = l.max_content_height =
-               l.inner_insets().vertical() + build(v, e, expected_height(v, e));
-}
-
-int flexible_columns::layout_height(view& v, element& e, int height) const {
-    layout_record& l = e.layout();
-    l.height = height;
-    l.laid_out_height = get_client_box(v, e).height();
-    if (l.laid_out_height != wrap_lines::of(e).laid_out_height) build(v, e, l.laid_out_height);
-    return l.width;
+int flexible_columns::place_in_columns(view& v, element& e, gool::size room) const {
+    return column_pass(v, e, room).run();
 }
 
 }  // namespace

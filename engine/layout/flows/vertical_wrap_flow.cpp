@@ -1,11 +1,10 @@
 // Boxes one under the other, in columns that end with the height.
 #include "layout/box_fitting.h"
-#include "layout/flows/arranged_flow.h"
+#include "layout/flows/column_wrap_flow.h"
 #include "layout/flows/line_springs.h"
 #include "layout/flows/row_height.h"
 #include "layout/flows/wrap_lines.h"
 #include "layout/margin_collapsing.h"
-#include "view/view.h"
 
 namespace html {
 
@@ -15,28 +14,10 @@ using gool::or_zero;
 
 namespace {
 
-class vertical_wrap_flow final : public arranged_flow {
-public:
-    int code() const override { return flow_code::vertical_wrap; }
-    std::string_view class_name() const override { return "html.block_vertical_wrap"; }
-
-    int layout_width(view&, element&, int width) const override;
-    int layout_height(view&, element&, int height) const override;
+class vertical_wrap_flow final : public column_wrap_flow {
     bool get_natural_size(view&, element&, bool horizontal, int& size) const override;
-
-    int get_row_count(const element& e) const override { return wrap_lines::of(e).longest(); }
-    int get_column_count(const element& e) const override { return int(wrap_lines::of(e).lines.size()); }
-    tool::array<element*> get_row_items(const element& e, int row) const override { return items_across_lines(e, row); }
-    tool::array<element*> get_column_items(const element& e, int column) const override {
-        return items_in_line(e, column);
-    }
-    bool get_column_extent(const element& e, int column, int& left, int& right) const override {
-        return find_extent(items_in_line(e, column), axis::horizontal, left, right);
-    }
-    bool get_row_extent(const element& e, int row, int& top, int& bottom) const override {
-        return find_extent(items_across_lines(e, row), axis::vertical, top, bottom);
-    }
-    element* get_cell(const element& e, int row, int column) const override { return item_in_line(e, column, row); }
+    int expected_height(view&, element&) const override;
+    int place_in_columns(view&, element&, gool::size room) const override;
 };
 
 class column_breaker {
@@ -167,38 +148,14 @@ bool vertical_wrap_flow::get_natural_size(view& v, element& wrap, bool horizonta
     return !horizontal;
 }
 
-int build_columns(view& v, element& wrap, int client_height) {
-    const layout_record& l = wrap.layout();
-    const gool::insets inner = l.inner_insets();
-    wrap_lines::of(wrap).laid_out_height = client_height;
-    return column_breaker(
-               v, wrap,
-               {get_client_box(v, wrap).width() - inner.horizontal(), std::max(0, client_height - inner.vertical())})
-        .run();
-}
-
-// The height that the wrap will have, as far as its style tells.
-int expected_height(view& v, element& wrap) {
+int vertical_wrap_flow::expected_height(view& v, element& wrap) const {
     const size_v& height = wrap.used_style().height;
     if (height.is_definite_length()) return to_pixels(v, wrap, height, axis::vertical, 0);
     return or_zero(get_behavior_size(v, wrap, axis::vertical));
 }
 
-int vertical_wrap_flow::layout_width(view& v, element& wrap, int) const {
-    layout_record& l = wrap.layout();
-    compute_intrinsic_widths(v, wrap);
-    compute_horizontal_insets(v, wrap, get_container_size(v, wrap));
-    compute_vertical_insets(v, wrap, {l.width, 0});
-    const int height = build_columns(v, wrap, expected_height(v, wrap));
-    return l.min_content_height = l.max_content_height = l.inner_insets().vertical() + height;
-}
-
-int vertical_wrap_flow::layout_height(view& v, element& wrap, int height) const {
-    layout_record& l = wrap.layout();
-    l.height = height;
-    l.laid_out_height = get_client_box(v, wrap).height();
-    if (l.laid_out_height != wrap_lines::of(wrap).laid_out_height) build_columns(v, wrap, l.laid_out_height);
-    return l.width;
+int vertical_wrap_flow::place_in_columns(view& v, element& wrap, gool::size room) const {
+    return column_breaker(v, wrap, room).run();
 }
 
 }  // namespace

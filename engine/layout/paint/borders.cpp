@@ -96,21 +96,11 @@ void paint_rounded(gool::graphics& g, const style& s, const gool::rect& box, con
         is_uniform &= border_color(s, side) == border_color(s, 0) && s.draws_border(side) == s.draws_border(0);
     if (is_uniform) return g.fill_path(border_color(s, 0).to_color().to_argb(), *ring);
 
-    const gool::pointf corners[] = {
-        {outer.left, outer.top}, {outer.right, outer.top}, {outer.right, outer.bottom}, {outer.left, outer.bottom}};
-    const gool::pointf centers[] = {{inner.left + inside.top_left.x, inner.top + inside.top_left.y},
-                                    {inner.right - inside.top_right.x, inner.top + inside.top_right.y},
-                                    {inner.right - inside.bottom_right.x, inner.bottom - inside.bottom_right.y},
-                                    {inner.left + inside.bottom_left.x, inner.bottom - inside.bottom_left.y}};
-    // From the top clockwise, as the corners are listed.
-    constexpr int sides[] = {1, 2, 3, 0};
-    for (int i = 0; i < 4; ++i) {
-        const gool::color color = border_color(s, sides[i]).to_color();
-        if (!s.draws_border(sides[i]) || !color.alpha()) continue;
-        const int next = (i + 1) % 4;
+    for (int side : {1, 2, 3, 0}) {
+        const gool::color color = border_color(s, side).to_color();
+        if (!s.draws_border(side) || !color.alpha()) continue;
         tool::handle<gool::path> wedge = g.create_path();
-        const gool::pointf points[] = {corners[i], corners[next], centers[next], centers[i]};
-        wedge->add_polygon(points);
+        add_border_side(*wedge, side, outer, inner, inside);
         gool::state_guard state(g);
         g.clip_path(*wedge);
         g.fill_path(color.to_argb(), *ring);

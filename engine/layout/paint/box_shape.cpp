@@ -71,4 +71,18 @@ tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_
     return ring;
 }
 
+void add_border_side(gool::path& path, int side, const gool::rectf& outer, const gool::rectf& inner,
+                     const gool::corner_radii& r) {
+    // Clockwise from the upper left, where the top begins and the left side ends.
+    const gool::pointf corners[] = {
+        {outer.left, outer.top}, {outer.right, outer.top}, {outer.right, outer.bottom}, {outer.left, outer.bottom}};
+    const gool::pointf centers[] = {{inner.left + r.top_left.x, inner.top + r.top_left.y},
+                                    {inner.right - r.top_right.x, inner.top + r.top_right.y},
+                                    {inner.right - r.bottom_right.x, inner.bottom - r.bottom_right.y},
+                                    {inner.left + r.bottom_left.x, inner.bottom - r.bottom_left.y}};
+    const int start = (side + 3) % 4, end = side;
+    const gool::pointf points[] = {corners[start], corners[end], centers[end], centers[start]};
+    path.add_polygon(points);
+}
+
 }  // namespace html

@@ -28,5 +28,8 @@ tool::handle<gool::path> rounded_path(const gool::rectf&, const gool::corner_rad
 // The ring between two rounded rectangles.
 tool::handle<gool::path> ring_path(const gool::rectf& outer, const gool::corner_radii& outer_radii,
                                    const gool::rectf& inner, const gool::corner_radii& inner_radii);
+// A side's part of a rounded border: up to the lines between the corners and the centres of the inner arcs.
+void add_border_side(gool::path&, int side, const gool::rectf& outer, const gool::rectf& inner,
+                     const gool::corner_radii& inner_radii);
 
 }  // namespace html

@@ -100,24 +100,11 @@ private:
                                        inner.is_empty() ? gool::rectf() : inner.to_rectf(), inner_radii(radii_, to)));
     }
 
-    // Each side's part of the border, up to the lines between the corners and the centres of the inner arcs.
     tool::handle<gool::path> wedges(const std::array<bool, 4>& sides) const {
         const gool::rectf outer = box_.to_rectf(), inner = box_.deflated(widths_).to_rectf();
-        const gool::corner_radii inside = inner_radii(radii_, widths_);
-        const gool::pointf corners[] = {
-            {outer.left, outer.top}, {outer.right, outer.top}, {outer.right, outer.bottom}, {outer.left, outer.bottom}};
-        const gool::pointf centers[] = {{inner.left + inside.top_left.x, inner.top + inside.top_left.y},
-                                        {inner.right - inside.top_right.x, inner.top + inside.top_right.y},
-                                        {inner.right - inside.bottom_right.x, inner.bottom - inside.bottom_right.y},
-                                        {inner.left + inside.bottom_left.x, inner.bottom - inside.bottom_left.y}};
-        // From the top clockwise, as the corners are listed.
-        constexpr int clockwise[] = {1, 2, 3, 0};
         tool::handle<gool::path> all = graphics_.create_path();
-        for (int i = 0; i < 4; ++i) {
-            if (!sides[size_t(clockwise[i])]) continue;
-            const int next = (i + 1) % 4;
-            const gool::pointf points[] = {corners[i], corners[next], centers[next], centers[i]};
-            all->add_polygon(points);
+        for (int side : {1, 2, 3, 0}) {
+            if (sides[size_t(side)]) add_border_side(*all, side, outer, inner, inner_radii(radii_, widths_));
         }
         return all;
     }
