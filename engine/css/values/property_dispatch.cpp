@@ -15,6 +15,8 @@ const property_rule& rule_of(int property) {
         add_box_rules(all);
         add_layer_rules(all);
         add_layout_rules(all);
+        add_alignment_rules(all);
+        add_flow_rules(all);
         add_effect_rules(all);
         add_interaction_rules(all);
         add_rare_rules(all);

@@ -42,6 +42,8 @@ void add_text_rules(property_rules&);
 void add_box_rules(property_rules&);
 void add_layer_rules(property_rules&);
 void add_layout_rules(property_rules&);
+void add_alignment_rules(property_rules&);
+void add_flow_rules(property_rules&);
 void add_effect_rules(property_rules&);
 void add_interaction_rules(property_rules&);
 void add_rare_rules(property_rules&);
@@ -105,6 +107,17 @@ constexpr property_rule flags_rule() {
                 return any;
             },
             [](const style& s) { return At::get(s).to_value(); }, reset_field<At>};
+}
+
+// Two axes; one value is for both.
+template <auto First, auto Second>
+bool apply_keyword_pair(style& s, const declared_value& v) {
+    if (v.items.size() > 2) return false;
+    auto item = [&](size_t i) {
+        return v.list_kind == tool::value::slash_list ? v.items[i].get_element(0) : v.items[i];
+    };
+    bool first = (s.*First).set_from_value(item(0));
+    return (s.*Second).set_from_value(item(v.items.size() - 1)) || first;
 }
 
 template <class At>
