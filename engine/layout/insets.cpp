@@ -1,9 +1,12 @@
 // Margins, borders and paddings in pixels.
+#include "dom/document.h"
 #include "layout/flows/css_grid.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "style/length_resolution.h"
+#include "style/plain_insets.h"
+#include "view/view.h"
 
 namespace html::layout {
 
@@ -53,10 +56,58 @@ int upper_bound(view& v, const element& e, const size_v& length, axis a, int bas
     return max.is_defined() ? to_pixels(v, e, max, a, base) : gool::unset_int;
 }
 
-// Where borders are shared, each box has its part of them.
-int border_of(view& v, const element& e, int side, axis a, int base) {
-    if (const gool::insets* shared = find_shared_borders(e)) return (*shared)[side];
-    return e.used_style().border_style[side].or_default() ? border_pixels(v, e, side, a, base) : 0;
+// Whether no container, view or content is asked for it.
+bool is_plain(const size_v& length) {
+    if (length.has_bounds()) return false;
+    switch (length.unit()) {
+        case length_unit::keyword:
+            return length.is_auto() || length.is(length_keyword::thin) || length.is(length_keyword::medium) ||
+                   length.is(length_keyword::thick);
+        case length_unit::undefined:
+        case length_unit::flex:
+        case length_unit::em:
+        case length_unit::ex:
+        case length_unit::rem:
+        case length_unit::number:
+        case length_unit::ppx: return true;
+        default: return length.is_definite_length() && !length.depends_on_context();
+    }
+}
+
+int root_font_size(const element& e) {
+    const element* root = e.get_document();
+    return root ? root->used_style().font_size.value() : 0;
+}
+
+std::unique_ptr<plain_insets> resolve_plain_insets(view& v, const element& e) {
+    const style& s = e.used_style();
+    auto known = std::make_unique<plain_insets>();
+    known->pixels_per_inch = v.pixels_per_inch();
+    known->scales_values = v.scales_values();
+    bool counts_in_root = false;
+    for (int side = 0; side < 4; ++side) {
+        const axis a = side % 2 ? axis::vertical : axis::horizontal;
+        for (const size_v* length : {&s.margin[side], &s.padding[side], &s.border_width[side]}) {
+            if (!is_plain(*length)) return known;
+            counts_in_root |= length->unit() == length_unit::rem;
+        }
+        known->margin[side] = to_pixels(v, e, s.margin[side], a, 0);
+        known->padding[side] = std::max(0, to_pixels(v, e, s.padding[side], a, 0));
+        known->border[side] = s.border_style[side].or_default() ? border_pixels(v, e, side, a, 0) : 0;
+    }
+    known->root_font_size = counts_in_root ? root_font_size(e) : 0;
+    known->is_complete = true;
+    return known;
+}
+
+// Null where a length depends on more than the style.
+const plain_insets* find_plain_insets(view& v, const element& e) {
+    std::unique_ptr<plain_insets>& known = e.used_style().insets;
+    const bool is_current = known && known->pixels_per_inch == v.pixels_per_inch() &&
+                            known->scales_values == v.scales_values() &&
+                            (!known->root_font_size || known->root_font_size == root_font_size(e));
+    if (!is_current) known = resolve_plain_insets(v, e);
+    return known->is_complete ? known.get() : nullptr;
 }
 
 bool has_no_padding(const style& s) {
@@ -70,9 +121,26 @@ bool has_no_insets(const element& e) {
     return table && table->is_table();
 }
 
-// Content never reaches out of its box by a padding below nothing.
-int padding_pixels(view& v, const element& e, int side, axis a, int base) {
-    return std::max(0, inset_to_pixels(v, e, e.used_style().padding[side], a, base));
+struct side_insets {
+    int margin, border, padding;
+};
+
+// Where borders are shared, each box has its part of them. Content never reaches out of its box by a padding below
+// nothing.
+side_insets insets_at(view& v, const element& e, int side, axis a, int base) {
+    const style& s = e.used_style();
+    side_insets found;
+    if (const plain_insets* plain = find_plain_insets(v, e)) {
+        found = {plain->margin[side], plain->border[side], plain->padding[side]};
+    } else {
+        found = {inset_to_pixels(v, e, s.margin[side], a, base),
+                 s.border_style[side].or_default() ? border_pixels(v, e, side, a, base) : 0,
+                 std::max(0, inset_to_pixels(v, e, s.padding[side], a, base))};
+    }
+    if (s.border_collapse != border_collapse::collapse) return found;
+    if (const gool::insets* shared = find_shared_borders(e)) found.border = (*shared)[side];
+    if (has_no_padding(s)) found.padding = 0;
+    return found;
 }
 
 // Between the edge of a table and its cells is as much room as between two of them.
@@ -96,6 +164,11 @@ int get_border_width(view& v, const element& e, int side) {
     return has_border ? border_pixels(v, e, side, side % 2 ? axis::vertical : axis::horizontal, 0) : 0;
 }
 
+int get_margin(view& v, const element& e, int side) {
+    if (const plain_insets* plain = find_plain_insets(v, e)) return plain->margin[side];
+    return inset_to_pixels(v, e, e.used_style().margin[side], side % 2 ? axis::vertical : axis::horizontal, 0);
+}
+
 void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits) {
     const style& s = e.used_style(v);
     layout_record& l = e.layout();
@@ -108,10 +181,9 @@ void compute_insets(view& v, element& e, axis a, int base, inset_limits* limits)
         return;
     }
     for (int side : {first, last}) {
-        const int border = border_of(v, e, side, a, base),
-                  padding = has_no_padding(s) ? 0 : padding_pixels(v, e, side, a, base);
+        const auto [margin, border, padding] = insets_at(v, e, side, a, base);
         bool border_inside = s.sizing_includes_border(side), padding_inside = s.sizing_includes_padding(side);
-        l.margins[side] = inset_to_pixels(v, e, s.margin[side], a, base);
+        l.margins[side] = margin;
         l.border_widths[side] = border_inside ? 0 : border;
         l.inner_border_widths[side] = border_inside ? border : 0;
         l.padding[side] = padding_inside ? 0 : padding;
@@ -133,9 +205,10 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     if (has_no_padding(s) && e.is_table() && !table_columns::of(e)) e.flow().compute_intrinsic_widths(v, e);
     int sum = 0;
     for (int side : {start_side(a), end_side(a)}) {
-        if (!s.sizing_includes_border(side)) sum += border_of(v, e, side, a, 0);
-        if (!s.sizing_includes_padding(side) && !has_no_padding(s)) sum += padding_pixels(v, e, side, a, 0);
-        if (with_margins) sum += inset_to_pixels(v, e, s.margin[side], a, 0);
+        const side_insets insets = insets_at(v, e, side, a, 0);
+        if (!s.sizing_includes_border(side)) sum += insets.border;
+        if (!s.sizing_includes_padding(side)) sum += insets.padding;
+        if (with_margins) sum += insets.margin;
     }
     return sum;
 }

@@ -58,11 +58,11 @@ bool is_empty_through(view& v, element& e, int levels) {
     // Deep in a page of boxes in boxes, each of them would look through all of those in it.
     if (!levels) return false;
     const style& s = e.used_style(v);
-    e.ensure_layout(v);
-    return s.display == display::block && is_open(e, top) && is_open(e, bottom) &&
-           s.clear.or_default() == clear::none && (!s.min_height.is_defined() || s.min_height.is_zero()) &&
-           (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.is_text_block() &&
-           !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
+    if (s.display != display::block || e.ensure_layout(v) == flow_code::text) return false;
+    return is_open(e, top) && is_open(e, bottom) && s.clear.or_default() == clear::none &&
+           (!s.min_height.is_defined() || s.min_height.is_zero()) &&
+           (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.behaviors() &&
+           e.tag != tag::br && !is_formatting_root(v, e) &&
            std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
                return !is_beside_margins(v, *item) || is_empty_through(v, *item, levels - 1);
            });
@@ -71,9 +71,8 @@ bool is_empty_through(view& v, element& e, int levels) {
 namespace {
 
 joined_margins margin_of(view& v, element& e, int side) {
-    const size_v& margin = e.used_style(v).margin[side];
-    const int px = inset_to_pixels(v, e, margin, axis::vertical, 0);
-    return {std::max(px, 0), std::min(px, 0), margin.flex_weight()};
+    const int weight = e.used_style(v).margin[side].flex_weight(), px = get_margin(v, e, side);
+    return {std::max(px, 0), std::min(px, 0), weight};
 }
 
 bool belongs_to_container(const element& container, const element& child, int side, const joined_margins& margin) {
@@ -116,7 +115,7 @@ gap add_vertical_margins(view& v, element& container, element* before, element* 
     auto margin_of = [&](element* e, int side) {
         if (!e) return gap();
         const size_v& margin = e->used_style(v).margin[side];
-        return gap{inset_to_pixels(v, *e, margin, axis::vertical, 0), margin.is_auto() ? 10 : margin.flex_weight()};
+        return gap{get_margin(v, *e, side), margin.is_auto() ? 10 : margin.flex_weight()};
     };
     gap between = add(margin_of(before, bottom), margin_of(after, top));
     const size_v& row_gap = container.used_style().border_spacing_y;

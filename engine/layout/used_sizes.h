@@ -16,6 +16,7 @@ struct inset_limits {
 void compute_insets(view&, element&, axis, int container_size, inset_limits* = nullptr);
 // As the style has it, whatever others share of it.
 int get_border_width(view&, const element&, int side);
+int get_margin(view&, const element&, int side);  // without what its container makes of it
 int inset_to_pixels(view&, const element&, const size_v&, axis, int container_size);
 inline void compute_horizontal_insets(view& v, element& e, gool::size container) {
     compute_insets(v, e, axis::horizontal, container.width);

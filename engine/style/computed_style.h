@@ -10,12 +10,14 @@
 #include "style/text_style.h"
 
 #include <functional>
+#include <memory>
 
 namespace html {
 
 class animated_effect;
 class document;
 class element;
+struct plain_insets;
 class transforms;
 class transition_def;
 class view;
@@ -96,7 +98,7 @@ public:
     int outer_extent_h() const;
     int outer_extent_v() const;
 
-    bool animated = false;      // made for running animations
+    bool animated = false;  // made for running animations
     tool::handle<const animated_effect> transition_effect;
     tool::handle<const transition_def> transitions;
     tool::handle<const transforms> transform;
@@ -108,6 +110,7 @@ public:
     // Made by the view on first use; the resolution that it was made for belongs to it.
     mutable tool::handle<gool::font> font;
     mutable int font_ppi = 0;
+    mutable std::unique_ptr<plain_insets> insets;  // by layout/insets.cpp, on first use
 
 private:
     mutable uint32_t hash_ = 0;

@@ -105,7 +105,8 @@ node_list add_missing_inline_tables(view& v, element& around, node_list nodes) {
         element* e = n->as_element();
         return e && e->used_style(v).display >= display::table_row_group;
     });
-    return has_parts ? wrap_tables(v, around, std::move(nodes), display::inline_table) : nodes;
+    if (!has_parts) return nodes;
+    return wrap_tables(v, around, std::move(nodes), display::inline_table);
 }
 
 node_list add_missing_rows(view& v, element& container, node_list nodes) {

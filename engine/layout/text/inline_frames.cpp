@@ -37,7 +37,6 @@ const tool::handle<const style>& edge_style() {
     static thread_local const tool::handle<const style> shared = [] {
         tool::handle<style> s = new style;
         s->display = display::inline_block;
-        s->height = size_v::ppx(0);
         return s;
     }();
     return shared;
@@ -71,14 +70,15 @@ bool has_frame(const style& s) {
 
 bool is_inline_edge(const element& e) { return e.is_synthetic() && e.tag == tag::span; }
 
-tool::handle<element> make_inline_edge(view& v, element& e, bool at_start) {
+int find_room_at_edge(view& v, element& e, bool at_start) {
     const bool is_rtl = e.used_style(v).direction == direction::rtl;
-    const int room = room_at(v, e, at_start == is_rtl ? end_side(axis::horizontal) : start_side(axis::horizontal));
-    if (!room) return nullptr;
+    return room_at(v, e, at_start == is_rtl ? end_side(axis::horizontal) : start_side(axis::horizontal));
+}
+
+tool::handle<element> make_inline_edge(element& e) {
     tool::handle<element> edge = element::create_synthetic(tag::span);
     edge->set_owner(&e);
     edge->fix_style(edge_style());
-    edge->extras().forced_width = room;
     return edge;
 }
 

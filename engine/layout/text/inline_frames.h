@@ -11,8 +11,9 @@ bool has_inline_box(const style&);
 // Whether the element's background belongs to a frame, which is more than the text's own.
 bool has_frame(const style&);
 
-// Holds the room at an end of the element, as a character of its text. Null where the style asks for none.
-tool::handle<element> make_inline_edge(view&, element&, bool at_start);
+// What the style asks for at an end of the element, and what stands there in the text: it has no box of its own.
+int find_room_at_edge(view&, element&, bool at_start);
+tool::handle<element> make_inline_edge(element&);
 bool is_inline_edge(const element&);
 
 // Under the text.

@@ -42,18 +42,24 @@ private:
     float width_ = 0;
 };
 
-// Quick for texts of a few characters.
+// Quick for texts of a few characters: four at once, and the last four, whatever of them was there before.
 size_t hash_of(int font, std::u16string_view text) {
     constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
     uint64_t hash = (uint64_t(font) << 32 | text.size()) * factor;
-    auto add = [&](size_t from, size_t count) {
-        uint64_t part = 0;
-        std::memcpy(&part, text.data() + from, count * sizeof(char16_t));
-        hash = (hash ^ part ^ hash >> 32) * factor;
+    auto add = [&](uint64_t part) { hash = (hash ^ part ^ hash >> 32) * factor; };
+    auto four_from = [&](size_t at) {
+        uint64_t four;
+        std::memcpy(&four, text.data() + at, sizeof four);
+        return four;
     };
-    size_t i = 0;
-    for (; i + 4 <= text.size(); i += 4) add(i, 4);
-    if (i < text.size()) add(i, text.size() - i);
+    if (text.size() < 4) {
+        uint64_t few = 0;
+        for (char16_t c : text) few = few << 16 | c;
+        add(few);
+    } else {
+        for (size_t i = 0; i + 4 < text.size(); i += 4) add(four_from(i));
+        add(four_from(text.size() - 4));
+    }
     return hash ^ hash >> 32;
 }
 

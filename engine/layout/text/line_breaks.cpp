@@ -132,12 +132,14 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
     places.clear();
     kind earlier = line_end, before = line_end, last_seen = line_end;
     for (size_t i = 0; i < text.size(); ++i) {
-        const kind k = kind_of(text[i]);
-        if (is_in_word(before) && is_in_word(k)) {
-            earlier = before;
-            last_seen = before = k;
-            continue;
+        // Most characters stand inside of words.
+        if (is_in_word(before)) {
+            for (; i < text.size() && text[i] < ascii_kinds.size() && is_in_word(ascii_kinds[text[i]]); ++i)
+                earlier = before, before = ascii_kinds[text[i]];
+            last_seen = before;
+            if (i == text.size()) break;
         }
+        const kind k = kind_of(text[i]);
         if (k == other) return false;
         if (before == line_end) {
             if (i) places.push_back(int(i));

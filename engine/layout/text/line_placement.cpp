@@ -135,7 +135,7 @@ static int place_text(view& v, element& block, text_flow& flow) {
     shaped_text& text = *flow.paragraph;
     for (int i = 0; i < text.objects().size(); ++i) {
         const inline_object& o = text.objects()[i];
-        if (o.floats) continue;
+        if (!o.has_box()) continue;
         lay_out_object(v, block, *o.box);
         const layout_record& l = o.box->layout();
         gool::insets outside = outside_of(*o.box);
@@ -151,7 +151,7 @@ static int place_text(view& v, element& block, text_flow& flow) {
     const float bottom = text.place_lines(v, guide, rules);
 
     for (const inline_object& o : text.objects()) {
-        if (o.floats) continue;
+        if (!o.has_box()) continue;
         gool::insets outside = outside_of(*o.box);
         o.box->set_layout_position(int(std::lround(o.placed.left())) + outside.left,
                                    int(std::lround(o.placed.top())) + outside.top);

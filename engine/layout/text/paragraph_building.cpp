@@ -146,11 +146,15 @@ private:
 
     // The room that an inline element asks for before or behind its text.
     void add_edge(element& e, inline_object::edge which) {
-        const tool::handle<element> room = make_inline_edge(view_, e, which == inline_object::edge::start);
+        const bool is_start = which == inline_object::edge::start;
+        const float room = float(find_room_at_edge(view_, e, is_start));
         if (!room) return;
-        if (which == inline_object::edge::start) emit_kept_space();
-        out_.objects.push_back({.box = room.get(), .around = &e, .position = int(out_.text.size()), .edge_of = which});
-        add(*room, 0, std::u16string_view(u"\0", 1));
+        const tool::handle<element> edge = make_inline_edge(e);
+        if (is_start) emit_kept_space();
+        inline_object o{.box = edge.get(), .around = &e, .position = int(out_.text.size()), .edge_of = which};
+        o.width = o.min_width = o.max_width = room;
+        out_.objects.push_back(o);
+        add(*edge, 0, std::u16string_view(u"\0", 1));
     }
 
     void add_object(element& e, element& around) {
@@ -250,7 +254,7 @@ private:
     // Behind something that is shown.
     bool is_shown_as_written(std::u16string_view characters, size_t i) const {
         auto is_ordinary = [this](char16_t c) {
-            return c > ' ' && (c < 0xD800 || c >= 0xE000) && !(c == soft_hyphen && drops_hyphens_);
+            return c > ' ' && (c < 0xD800 || c >= 0xE000) && (c != soft_hyphen || !drops_hyphens_);
         };
         const char16_t c = characters[i];
         if (is_ordinary(c)) return true;

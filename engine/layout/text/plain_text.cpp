@@ -16,8 +16,9 @@ void find_plain_parts(view& v, const text_flow& flow, element& block, int start,
     text_fonts& fonts = text_fonts::of_thread();
     fonts.forget_old();
     each_look(flow, block, start, end, [&](const text_look& look) {
-        const text_measures measures = measure_text_style(v, block, *look.of, *look.style_in(v), fonts);
         const bool is_object = look.object;
+        const text_measures measures =
+            is_object ? text_measures() : measure_text_style(v, block, *look.of, *look.style_in(v), fonts);
         if (!is_object && !parts.empty() && !parts.back().is_object && parts.back().measures == measures)
             parts.back().end = look.end;
         else
@@ -131,8 +132,7 @@ bool plain_text::add_words(int start, int end, const tool::array<inline_object>&
 bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end, text_words& out) {
     start = std::max(start, parts_[first_part].start), end = std::min(end, parts_[end_part - 1].end);
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
-    if (!std::all_of(text.begin(), text.end(), is_plain)) return false;
-    find_breaks(start, end);
+    if (!find_breaks(start, end)) return false;
 
     known_words& words = text_fonts::of_thread().words();
     for (size_t p = first_part; p < end_part; ++p) {
@@ -190,19 +190,21 @@ void plain_text::add_word(const known_words::word& w, const known_words::glyph* 
     out.add(end, is_line_end ? 0 : w.width + float(w.glyph_count) * spacing - before, is_line_end);
 }
 
-void plain_text::find_breaks(int start, int end) {
+bool plain_text::find_breaks(int start, int end) {
     next_break_ = 0;
     const std::u16string_view text = text_.substr(size_t(start), size_t(end - start));
-    if (find_simple_line_breaks(text, breaks_)) {
+    if (find_simple_line_breaks(text, breaks_)) {  // which knows plain characters only
         for (int& at : breaks_) at += start;
-        return;
+        return true;
     }
+    if (!std::all_of(text.begin(), text.end(), is_plain)) return false;
     breaks_.clear();
     static thread_local const auto lines = xskia::unicode_service()->makeBreakIterator(SkUnicode::BreakType::kLines);
     lines->setText(text.data(), int(text.size()));
     for (int at = lines->first(); !lines->isDone(); at = lines->next()) {
         if (at > 0 && at < int(text.size())) breaks_.push_back(start + at);
     }
+    return true;
 }
 
 }  // namespace html

@@ -38,7 +38,9 @@ void check_spelling(view& v, element& e, const spell_check& check) {
     }
     tool::array<tool::handle<element>> inner;
     if (flow->paragraph) {
-        for (const inline_object& o : flow->paragraph->objects()) inner.push(o.box);
+        for (const inline_object& o : flow->paragraph->objects()) {
+            if (o.edge_of == inline_object::edge::none) inner.push(o.box);
+        }
     }
     if (!flow->spell_checked) {
         flow->spell_checked = true;

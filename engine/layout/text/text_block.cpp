@@ -67,7 +67,9 @@ namespace {
 
 void set_object_limits(view& v, shaped_text& text) {
     for (int i = 0; i < text.objects().size(); ++i) {
-        element& e = *text.objects()[i].box;
+        const inline_object& o = text.objects()[i];
+        if (o.edge_of != inline_object::edge::none) continue;
+        element& e = *o.box;
         const int outside = layout::get_horizontal_outer_extras(v, e);
         const int least = layout::get_min_used_width(v, e, 0);
         int most = layout::get_preferred_width(v, e, 0);

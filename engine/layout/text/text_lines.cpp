@@ -35,7 +35,7 @@ element* find_in_text(view& v, element& block, gool::point p, int mode) {
     if (!glyph.box.contains(middle.x, middle.y)) return nullptr;
     const text_run* run = flow->run_at(glyph.start);
     if (!run) return nullptr;
-    if (element* object = run->source->as_element(); object && object->has_box() && !is_inline_edge(*object)) {
+    if (element* object = run->source->as_element(); object && object->has_box()) {
         if (layout::is_stacked(v, *object)) return nullptr;  // it was looked for where it has been moved to
         return layout::find_in_child(v, *object, {object->layout().x, object->layout().y}, p, mode);
     }

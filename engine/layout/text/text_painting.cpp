@@ -154,7 +154,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     paint_lines(v, *flow, *canvas, at, g.clip_box, g.draws_only_letters);
     paint_selection(v, block, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
-        if (o.floats || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;
+        if (!o.has_box() || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;
         if (!is_shown_in_line(o, block)) continue;
         o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
     }

@@ -37,6 +37,7 @@ struct inline_object {
     int position = 0;           // in the text
     bool floats = false;
     enum class edge : uint8_t { none, start, end } edge_of = edge::none;  // of an inline element: only room
+    bool has_box() const { return edge_of == edge::none && !floats; }     // that the text places
     bool is_block = false;                                                // has lines of its own
     skia::textlayout::PlaceholderAlignment alignment = skia::textlayout::PlaceholderAlignment::kBaseline;
     float width = 0, height = 0, baseline = 0;           // of the margin box
