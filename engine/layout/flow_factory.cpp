@@ -52,7 +52,11 @@ tool::array<tool::handle<node>> content_of(view& v, const element& e) {
 void take_over(element& container, element& box) {
     if (box.layout_parent() == &container) return;
     box.set_owner(box.parent() == &container ? nullptr : &container);
-    if (box.has_box()) box.layout().placed = {};
+    if (!box.has_box()) return;
+    box.layout().placed = {};
+    // Whether its margins and those of its content are one depends on where it stands.
+    if (box.used_style().display == display::block || box.used_style().display == display::list_item)
+        box.drop_intrinsic_sizes();
 }
 
 }  // namespace layout
@@ -104,7 +108,11 @@ bool layout_builder::is_in_table() const {
 int layout_builder::decide_flow(int kind) {
     int declared = element_.used_style().flow.or_default();
     const element* above = element_.layout_parent();
-    auto row_or_column = [&] { return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical; };
+    auto row_or_column = [&] {
+        // Outside of its table it is a box as others are: its cells get a table of their own.
+        if (element_.is_out_of_flow(view_)) return flow_code::block;
+        return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical;
+    };
     switch (declared) {
         case flow_code::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
         case flow_code::table_row: return row_or_column();
@@ -139,10 +147,11 @@ bool hides_text(const element& e) {
 }  // namespace
 
 void layout_builder::cut_into_items(int flow) {
+    become(flow);  // its items ask, as whether they may float depends on it
     const bool with_inline_elements = flow == flow_code::block || flow == flow_code::text;
     if (element_.is_synthetic() && element_.tag == tag::text) return become(flow_code::text);
     // What stands in a drawing is placed when it is painted.
-    if (flow == flow_code::svg || flow == flow_code::svg_element) return become(flow);
+    if (flow == flow_code::svg || flow == flow_code::svg_element) return;
     const bool without_text = hides_text(element_);
     if (flow == flow_code::block && !without_text && is_one_run()) return become(flow_code::text);
     tool::array<tool::handle<node>> nodes = layout::content_of(view_, element_);
@@ -152,21 +161,15 @@ void layout_builder::cut_into_items(int flow) {
     if (flow == flow_code::table_row) nodes = layout::add_missing_cells(view_, element_, nodes);
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
-    if (flow == flow_code::columns) {
-        become(flow);  // who is shown in parts asks for it
-        nodes = layout::make_column_sheets(view_, element_, nodes);
-    }
-    if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns) {
-        become(flow);
+    if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
+    if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns)
         return append_elements(nodes);
-    }
 
     int at = 0;
     run first = take_run(nodes, at, with_inline_elements);
     bool is_all = at == nodes.size() && !first.is_cleared;
     if (flow == flow_code::text || (is_all && flow == flow_code::block && (first.has_content || nodes.is_empty())))
         return become(first.has_content || flow == flow_code::text ? flow_code::text : flow_code::block);
-    become(flow);
     append_run(first);
     while (at < nodes.size()) {
         if (part_of(*nodes[at], with_inline_elements) == part::box) {

@@ -435,12 +435,24 @@ void out_of_flow_list::lay_out_those(view& v, element& container, Test&& test) {
     }
 }
 
+// Fixed boxes may lie in others of the list, and stand where those do.
+bool out_of_flow_list::is_inside_waiting(const element& box) {
+    if (box.used_style().position != position::fixed) return false;
+    for (const element* around = box.layout_parent(); around; around = around->layout_parent()) {
+        const entry* other = around->extras_if_any() ? find(*around) : nullptr;
+        if (other && other->waits) return true;
+    }
+    return false;
+}
+
 bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
     bool is_any = false;
     // By index, from the end: some may be taken away meanwhile.
     for (int i = entries_.size() - 1; i >= 0; --i) {
-        if (i >= entries_.size() || !std::exchange(entries_[i].waits, false)) continue;
+        if (i >= entries_.size() || !entries_[i].waits) continue;
         is_any = true;
+        if (is_inside_waiting(*entries_[i].box)) continue;
+        entries_[i].waits = false;
         tool::handle<element> box = entries_[i].box;
         gool::point offset;
         if (layout::find_in_flow(v, container, *box, offset)) {

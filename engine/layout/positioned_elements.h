@@ -35,6 +35,7 @@ private:
     void lay_out_those(view&, element& container, Test&&);
     void place_those_in_flow(view&, element& container);
     bool lay_out_waiting(view&, element& container);  // answers whether there were any
+    bool is_inside_waiting(const element& box);
     void set_offset(int index, const element& box, gool::point);
 
     tool::array<entry> entries_;

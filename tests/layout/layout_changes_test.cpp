@@ -61,6 +61,11 @@ TEST(LayoutChanges, DoNotDependOnWhatWas) {
         {"<div id=e><p style='position:absolute;right:0'>a</div>", "", "opacity:0.5"},
         {"<table><tr><td id=e>a<td style='max-height:30px;overflow-y:auto'><p>b</table>", "", "height:90px"},
         {"<span><p id=e>a</span>b", "", "visibility:collapse"},
+        {"<div id=e>a</div><span><div><p>b</p>c</div></span>d", "", "display:inline"},
+        {"<table style='border-collapse:collapse'><tr><td>a<td id=e>b<tr><td>c</table>", "",
+         "border:2px solid;padding:0"},
+        {"<table><tbody><div id=e>a</div><tr><td>b</table>", "", "height:50%"},
+        {"<table id=e><tr><td style='vertical-align:baseline'><p>a</table>", "", "height:90px"},
     };
     for (const auto& row : rows) {
         auto styled = [&row](const char* style) {
@@ -103,6 +108,16 @@ TEST(LayoutChanges, ReachTheTextAroundInlineElements) {
     block->set_attribute(html::attr::style, u"display:block");
     block->append_child(new html::text(u"new"));
     page.find(u"b")->insert_child(0, block, page.view.get());
+    EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
+}
+
+TEST(LayoutChanges, ReachRowsThatHaveLeftTheirTable) {
+    laid_out_page page("<table style='position:absolute'><tr style='position:fixed'><td><p>a</p><tr><td>b</table>"),
+        fresh("<table style='position:absolute'><tr style='position:fixed'><td><p>longer</p><tr><td>wider</table>");
+    page.boxes(u"*");
+    page.find(u"tr + tr > td")->set_text(u"wider", page.view.get());
+    page.boxes(u"*");
+    page.find(u"p")->set_text(u"longer", page.view.get());
     EXPECT_EQ(page.boxes(u"*", true), fresh.boxes(u"*", true));
 }
 

@@ -68,7 +68,8 @@ public:
           table_(*group.layout_parent()),
           spacing_(table_row_spacing(v, table_)),
           has_equal_rows_(table_.flow().code() == flow_code::table_fixed && group.tag == tag::tbody),
-          room_(get_client_size(group)) {}
+          room_(get_client_size(group)),
+          fixed_height_(get_fixed_height(v, group)) {}
 
     // Lays out the rows that aren't yet, and answers the height that all need.
     int measure() {
@@ -111,7 +112,8 @@ private:
         if (has_equal_rows_) compute_vertical_insets(view_, e, room_);
         if (e.is_table_row()) l.border_widths = l.inner_border_widths = l.padding = l.inner_padding = {};
         e.set_width(view_, room_.width);
-        row.min_height = e.is_table_row() ? l.min_content_height : get_used_height(view_, e, room_);
+        row.min_height =
+            e.is_table_row() ? l.min_content_height : get_used_height(view_, e, {room_.width, fixed_height_});
         row.max_height = std::max(row.min_height, or_zero(l.max_content_height));
     }
 
@@ -237,6 +239,7 @@ private:
     const int spacing_;
     const bool has_equal_rows_;
     const gool::size room_;
+    const int fixed_height_;  // of the group, for the percentages of other boxes among its rows
 };
 
 // False for a group that has left its table, too.
