@@ -1,49 +1,14 @@
 #include "layout/text/known_words.h"
 
-#include "graphics/skia/paragraph_fonts.h"
-
-#include "include/core/SkFontMgr.h"
-#include "modules/skshaper/include/SkShaper_harfbuzz.h"
-
 #include <algorithm>
 #include <cstring>
-#include <limits>
 
 namespace html {
 
 namespace {
 
-// A word may come in several runs, when its letters belong to several scripts.
-class collector final : public SkShaper::RunHandler {
-public:
-    explicit collector(std::vector<known_words::glyph>& out) : out_(out) {}
-    float width() const { return width_; }
-
-private:
-    void beginLine() override {}
-    void runInfo(const RunInfo&) override {}
-    void commitRunInfo() override {}
-    void commitLine() override {}
-    Buffer runBuffer(const RunInfo& run) override {
-        ids_.resize(run.glyphCount), positions_.resize(run.glyphCount + 1), offsets_.resize(run.glyphCount + 1);
-        bytes_.resize(run.glyphCount + 1);
-        return {ids_.data(), positions_.data(), offsets_.data(), bytes_.data(), {width_, 0}};
-    }
-    void commitRunBuffer(const RunInfo& run) override {
-        for (size_t i = 0; i < run.glyphCount; ++i)
-            out_.push_back({ids_[i], uint16_t(bytes_[i]), positions_[i], offsets_[i]});
-        width_ += run.fAdvance.fX;
-    }
-
-    std::vector<known_words::glyph>& out_;
-    std::vector<SkGlyphID> ids_;
-    std::vector<SkPoint> positions_, offsets_;
-    std::vector<uint32_t> bytes_;
-    float width_ = 0;
-};
-
 // Quick for texts of a few characters: four at once, and the last four, whatever of them was there before.
-size_t hash_of(int font, std::u16string_view text) {
+uint32_t hash_of(int font, std::u16string_view text) {
     constexpr uint64_t factor = 0x9E3779B97F4A7C15u;
     uint64_t hash = (uint64_t(font) << 32 | text.size()) * factor;
     auto add = [&](uint64_t part) { hash = (hash ^ part ^ hash >> 32) * factor; };
@@ -60,35 +25,36 @@ size_t hash_of(int font, std::u16string_view text) {
         for (size_t i = 0; i + 4 < text.size(); i += 4) add(four_from(i));
         add(four_from(text.size() - 4));
     }
-    return hash ^ hash >> 32;
-}
-
-uint16_t units_in(std::string_view bytes) {
-    return uint16_t(std::count_if(bytes.begin(), bytes.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+    return uint32_t(hash >> 32);
 }
 
 }  // namespace
 
 int known_words::number_of(const SkFont& font) {
-    auto at = std::find(fonts_.begin(), fonts_.end(), font);
-    if (at == fonts_.end()) at = fonts_.insert(at, font);
-    return int(at - fonts_.begin());
+    const auto at = std::find(fonts_.begin(), fonts_.end(), font);
+    if (at != fonts_.end()) return int(at - fonts_.begin());
+    const auto relative = std::find_if(fonts_.begin(), fonts_.end(),
+                                       [&](const SkFont& f) { return f.getTypeface() == font.getTypeface(); });
+    shapers_.emplace_back(font, relative == fonts_.end() ? nullptr : &shapers_[size_t(relative - fonts_.begin())]);
+    fonts_.push_back(font);
+    return int(fonts_.size()) - 1;
 }
 
 const known_words::word& known_words::find(int font, std::u16string_view text) {
-    if (count_ * 2 >= table_.size()) grow();
-    const size_t hash = hash_of(font, text) | 1;
+    if (size_t(words_.size()) * 2 >= table_.size()) grow();
+    const uint32_t hash = hash_of(font, text);
     const size_t mask = table_.size() - 1;
-    for (size_t i = hash >> 7 & mask;; i = (i + 1) & mask) {
-        word& w = table_[i];
-        if (w.hash == hash && w.font == font && w.length == text.size() &&
+    for (size_t i = hash & mask;; i = (i + 1) & mask) {
+        place& p = table_[i];
+        if (p.word < 0) {
+            p = {hash, words_.size()};
+            add(font, text);
+            return words_.back();
+        }
+        const word& w = words_[p.word];
+        if (p.hash == hash && w.font == font && w.length == text.size() &&
             !std::memcmp(texts_.data() + w.text_start, text.data(), text.size() * sizeof(char16_t)))
             return w;
-        if (w.hash) continue;
-        w.hash = hash, w.font = font;
-        add(w, text);
-        ++count_;
-        return w;
     }
 }
 
@@ -110,59 +76,40 @@ float known_words::space_width(int font, std::u16string_view text) {
 }
 
 void known_words::grow() {
-    std::vector<word> old = std::exchange(table_, std::vector<word>(std::max<size_t>(1024, table_.size() * 2)));
+    const std::vector<place> old = std::exchange(table_, std::vector<place>(std::max<size_t>(1024, table_.size() * 2)));
     const size_t mask = table_.size() - 1;
-    for (const word& w : old) {
-        if (!w.hash) continue;
-        size_t i = w.hash >> 7 & mask;
-        while (table_[i].hash) i = (i + 1) & mask;
-        table_[i] = w;
+    for (const place& p : old) {
+        if (p.word < 0) continue;
+        size_t i = p.hash & mask;
+        while (table_[i].word >= 0) i = (i + 1) & mask;
+        table_[i] = p;
     }
 }
 
-float known_words::shape(const SkFont& font, std::u16string_view units) {
-    const SkString text = SkUnicode::convertUtf16ToUtf8(units.data(), int(units.size()));
-    if (!shaper_) shaper_ = SkShapers::HB::ShapeDontWrapOrReorder(xskia::unicode_service(), SkFontMgr::RefEmpty());
-    SkShaper::TrivialFontRunIterator fonts(font, text.size());
-    SkShaper::TrivialBiDiRunIterator directions(0, text.size());
-    SkShaper::TrivialLanguageRunIterator languages("", text.size());
-    auto scripts = SkShapers::HB::ScriptRunIterator(text.c_str(), text.size());
-    const size_t first = glyphs_.size();
-    collector glyphs(glyphs_);
-    shaper_->shape(text.c_str(), text.size(), fonts, directions, *scripts, languages, nullptr, 0,
-                   std::numeric_limits<float>::max(), &glyphs);
-    if (text.size() != units.size()) {
-        for (size_t g = first; g < glyphs_.size(); ++g) glyphs_[g].unit = units_in({text.c_str(), glyphs_[g].unit});
-    }
-    return glyphs.width();
-}
-
-void known_words::add(word& w, std::u16string_view text) {
-    w.text_start = unsigned(texts_.size());
-    w.length = uint16_t(text.size());
-    texts_.insert(texts_.end(), text.begin(), text.end());
-    const size_t first = glyphs_.size();
-    w.first_glyph = unsigned(first);
-
-    w.width = shape(fonts_[size_t(w.font)], text);
-    w.glyph_count = uint16_t(glyphs_.size() - first);
+void known_words::add(int font, std::u16string_view text) {
+    const int first = glyphs_.size();
+    const float width = shapers_[size_t(font)].shape(text, glyphs_);
     // A line break needs no glyph.
-    w.is_complete = text == u"\n" ||
-                    std::all_of(glyphs_.begin() + long(first), glyphs_.end(), [](const glyph& g) { return g.id != 0; });
+    const bool is_complete = text == u"\n" || std::all_of(glyphs_.begin() + first, glyphs_.end(),
+                                                          [](const word_glyph& g) { return g.id != 0; });
+    words_.push({font, unsigned(texts_.size()), unsigned(first), uint16_t(text.size()),
+                 uint16_t(glyphs_.size() - first), width, is_complete});
+    texts_.push_range({text.data(), text.size()});
 }
 
 bool known_words::has_many() const {
-    constexpr size_t most_glyphs = 1'000'000;
+    constexpr int most_glyphs = 1'000'000;
     return glyphs_.size() > most_glyphs;
 }
 
 void known_words::forget() {
     fonts_.clear();
+    shapers_.clear();
     table_.clear();
-    spaces_.fill({});
-    count_ = 0;
+    words_.clear();
     glyphs_.clear();
     texts_.clear();
+    spaces_.fill({});
 }
 
 }  // namespace html

@@ -62,10 +62,10 @@ public:
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
-            const known_words::glyph* glyphs = words_.glyphs_of(piece.word);
+            const word_glyph* glyphs = words_.glyphs_of(piece.word);
             for (unsigned g = 0; g < piece.word.glyph_count; ++g, ++at) {
                 out.glyphs[at] = glyphs[g].id;
-                out.positions[at] = {x_ + glyphs[g].at.fX, glyphs[g].at.fY};
+                out.positions[at] = {x_ + glyphs[g].x, 0};
                 out.offsets[at] = glyphs[g].offset;
                 out.clusters[at] = uint32_t(byte + bytes_in(piece.text.substr(0, glyphs[g].unit)));
             }

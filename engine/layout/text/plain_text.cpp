@@ -83,9 +83,9 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
             const known_words::word w = piece.find_in(words, part.measures);
-            const known_words::glyph* glyphs = words.glyphs_of(w);
+            const word_glyph* glyphs = words.glyphs_of(w);
             for (unsigned g = 1; g < w.glyph_count; ++g) {
-                const float to = x + glyphs[g].at.fX + float(g) * part.measures.spacing;
+                const float to = x + glyphs[g].x + float(g) * part.measures.spacing;
                 edges.push_back({part.start + int(i) + glyphs[g].unit, to});
             }
             i = piece.end;
@@ -171,8 +171,8 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 }
 
 // Cut where lines may begin.
-void plain_text::add_word(const known_words::word& w, const known_words::glyph* glyphs, int end,
-                          const text_measures& measures, text_words& out) {
+void plain_text::add_word(const known_words::word& w, const word_glyph* glyphs, int end, const text_measures& measures,
+                          text_words& out) {
     const float spacing = measures.spacing;
     const int start = out.length();
     float before = 0;
@@ -181,7 +181,7 @@ void plain_text::add_word(const known_words::word& w, const known_words::glyph* 
         if (!measures.wraps) continue;
         unsigned g = 0;
         while (g < w.glyph_count && start + glyphs[g].unit < at) ++g;
-        const float width = (g < w.glyph_count ? glyphs[g].at.fX : w.width) + float(g) * spacing;
+        const float width = (g < w.glyph_count ? glyphs[g].x : w.width) + float(g) * spacing;
         out.add(at, width - before, false);
         out.end_word(word_end::may_break);
         before = width;
