@@ -26,7 +26,11 @@ public:
           converter_(converter),
           context_(&v, e.get_document(), e, being_computed) {}
 
+    // Whether the answer comes from variables alone, and stays the same when the element gets a box.
+    bool knows_variables_only() const { return !has_asked_more_; }
+
     bool get_name(const tool::ustring& name, value& out) override {
+        has_asked_more_ = true;
         const document* page = element_.get_document();
         if (!page) return false;
         out = element_.get_style_bag()->get_constant(tool::utf8::from_wchars(name));
@@ -50,6 +54,7 @@ public:
     }
     bool has_element() const override { return true; }
     bool get_attribute(const tool::ustring& name, value& out) override {
+        has_asked_more_ = true;
         tool::ustring text;
         if (!element_.resolve_attribute(attr::id_of_name(name), text)) return true;
         out = value::parse_number(text);
@@ -57,6 +62,7 @@ public:
         return true;
     }
     bool get_state(const tool::ustring& name, value& out) override {
+        has_asked_more_ = true;
         if (name == u"value") return element_.get_value(&view_, out);
         if (name == u"index") return out = element_.get_element_index() + 1, true;
         uint64_t states = element_state::named(tool::utf8::from_wchars(name));
@@ -64,6 +70,7 @@ public:
         return states;
     }
     bool call(const tool::ustring& name, tool::slice<value> arguments, value& out) override {
+        has_asked_more_ = true;
         std::u16string_view called = name.view();
         const layout_record& box = element_.layout();
         if (called == u"text-width") return true;  // known, but nothing measures a text for it
@@ -107,6 +114,7 @@ public:
         return true;
     }
     bool to_pixels(const value& v, double& out) override {
+        has_asked_more_ = true;
         size_v length;
         if (!length.set_from_value(v, bare_number::pixels)) return false;
         pixels own(view_, element_, length);
@@ -144,6 +152,7 @@ private:
     element_context context_;
     tool::array<int> names_;  // of the variables that are being read
     int variables_read_ = 0;
+    bool has_asked_more_ = false;
 };
 
 }  // namespace
@@ -189,6 +198,13 @@ value evaluate_number(const tool::eval::expression& expression, view& v, element
     return is_share || result.is_number() || result.is(value::kind::angle) || result.is(value::kind::duration)
                ? result
                : value();
+}
+
+value evaluate_length(const tool::eval::expression& expression, view& v, element& e, const style* being_computed) {
+    if (!may_be_number(expression)) return {};
+    calc_environment environment(v, e, true, nullptr, being_computed);
+    const value result = run_for(static_cast<const tool::eval::program&>(expression), environment);
+    return result.is(value::kind::length) && environment.knows_variables_only() ? result : value();
 }
 
 }  // namespace html

@@ -28,6 +28,8 @@ tool::value evaluate_calc(const tool::eval::expression&, view&, element&, bool h
 // Of one that names no length itself, as calc(var(--step) * 30deg): what it gives, where that is a number, an angle, a
 // time or a share. Undefined for all others, which wait for the boxes.
 tool::value evaluate_number(const tool::eval::expression&, view&, element&, const style* being_computed);
+// The same, where it is a length that no box has a say in, as calc(var(--gap) * .5).
+tool::value evaluate_length(const tool::eval::expression&, view&, element&, const style* being_computed);
 bool may_be_number(const tool::eval::expression&);
 // Whether it asks for nothing but variables, if for anything.
 bool names_no_element(const tool::eval::program&, bool may_name_variables);

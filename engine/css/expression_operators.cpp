@@ -30,7 +30,10 @@ double number(const value& v) {
 }
 
 // Thousandths are rounded, so that 0.1px and its like come out as they went in.
-value physical_pixels(double n) { return value::make_length_raw(23, value(std::round(n * 1000)).get_int()); }
+value length_in(html::length_unit unit, double n) {
+    return value::make_length_raw(int(unit), value(std::round(n * 1000)).get_int());
+}
+value physical_pixels(double n) { return length_in(html::length_unit::ppx, n); }
 
 value joined(const value& a, const value& b) {
     constexpr int max_length = 1 << 20;  // a text that a loop adds to itself doubles each time
@@ -98,16 +101,15 @@ double operators::pixels(const value& v) const {
 value operators::arithmetic(opcode op, const value& a, const value& b) const {
     if (op == opcode::add && (a.is_string() || b.is_string())) return joined(a, b);
     double n;
-    // Shares of the same whole stay shares.
-    auto is_share = [](const value& v) {
-        return v.is(kind::length) && v.units() == uint32_t(html::length_unit::percent);
-    };
+    // Lengths of one unit stay in it, so that nobody has to know yet what it stands for.
     const bool joins = op == opcode::add || op == opcode::subtract,
                scales = op == opcode::multiply || op == opcode::divide;
-    if ((joins && is_share(a) && is_share(b)) || (scales && is_share(a) && b.is_number()) ||
-        (op == opcode::multiply && a.is_number() && is_share(b)))
-        return calculate(op, number(a), number(b), n) ? value::make_length(int(html::length_unit::percent), n)
-                                                      : value();
+    if ((joins && a.is(kind::length) && b.is(kind::length) && a.units() == b.units()) ||
+        (scales && a.is(kind::length) && b.is_number()) ||
+        (op == opcode::multiply && a.is_number() && b.is(kind::length)))
+        return calculate(op, number(a), number(b), n)
+                   ? length_in(html::length_unit(a.is(kind::length) ? a.units() : b.units()), n)
+                   : value();
     // A length is divided by a number, not by another length.
     bool is_division = op == opcode::divide || op == opcode::remainder;
     if (op != opcode::power && (is_length(a) || (is_length(b) && !is_division)))

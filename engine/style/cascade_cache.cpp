@@ -1,5 +1,6 @@
 #include "style/cascade_cache.h"
 
+#include "css/values/value_evaluation.h"
 #include "view/view.h"
 
 #include <atomic>
@@ -23,8 +24,9 @@ int style_prop_list::references() const {
     constexpr int all = to_variables | to_element, deepest = 8;
     auto of = [](const tool::value& v, int depth, auto&& self) -> int {
         if (depth > deepest) return all;
-        // A calc() is kept as it is, and asks when it is measured.
-        if (v.is(tool::value::kind::resource) || v.is(tool::value::kind::object)) return to_element;
+        if (v.is(tool::value::kind::resource)) return to_element;
+        // Where a calc() isn't worked out for the style, it is kept as it is, and asks when it is measured.
+        if (v.is(tool::value::kind::object)) return needs_evaluation(v) ? all : to_element;
         int found = 0;
         if (v.is(tool::value::kind::array)) {
             for (const tool::value& item : v.items()) found |= self(item, depth + 1, self);

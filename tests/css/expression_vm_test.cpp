@@ -43,7 +43,7 @@ TEST(ExpressionMachine, Calculates) {
         {u"10px + 5", "15ppx"},
         {u"1em + 0.5 - 0.1px", "16.4ppx"},
         {u"1em > 10px", "true"},
-        {u"100px / 8", "12.5ppx"},
+        {u"100px / 8 + 1.5px", "14px"},
         {u"7 / 0", "undefined"},
         {u"7 % 2", "1"},
         {u"2 ^ 10", "1024"},

@@ -45,10 +45,11 @@ constexpr const char* compounds[] = {"b",
                                      ":not(:empty)",
                                      ":not(:disabled)"};
 constexpr const char* combinators[] = {" ", " ", " > ", " + ", " ~ "};
-constexpr const char* bodies[] = {"width:%dpx",     "font-size:1%dpx",      "padding:%dpx", "margin-left:%dpx",
-                                  "display:none",   "display:inline",       "--v:%dpx",     "height:var(--v)",
-                                  "border:inherit", "border:%dpx solid",    "color:#%d00",  "letter-spacing:0.%dem",
-                                  "display:block",  "content-isolate:none", "columns:%d"};
+constexpr const char* bodies[] = {
+    "width:%dpx",     "font-size:1%dpx",      "padding:%dpx", "margin-left:%dpx",
+    "display:none",   "display:inline",       "--v:%dpx",     "height:var(--v)",
+    "border:inherit", "border:%dpx solid",    "color:#%d00",  "letter-spacing:0.%dem",
+    "display:block",  "content-isolate:none", "columns:%d",   "height:calc(var(--v) * 2)"};
 constexpr const char* starts[] = {
     "<b>",      "<b class=x>",   "<i>",         "<i class='x y'>",           "<div t=a>",
     "<div>",    "<div lang=fr>", "<b dir=rtl>", "<div style='padding:3px'>", "<fieldset disabled>",

@@ -42,7 +42,7 @@ bool is_word(tool::slice<value> items, std::u16string_view word) {
     return items.size() == 1 && items[0].is_symbol() && items[0].get_chars().view() == word;
 }
 
-// A calc() of theirs is a length, which waits for the boxes. Only for "line-height" may it be a number.
+// A calc() of theirs is a length. Only for "line-height" may it be a number.
 bool takes_lengths(int property) {
     if (property == int(css_property_id::line_height)) return false;
     if (rule_of(property).length) return true;
@@ -63,11 +63,8 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
     }
     declared_list evaluated;
     bool makes_sense = true;
-    auto asks = [&](const value& v) {
-        return !(v.is(value::kind::object) && takes_lengths(property)) && needs_evaluation(v);
-    };
-    if (std::any_of(items.begin(), items.end(), asks)) {
-        makes_sense = evaluate_declaration(items, list_kind, context, evaluated);
+    if (std::any_of(items.begin(), items.end(), needs_evaluation)) {
+        makes_sense = evaluate_declaration(items, list_kind, takes_lengths(property), context, evaluated);
         items = evaluated.items;
         list_kind = evaluated.kind;
     }

@@ -20,7 +20,7 @@ bool is_separated(const value& v) {
 
 class evaluation {
 public:
-    explicit evaluation(element_context& context) : context_(context) {}
+    evaluation(element_context& context, bool of_lengths) : context_(context), of_lengths_(of_lengths) {}
 
     value run(const value& v) {
         if (!needs_evaluation(v)) return v;
@@ -58,9 +58,9 @@ private:
 
     value number(const value& v) {
         const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
-        const value n = context_.view()
-                            ? evaluate_number(*expression, *context_.view(), context_.element(), context_.style())
-                            : value();
+        const auto evaluate = of_lengths_ ? evaluate_length : evaluate_number;
+        const value n =
+            context_.view() ? evaluate(*expression, *context_.view(), context_.element(), context_.style()) : value();
         return n.is_defined() ? n : v;
     }
 
@@ -141,6 +141,7 @@ private:
     }
 
     element_context& context_;
+    const bool of_lengths_;
     tool::array<int> names_;  // of the variables that are being resolved
     int depth_ = 0, items_ = 0;
     bool failed_ = false;
@@ -195,10 +196,11 @@ bool needs_evaluation(const value& v) {
     return v.is(value::kind::array) && std::any_of(v.items().begin(), v.items().end(), needs_evaluation);
 }
 
-value evaluate_value(const value& v, element_context& context) { return evaluation(context).run(v); }
+value evaluate_value(const value& v, element_context& context) { return evaluation(context, false).run(v); }
 
-bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, element_context& context, declared_list& out) {
-    evaluation all(context);
+bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, bool of_lengths, element_context& context,
+                          declared_list& out) {
+    evaluation all(context, of_lengths);
     value evaluated = all.run(value::make_array(items, list_kind));
     if (all.has_failed() || !evaluated.size()) return false;
     bool regroups = std::any_of(evaluated.items().begin(), evaluated.items().end(), [&](const value& item) {

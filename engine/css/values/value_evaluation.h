@@ -18,8 +18,10 @@ struct declared_list {
     uint32_t kind = tool::value::space_list;  // with commas and slashes, each item is a list of its own
 };
 // All values of a declaration. What variables hold counts as if it had been written there, commas and slashes
-// included. False when the declaration makes no sense for this element.
-bool evaluate_declaration(tool::slice<tool::value> items, uint32_t list_kind, element_context&, declared_list& out);
+// included. False when the declaration makes no sense for this element. The calc() of a length may have to wait for the
+// boxes; any other has to be a number.
+bool evaluate_declaration(tool::slice<tool::value> items, uint32_t list_kind, bool of_lengths, element_context&,
+                          declared_list& out);
 bool is_slash(const tool::value&);  // among the values of a comma list, a slash is one of them
 
 // rgb(…), hsl(…), oklch(…), tint(…), morph(…) and their like; undefined when the arguments make no sense.
