@@ -124,10 +124,12 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
         insert_children_at(position, static_cast<document_fragment&>(*child).take_children(), v);
         return;
     }
+    int old_place = -1;
     if (element* before = child->is_attached() ? child->parent() : nullptr) {
         // What stood before the place makes room for itself.
         if (before == this) {
-            if (child->index() < position) --position;
+            old_place = child->index();
+            if (old_place < position) --position;
             take_child(*child);
         } else {
             child->remove(false, v);
@@ -135,7 +137,9 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
     }
     position = std::clamp(position, 0, child_count());
     place_children(position, {&child, 1}, v);
-    children_changed(v, content_added, position);
+    const int from = old_place < 0 ? position : std::min(old_place, position);
+    children_changed(v, content_added, from);
+    if (v && old_place >= 0) restyle_scope::neighbours_changed(*v, *this, from, true);
 }
 
 void element::insert_children_at(int position, tool::slice<tool::handle<node>> nodes, html::view* v) {
@@ -246,6 +250,7 @@ bool element::arrange_children(tool::slice<tool::handle<node>> order, html::view
     child_list_.insert(from, moved);
     numbered_ = from;
     children_changed(v, content_added, from);
+    if (v) restyle_scope::neighbours_changed(*v, *this, from, true);
     return true;
 }
 

@@ -16,7 +16,10 @@ void element::morph(int new_tag, html::view* v) {
     drop_layout(v);
     if (!v) return reset_subtree_style(nullptr);
     // What selectors ask of its neighbours and its content may have another answer, too.
-    if (element* above = parent()) restyle_scope::places_changed(*v, *above, 0);
+    if (element* above = parent()) {
+        restyle_scope::places_changed(*v, *above, 0);
+        restyle_scope::neighbours_changed(*v, *above, 0, true);
+    }
     reset_subtree_style(v);
     v->request_restyle(*this);
     v->request_full_relayout(*this);

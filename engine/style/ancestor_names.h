@@ -14,6 +14,17 @@ public:
 
     // Of everything above the element; a popup's owner counts too.
     static ancestor_names above(const element&);
+    static ancestor_names of_alone(const element&);
+    // Whether the test holds for one of the element's own names.
+    template <class Test>
+    static bool is_named(const element& e, Test&& test) {
+        if (test(hash_of_tag(e.tag))) return true;
+        const attribute_item* id = e.attributes().find(attr::id);
+        if (id && test(hash_of_id(id->value))) return true;
+        const auto classes = e.attributes().classes();
+        return std::any_of(classes.begin(), classes.end(),
+                           [&](tool::wchars name) { return test(hash_of_class(name)); });
+    }
     // To be called when a name or a parent has changed anywhere on this thread.
     static void forget() { ++stamp_; }
     static unsigned stamp() { return stamp_; }  // another one after each such change

@@ -91,7 +91,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
 
         tool::handle<const style> shared = share ? style_of_twin(page, *this) : nullptr;
         computed_style_ = shared ? shared : compute_style(v, page, *this);
-        if (!shared) remember_for_twins(*this);
+        if (!shared) remember_for_twins(page, *this);
         used_style_ = style_with_animations(v, *this, computed_style_);
     }
     if (page.is_service_document()) return computed_style_;

@@ -3,6 +3,7 @@
 #include "dom/field_states.h"
 #include "style/ancestor_names.h"
 #include "style/presentational_attributes.h"
+#include "style/rule_index.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -21,12 +22,7 @@ uint32_t subject_name(const style_def& subject) {
 }
 
 bool has_one_of(const element& e, const restyle_scope::name_set& names) {
-    if (names.find(ancestor_names::hash_of_tag(e.tag))) return true;
-    if (const attribute_item* id = e.attributes().find(attr::id)) {
-        if (names.find(ancestor_names::hash_of_id(id->value))) return true;
-    }
-    return std::any_of(e.attributes().classes().begin(), e.attributes().classes().end(),
-                       [&](tool::wchars name) { return names.find(ancestor_names::hash_of_class(name)); });
+    return ancestor_names::is_named(e, [&](uint32_t name) { return names.find(name) != nullptr; });
 }
 
 // Attributes that are styles themselves.
@@ -72,6 +68,7 @@ void restyle_scope::reach::add_name_of(const style_def& subject) {
 
 void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
     for (const tool::handle<style_def>& rule : rules) {
+        if (const uint32_t name = rule_index::neighbour_of(*rule)) neighbours_.get_or_add_index(name);
         reach here;
         here.self = true;
         for (const style_def* compound = rule.get(); compound; compound = compound->next.get()) {
@@ -145,21 +142,23 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
         add_tests(*negation, here);
 }
 
+bool restyle_scope::matters(const attribute_item& item) const {
+    switch (item.id) {
+        case attr::id:
+            if (by_name_.find(ancestor_names::hash_of_id(item.value))) return true;
+            [[fallthrough]];
+        case attr::alt:
+        case attr::for_:
+        case attr::href:
+        case attr::key:
+        case attr::name:
+        case attr::title:
+        case attr::value: return by_attribute_.find(item.id) != nullptr;
+        default: return true;
+    }
+}
+
 bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& b) const {
-    auto matters = [this](const attribute_item& item) {
-        if (by_attribute_.find(item.id)) return true;
-        switch (item.id) {
-            case attr::id: return by_name_.find(ancestor_names::hash_of_id(item.value)) != nullptr;
-            case attr::alt:
-            case attr::for_:
-            case attr::href:
-            case attr::key:
-            case attr::name:
-            case attr::title:
-            case attr::value: return false;
-            default: return true;
-        }
-    };
     auto differs = [&](const attribute_bag& from, const attribute_bag& to) {
         return std::any_of(from.items().begin(), from.items().end(), [&](const attribute_item& item) {
             const attribute_item* other = to.find(item.id);
@@ -168,6 +167,8 @@ bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& 
     };
     return differs(a, b) || differs(b, a);
 }
+
+bool restyle_scope::may_style_next(const element& e) const { return has_one_of(e, neighbours_); }
 
 // attr(name) reads the element's own; parent-attr(name), that of the element above.
 void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) {
@@ -283,7 +284,24 @@ void restyle_scope::content_changed(view& v, element& e) {
     drop(v, e, scope->by_content_);
 }
 
+// Rules as "legend + *" were left out where something else stood before, and nobody has taken a note of that.
+void restyle_scope::neighbours_changed(view& v, element& parent, int from, bool of_all) {
+    document* page = parent.had_style() ? parent.get_document() : nullptr;
+    if (!page) return;
+    const tool::handle<const restyle_scope> scope = of(*page);
+    bool any = false;
+    for (int i = scope->neighbours_.is_empty() ? parent.child_count() : from; i < parent.child_count(); ++i) {
+        element* e = parent.children()[size_t(i)]->as_element();
+        if (!e || !e->has_style()) continue;
+        const element* before = e->prev_element();
+        if (before && scope->may_style_next(*before)) e->reset_style(&v), any = true;
+        if (!of_all) break;
+    }
+    if (any) v.request_restyle_below(parent);
+}
+
 void restyle_scope::places_changed(view& v, element& parent, int from) {
+    neighbours_changed(v, parent, from, false);
     document* page = parent.has_flag(element::children_tested) ? parent.get_document() : nullptr;
     if (!page) return;
     const tool::handle<const restyle_scope> scope = of(*page);

@@ -14,14 +14,20 @@ public:
     using name_set = tool::dictionary<uint32_t, nothing>;  // a sheet may name thousands below one class
 
     void add_rules(tool::slice<tool::handle<style_def>>);
+    // Whether the style of its element may depend on the attribute.
+    bool matters(const attribute_item&) const;
     // Whether the styles of two elements may differ because their attributes do.
     bool can_tell_apart(const attribute_bag&, const attribute_bag&) const;
+    // Whether a rule begins with such an element and a "+".
+    bool may_style_next(const element&) const;
 
     // Each drops the styles that the change can touch, and asks the view to resolve them again.
     static void attribute_changed(view&, element&, int id, tool::wchars before, tool::wchars now);
     static void states_changed(view&, element&, uint64_t changed);
     static void content_changed(view&, element&);                  // which children it has, or their text
     static void places_changed(view&, element& parent, int from);  // of its children
+    // Who stands right behind whom: of the next child that has a style, or of all from there on.
+    static void neighbours_changed(view&, element& parent, int from, bool of_all);
     static void rules_changed(view&, document&, tool::slice<tool::handle<style_def>> came_or_went);
 
 private:
@@ -50,6 +56,7 @@ private:
     tool::dictionary<int, reach> by_attribute_;
     tool::dictionary<int, reach> by_state_;  // by the number of the bit
     reach by_content_, by_place_, by_language_, by_theme_;
+    name_set neighbours_;
 };
 
 }  // namespace html

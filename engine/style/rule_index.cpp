@@ -20,6 +20,14 @@ bool asks_for_attribute(const attribute_test& test) {
 
 }  // namespace
 
+uint32_t rule_index::neighbour_of(const style_def& rule) {
+    uint32_t first = 0;
+    const style_def* left = rule.next.get();
+    if (left && left->before == style_def::sibling::adjacent)
+        for_each_name(*left, [&](uint32_t name) { first = first ? first : name; });
+    return first;
+}
+
 void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
     for (const tool::handle<style_def>& rule : rules) {
         for_each_name(*rule, [&](uint32_t name) { ++uses_[name]; });
@@ -37,6 +45,8 @@ void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
             }
         }
         entry fresh{rule.get()};
+        if (by_names_) fresh.neighbour = neighbour_of(*rule);
+        has_neighbours_ |= fresh.neighbour != 0;
         int count = 0;
         for (const style_def* compound = rule->next.get(); compound && by_names_; compound = compound->next.get()) {
             if (compound->before != style_def::sibling::none) continue;

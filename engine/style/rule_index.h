@@ -13,13 +13,22 @@ public:
     explicit rule_index(bool by_names = true) : by_names_(by_names) {}
     void add(tool::slice<tool::handle<style_def>>);  // which the caller keeps alive
     void remove(tool::slice<tool::handle<style_def>>);
+    // The name that the element right before must have, as in "legend + *"; 0 when there is none.
+    static uint32_t neighbour_of(const style_def&);
 
     // Calls with every rule that may match, in no order, and with some twice.
     template <class Callback>
     void for_each_candidate(const element& e, const ancestor_names& above, Callback&& found) const {
+        const element* const before = has_neighbours_ ? e.prev_element() : nullptr;
+        const ancestor_names names_before = before ? ancestor_names::of_alone(*before) : ancestor_names();
+        auto has_neighbour = [&](uint32_t name) {
+            return names_before.may_have(name) &&
+                   ancestor_names::is_named(*before, [name](uint32_t own) { return own == name; });
+        };
         auto offer = [&](const tool::array<entry>* entries) {
             if (!entries) return;
             for (const entry& one : *entries) {
+                if (one.neighbour && !e.pseudo_kind() && !has_neighbour(one.neighbour)) continue;
                 if (one.may_match(above)) found(*one.rule);
             }
         };
@@ -33,6 +42,7 @@ private:
     struct entry {
         const style_def* rule;
         uint32_t needs[4] = {};  // the names that ancestors must have; 0 ends them
+        uint32_t neighbour = 0;  // … and the element right before
         bool may_match(const ancestor_names& above) const {
             return std::all_of(std::begin(needs), std::end(needs), [&](uint32_t n) { return !n || above.may_have(n); });
         }
@@ -53,6 +63,7 @@ private:
     static uint32_t hash_of_attribute(int id) { return tool::hash_uint32(uint32_t(id)) * 5; }
 
     bool has_ids_ = false, has_classes_ = false;  // the built-in sheet has neither, and is asked for every element
+    bool has_neighbours_ = false;
     const bool by_names_;
     tool::dictionary<uint32_t, tool::array<entry>> by_name_;
     tool::array<entry> unnamed_;

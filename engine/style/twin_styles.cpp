@@ -36,20 +36,24 @@ bool is_alike(const element& e, const element& other, const restyle_scope& sheet
 bool may_have_twin(const element& e) { return e.parent() && e.tag > 0 && !e.is_synthetic(); }
 
 // Where a twin is found, if there is one: by what all twins have in common.
-tool::weak_handle<element>& place_of(const element& e) {
+tool::weak_handle<element>& place_of(const element& e, const restyle_scope& sheets) {
     static thread_local std::array<tool::weak_handle<element>, 1024> recent;
     uint32_t hash = tool::hash_uint64(uint64_t(e.parent()->used_style_handle().get()));
     hash = tool::hash_combine(hash, uint32_t(e.tag));
-    hash = tool::hash_combine(hash, tool::hash_text(e.get_attribute(attr::class_).to_slice()));
+    for (const attribute_item& item : e.attributes().items()) {
+        if (sheets.matters(item))
+            hash = tool::hash_combine(hash, uint32_t(item.id) ^ tool::hash_text(item.value.to_slice()));
+    }
     return recent[hash % recent.size()];
 }
 
 }  // namespace
 
 tool::handle<const style> style_of_twin(document& page, const element& e) {
-    element* const twin = may_have_twin(e) ? place_of(e).get() : nullptr;
-    if (!twin || twin == &e || !twin->is_attached()) return nullptr;
     const tool::handle<const restyle_scope> sheets = page.styles().restyles();
+    element* const twin = may_have_twin(e) ? place_of(e, *sheets).get() : nullptr;
+    if (!twin || twin == &e || !twin->is_attached()) return nullptr;
+    if (const element* before = e.prev_element(); before && sheets->may_style_next(*before)) return nullptr;
     // All that stand above the two have to be alike, up to where both ways meet.
     constexpr int most_levels = 8;
     const element *own = &e, *other = twin;
@@ -65,8 +69,8 @@ tool::handle<const style> style_of_twin(document& page, const element& e) {
     return twin->used_style_handle();
 }
 
-void remember_for_twins(element& e) {
-    if (may_have_twin(e)) place_of(e) = &e;
+void remember_for_twins(document& page, element& e) {
+    if (may_have_twin(e)) place_of(e, *page.styles().restyles()) = &e;
 }
 
 }  // namespace html

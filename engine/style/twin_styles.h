@@ -9,6 +9,6 @@ namespace html {
 // Null when it takes the rules to find out.
 tool::handle<const style> style_of_twin(document&, const element&);
 // Those that come after it may have its style, which the rules have found.
-void remember_for_twins(element&);
+void remember_for_twins(document&, element&);
 
 }  // namespace html

@@ -85,7 +85,9 @@ TEST(Cascade, TwinsHaveOneStyle) {
                 {".b { color: red }", u".b", true},
                 {"tr:first-child a { color: red }", u"a", false},
                 {"tr + tr a { color: red }", u"a", false},
-                {"td:has-child { color: red }", u".b", true}};
+                {"td:has-child { color: red }", u".b", true},
+                {"p + * { color: red }", u".b", true},
+                {"td + * { color: red }", u".b", false}};
     for (const auto& row : rows) {
         // Another element may have come to the place where a twin is looked for, but hardly in all three pages.
         std::list<laid_out_page> pages;
