@@ -1,23 +1,23 @@
 #include "style/computed_style.h"
-#include "style/plain_insets.h"
 
 #include "style/field_operations.h"
+#include "style/plain_insets.h"
 #include "style/value_description.h"
 
 namespace html {
 
-#define EQUAL_FIELD(type, name) &&equal(a.name, b.name)
+#define EQUAL_FIELD(type, name) && equal(a.name, b.name)
 #define HASH_FIELD(type, name) h = tool::hash_combine(h, hash(part.name));
 #define MERGE_FIELD(type, name) merge(to.name, from.name);
 
 // Comparing, hashing and merging all fields of one part.
-#define PART_OPERATIONS(part_type, FIELDS)                                                  \
-    bool equal(const part_type& a, const part_type& b) { return true FIELDS(EQUAL_FIELD); } \
-    uint32_t hash(const part_type& part) {                                                  \
-        uint32_t h = 157;                                                                   \
-        FIELDS(HASH_FIELD)                                                                  \
-        return h;                                                                           \
-    }                                                                                       \
+#define PART_OPERATIONS(part_type, FIELDS)                                                       \
+    bool equal(const part_type& a, const part_type& b) { return true FIELDS(EQUAL_FIELD); }      \
+    uint32_t hash(const part_type& part) {                                                       \
+        uint32_t h = 157;                                                                        \
+        FIELDS(HASH_FIELD)                                                                       \
+        return h;                                                                                \
+    }                                                                                            \
     void merge(part_type& to, const part_type& from) { FIELDS(MERGE_FIELD) }
 
 namespace fields {
@@ -99,7 +99,9 @@ const tool::handle<const style>& style::empty() {
     return none;
 }
 
-tool::handle<style> style::make_private(const style* source) { return source ? new style(*source) : new style; }
+tool::handle<style> style::make_private(const style* source) {
+    return source ? new style(*source) : new style;
+}
 
 void style::set_variable(int name, tool::value v) {
     const tool::value* now = variables ? variables->list.find(name) : nullptr;
@@ -142,9 +144,7 @@ void style::get_appearance(int& out) const {
 
 tool::value style::definition() const {
     tool::value map = tool::value::make_map();
-    for_each_property([&](const tool::string& name, const tool::value& v) {
-        map.set_item(name.to_slice().view(), describe_value(v));
-    });
+    for_each_property([&](const tool::string& name, const tool::value& v) { map.set_item(name.to_slice().view(), describe_value(v)); });
     return map;
 }
 
@@ -178,28 +178,26 @@ bool same_variables(const shared_values& a, const shared_values& b) {
 }  // namespace
 
 bool style::inherits_alike(const style& o) const {
-    return fields::equal(static_cast<const char_style&>(*this), o) &&
-           fields::equal(static_cast<const para_style&>(*this), o) && same_variables(variables, o.variables);
+    return fields::equal(static_cast<const char_style&>(*this), o) && fields::equal(static_cast<const para_style&>(*this), o) &&
+           same_variables(variables, o.variables);
 }
 
 bool style::equals(const style& o) const {
     using fields::equal;
     return equal(static_cast<const char_style&>(*this), o) && equal(static_cast<const para_style&>(*this), o) &&
            equal(static_cast<const rect_style&>(*this), o) && equal(transition_effect, o.transition_effect) &&
-           equal(transitions, o.transitions) &&
-           (transform == o.transform || (transform && transform->equals(o.transform.get()) && o.transform)) &&
-           equal(aspect, o.aspect) && custom_properties == o.custom_properties &&
-           same_variables(variables, o.variables) && pseudo_element_flags == o.pseudo_element_flags;
+           equal(transitions, o.transitions) && (transform == o.transform || (transform && transform->equals(o.transform.get()) && o.transform)) &&
+           equal(aspect, o.aspect) && custom_properties == o.custom_properties && same_variables(variables, o.variables) &&
+           pseudo_element_flags == o.pseudo_element_flags;
 }
 
 uint32_t style::hash() const {
     if (hash_) return hash_;
     uint32_t h = 0;
-    for (uint32_t part :
-         {fields::hash(static_cast<const char_style&>(*this)), fields::hash(static_cast<const para_style&>(*this)),
-          fields::hash(static_cast<const rect_style&>(*this)), fields::hash(transition_effect),
-          fields::hash(transitions), fields::hash(transform), fields::hash(aspect), custom_properties.hash(),
-          variables && !variables->list.is_empty() ? variables->list.hash() : 0, pseudo_element_flags})
+    for (uint32_t part : {fields::hash(static_cast<const char_style&>(*this)), fields::hash(static_cast<const para_style&>(*this)),
+                          fields::hash(static_cast<const rect_style&>(*this)), fields::hash(transition_effect),
+                          fields::hash(transitions), fields::hash(transform), fields::hash(aspect), custom_properties.hash(),
+                          variables && !variables->list.is_empty() ? variables->list.hash() : 0, pseudo_element_flags})
         h = tool::hash_combine(h, part);
     return hash_ = h ? h : 1;
 }

@@ -29,7 +29,7 @@ TEST(LineBreaks, AreThoseOfTheLibrary) {
                                          u"Élan – “don’t” © 1996–2026 a—b…"};
     const size_t known = texts.size();
     std::mt19937 random(1);
-    constexpr std::u16string_view characters = u"aaabZ09  ..,:;!?'\"()[]{}/-_=\n\té→¶“”‘’–—…\u00A0";
+    constexpr std::u16string_view characters = u"aaabZ09  ..,:;!?'\"()[]{}/-_=$%|+\\\n\té→¶“”‘’–—…\u00A0";
     for (int i = 0; i < 3000; ++i) {
         std::u16string text(1 + random() % 12, ' ');
         for (char16_t& c : text) c = characters[random() % characters.size()];

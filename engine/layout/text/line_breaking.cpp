@@ -10,7 +10,9 @@ filled_line line_breaker::fill_line(float y) {
     line.y = y;
     ++lines_;
     start(line);
+    const bool is_plain = objects_.is_empty() && !rules_.first_line_end && rules_.hyphen_width == 0;
     while (!is_done() && !line.ends_hard) {
+        if (is_plain && take_whole_words(line)) continue;
         if (is_float(word_)) {
             line.room -= guide_.float_met(*object(word_)->box, line.room - line.used);
             if (line.seen_end == word(word_).start) line.seen_end = words_.end_of(word_);
@@ -50,6 +52,23 @@ filled_line line_breaker::fill_line(float y) {
         line.used += line.hyphen;
     }
     return line;
+}
+
+// Most stand alone, and have room.
+bool line_breaker::take_whole_words(filled_line& line) {
+    const int first = word_;
+    const float room = rules_.wraps ? line.room + line_tolerance : FLT_MAX;
+    while (!is_done() && !line.ends_hard && !next_edge_) {
+        const text_word& w = word(word_);
+        const float used = line.used + line.space + w.width;
+        if (w.after == word_end::joined || used > room) break;
+        guide_.item_placed();
+        ++line.items;
+        if (w.spaces > w.start) line.seen_end = w.spaces;
+        pass_word(line);
+        line.used = used, line.space = w.space_width;
+    }
+    return word_ > first;
 }
 
 void line_breaker::start(filled_line& line) {

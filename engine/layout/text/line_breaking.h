@@ -91,6 +91,7 @@ private:
     float group_width(int from, int end, float& space) const;
     bool fits(const filled_line&, int end, float used, float space) const;
     void start(filled_line&);
+    bool take_whole_words(filled_line&);
     void pass_word(filled_line&);
     bool divide_word(filled_line&);
 

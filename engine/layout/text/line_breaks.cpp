@@ -22,12 +22,12 @@ enum kind : uint8_t {
     closing,
     closing_brace,
     slash,
-    tab,
     hyphen,
-    dash,
+    last_of_line,  // where a line may always end: tabs, bars, short dashes
     long_dash,
     dots,
-    glue
+    glue,
+    sign  // before or behind numbers
 };
 
 constexpr std::array<kind, 128> ascii_kinds = [] {
@@ -39,7 +39,8 @@ constexpr std::array<kind, 128> ascii_kinds = [] {
     for (char c : {'!', '?'}) k[size_t(c)] = exclamation;
     k[' '] = space, k['\n'] = line_end, k['\''] = k['"'] = quote;
     k['('] = k['['] = k['{'] = opening, k[')'] = k[']'] = closing, k['}'] = closing_brace;
-    k['\t'] = tab, k['/'] = slash, k['-'] = hyphen;
+    k['\t'] = k['|'] = last_of_line, k['/'] = slash, k['-'] = hyphen;
+    for (char c : {'$', '%', '+', '\\'}) k[size_t(c)] = sign;
     return k;
 }();
 
@@ -54,7 +55,7 @@ kind kind_of(char16_t c) {
         case 0xAE:
         case 0xB6:
         case 0x2022: return letter;
-        case 0x2013: return dash;
+        case 0x2013: return last_of_line;
         case 0x2014: return long_dash;
         case 0x2018:
         case 0x201C: return opening_quote;
@@ -65,78 +66,64 @@ kind kind_of(char16_t c) {
     }
 }
 
-enum class answer { joined, may_break, ask };
+enum answer : char { joined = '.', may_break = '|', ask = '?', within_line = '-' };
 
 bool is_in_word(kind k) { return k == letter || k == digit; }
 
-answer between(kind earlier, kind before, kind after) {
-    const bool in_word = is_in_word(after);
-    if (before == glue) return answer::joined;
-    switch (after) {
-        case glue: return before == tab || before == hyphen || before == dash ? answer::ask : answer::joined;
-        case quote:
-        case opening_quote:
-        case closing_quote:
-        case infix:
-        case exclamation:
-        case closing:
-        case closing_brace:
-        case slash:
-        case tab:
-        case hyphen:
-        case dash:
-        case dots: return answer::joined;
-        case long_dash:
-            return before == letter || before == digit          ? answer::may_break
-                   : before == quote || before == closing_quote ? answer::joined
-                                                                : answer::ask;
-        default: break;
-    }
+answer between(kind before, kind after) {
+    // All others stand at the end of a line rather than at the beginning of the next one.
+    auto answer_for = [after](const char(&in_order)[7]) {
+        switch (after) {
+            case letter: return answer(in_order[0]);
+            case digit: return answer(in_order[1]);
+            case opening: return answer(in_order[2]);
+            case long_dash: return answer(in_order[3]);
+            case glue: return answer(in_order[4]);
+            case sign: return answer(in_order[5]);
+            default: return joined;
+        }
+    };
     switch (before) {
         case letter:
-        case digit:
-        case quote:
-        case opening_quote:
-        case closing_quote:
-        case opening: return answer::joined;
+        case digit: return answer_for("...|..");
         case infix:
-        case closing: return in_word ? answer::joined : answer::ask;
-        case slash: return after == letter ? answer::may_break : answer::ask;
-        case closing_brace:
-        case tab:
-        case dash:
-        case long_dash:
-        case dots: return in_word ? answer::may_break : answer::ask;
-        case hyphen:
-            if (after == digit) return answer::joined;
-            if (after != letter) return answer::ask;
-            // One that begins a word belongs to it.
-            return earlier == space || earlier == line_end ? answer::joined
-                   : earlier == letter || earlier == digit ? answer::may_break
-                                                           : answer::ask;
-        default: return answer::ask;
+        case closing: return answer_for("..||.?");
+        case exclamation:
+        case dots: return answer_for("||||.|");
+        case closing_brace: return answer_for("||||.?");
+        case slash: return answer_for("|?||.?");
+        case last_of_line: return answer_for("||||||");
+        case hyphen: return answer_for("-.||||");
+        case long_dash: return answer_for("|||..|");
+        case sign: return answer_for("..?|.|");
+        default: return joined;  // quotes, what opens, glue
     }
 }
 
-answer across_spaces(kind before, kind after) {
-    const bool clings = after == infix || after == exclamation || after == closing || after == closing_brace ||
-                        after == slash || after == closing_quote;
-    const bool holds = before == opening || before == opening_quote || (before == long_dash && after == long_dash);
-    const bool is_quoted = (before == quote || before == closing_quote) && after == opening;
-    return holds || is_quoted || clings ? answer::ask : answer::may_break;
+answer across_spaces(kind before, kind after, bool is_before_digit) {
+    switch (after) {
+        case exclamation:
+        case closing:
+        case closing_brace:
+        case slash: return joined;
+        case infix: return is_before_digit ? ask : joined;
+        case closing_quote: return ask;
+        default: break;
+    }
+    if (before == opening || (before == long_dash && after == long_dash)) return joined;
+    return before == opening_quote || (after == opening && (before == quote || before == closing_quote)) ? ask
+                                                                                                         : may_break;
 }
 
 }  // namespace
 
 bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places) {
     places.clear();
-    kind earlier = line_end, before = line_end, last_seen = line_end;
+    kind before = line_end, last_seen = line_end;  // with and without spaces
     for (size_t i = 0; i < text.size(); ++i) {
         // Most characters stand inside of words.
         if (is_in_word(before)) {
-            for (; i < text.size() && text[i] < ascii_kinds.size() && is_in_word(ascii_kinds[text[i]]); ++i)
-                earlier = before, before = ascii_kinds[text[i]];
-            last_seen = before;
+            while (i < text.size() && text[i] < ascii_kinds.size() && is_in_word(ascii_kinds[text[i]])) ++i;
             if (i == text.size()) break;
         }
         const kind k = kind_of(text[i]);
@@ -145,12 +132,14 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
             if (i) places.push_back(int(i));
             last_seen = line_end;
         } else if (k != space && k != line_end) {
-            const answer a = before == space ? across_spaces(last_seen, k) : between(earlier, before, k);
-            if (a == answer::ask) return false;
-            if (a == answer::may_break) places.push_back(int(i));
+            const bool is_before_digit = i + 1 < text.size() && kind_of(text[i + 1]) == digit;
+            answer a = before == space ? across_spaces(last_seen, k, is_before_digit) : between(before, k);
+            // A hyphen belongs to the letters behind it where a line may begin with it.
+            if (a == within_line) a = i == 1 || (!places.empty() && places.back() == int(i) - 1) ? joined : may_break;
+            if (a == ask) return false;
+            if (a == may_break) places.push_back(int(i));
         }
         if (k != space) last_seen = k;
-        earlier = before;
         before = k;
     }
     return true;

@@ -231,7 +231,7 @@ private:
                 const size_t limit = !is_in_first_line() || in_first_line == usual
                                          ? characters.size()
                                          : std::min(characters.size(), i + size_t(first_line_end_) - out_.text.size());
-                while (end < limit && is_shown_as_written(characters, end)) ++end;
+                end = skip_written(characters, end, limit);
                 add(source, int(i), characters.substr(i, end - i));
                 if (end - i > 1) case_.remember(characters[end - 2]);
                 case_.remember(characters[end - 1]);
@@ -260,6 +260,13 @@ private:
         if (is_ordinary(c)) return true;
         if (!collapses_) return c == ' ' || (c == '\n' && directions_.empty());
         return c == ' ' && i + 1 < characters.size() && is_ordinary(characters[i + 1]);
+    }
+    // To the end of what is shown as it is written.
+    size_t skip_written(std::u16string_view characters, size_t at, size_t limit) const {
+        for (;; ++at) {
+            while (at < limit && characters[at] > ' ' && characters[at] < soft_hyphen) ++at;  // nearly all
+            if (at >= limit || !is_shown_as_written(characters, at)) return at;
+        }
     }
     // A lone surrogate would make the library drop the whole text.
     static char16_t sound(std::u16string_view characters, size_t i) {

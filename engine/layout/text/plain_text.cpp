@@ -28,12 +28,13 @@ void find_plain_parts(view& v, const text_flow& flow, element& block, int start,
 
 namespace {
 
-bool is_separate(char16_t c) { return c == ' ' || c == '\n' || c == '\t'; }
+// Spaces, tabs and line ends; nothing else in plain text comes before the letters.
+bool is_separate(char16_t c) { return c <= ' '; }
 
 // Letters that stand side by side: Latin, Greek and Cyrillic with their punctuation, but without combining marks, soft
 // hyphens and what can't be seen.
 bool is_plain(char16_t c) {
-    if (c < 0x80) return c >= ' ' || is_separate(c);
+    if (c < 0x80) return c >= ' ' || c == '\n' || c == '\t';
     if (c < 0x530) return c >= 0xA0 && c != 0xAD && !(c >= 0x300 && c < 0x370) && !(c >= 0x483 && c < 0x48A);
     auto is_between = [c](char16_t from, char16_t to) { return c >= from && c <= to; };
     return is_between(0x2010, 0x2027)      // dashes, quotes, bullets

@@ -1,7 +1,6 @@
 // Where an element's text begins and ends, for what is placed beside it, and what lies under a point of it.
 #include "layout/hit_testing.h"
 #include "layout/positioned_elements.h"
-#include "layout/text/inline_frames.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "style/computed_style.h"
