@@ -11,6 +11,8 @@ constexpr bool is_possible_size(int64_t width, int64_t height) {
     return width > 0 && height > 0 && width <= longest_side && height <= longest_side && width * height <= most_pixels;
 }
 
+// By its type, as "image/png".
+bool can_decode(tool::chars type);
 // Null when the data is no picture that the engine knows.
 tool::handle<image> decode_image(tool::bytes, const tool::string& url);
 // The image keeps its file, for handing it on as it came.

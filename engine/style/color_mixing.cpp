@@ -1,6 +1,5 @@
 #include "style/color_mixing.h"
 
-#include <array>
 #include <cmath>
 
 namespace gool {
@@ -48,26 +47,6 @@ parts to_lab(const parts& c) {
 // The second and third part as a distance from grey, and a hue.
 parts polar(const parts& c) { return {c[0], std::hypot(c[1], c[2]), std::atan2(c[2], c[1]) / degrees}; }
 
-parts parts_in(mixing_space space, color c) {
-    switch (space) {
-        case mixing_space::srgb: return {double(c.red()), double(c.green()), double(c.blue())};
-        case mixing_space::srgb_linear: return linear(c);
-        case mixing_space::xyz: return to_xyz(linear(c));
-        case mixing_space::oklab: return to_oklab(linear(c));
-        case mixing_space::oklch: return polar(to_oklab(linear(c)));
-        case mixing_space::lab: return to_lab(linear(c));
-        case mixing_space::lch: return polar(to_lab(linear(c)));
-        case mixing_space::hsl: {
-            const hsl h(c);
-            return {double(h.lightness), double(h.saturation), double(h.hue)};
-        }
-        case mixing_space::hwb:
-            return {std::min({c.red(), c.green(), c.blue()}) / 255.0,
-                    1 - std::max({c.red(), c.green(), c.blue()}) / 255.0, double(hsl(c).hue)};
-    }
-    return {};
-}
-
 color color_of(mixing_space space, const parts& c, float alpha) {
     const float first = float(c[0]), second = float(c[1]), third = float(c[2]);
     const float numbers[] = {first, second, third};
@@ -98,6 +77,26 @@ bool has_hue(mixing_space s) {
 bool is_grey(color c) { return c.red() == c.green() && c.green() == c.blue(); }
 
 }  // namespace
+
+parts parts_in(mixing_space space, color c) {
+    switch (space) {
+        case mixing_space::srgb: return {double(c.red()), double(c.green()), double(c.blue())};
+        case mixing_space::srgb_linear: return linear(c);
+        case mixing_space::xyz: return to_xyz(linear(c));
+        case mixing_space::oklab: return to_oklab(linear(c));
+        case mixing_space::oklch: return polar(to_oklab(linear(c)));
+        case mixing_space::lab: return to_lab(linear(c));
+        case mixing_space::lch: return polar(to_lab(linear(c)));
+        case mixing_space::hsl: {
+            const hsl h(c);
+            return {double(h.lightness), double(h.saturation), double(h.hue)};
+        }
+        case mixing_space::hwb:
+            return {std::min({c.red(), c.green(), c.blue()}) / 255.0,
+                    1 - std::max({c.red(), c.green(), c.blue()}) / 255.0, double(hsl(c).hue)};
+    }
+    return {};
+}
 
 std::optional<mixing_space> mixing_space_named(std::u16string_view name) {
     constexpr struct {

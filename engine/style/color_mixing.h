@@ -3,6 +3,7 @@
 
 #include "style/color_value.h"
 
+#include <array>
 #include <optional>
 
 namespace gool {
@@ -11,6 +12,8 @@ enum class mixing_space : uint8_t { srgb, srgb_linear, oklab, oklch, lab, lch, h
 
 // By the name that style sheets give it.
 std::optional<mixing_space> mixing_space_named(std::u16string_view);
+// Red, green and blue (to 255 in srgb), a lightness with two others, a hue last, or white, black and a hue.
+std::array<double, 3> parts_in(mixing_space, color);
 // Hues go the shorter way around, or the longer one. The share is that of the second colour.
 color mix_in(mixing_space, color from, color to, float share, bool takes_longer_way = false);
 

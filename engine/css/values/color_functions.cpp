@@ -33,12 +33,14 @@ float degrees(const value& v) {
     return v.is(value::kind::angle) ? float(v.get_angle() * 180 / 3.14159265358979) : float(v.get_double());
 }
 
-// Integers count to 255, fractions and percentages to 1.
-uint8_t channel(const value& v) {
-    if (v.is(value::kind::real))
-        return uint8_t(
-            clamped(float(v.get_double()) <= 1 ? float(v.get_double()) * 255 : float(v.get_double()), 0, 255));
-    return uint8_t(clamped(number_or_share(v, 255, 0), 0, 255));
+bool is_above_one(const value& v) { return v.is_number() && v.get_double() > 1; }
+
+// Integers count to 255, fractions and percentages to 1. Fractions beside larger numbers count to 255, too.
+uint8_t channel(const arguments& all, size_t i) {
+    const value& v = all[int(i)];
+    const bool is_share = v.is(value::kind::real) && std::none_of(all.begin(), all.begin() + 3, is_above_one);
+    const float n = is_share ? float(v.get_double()) * 255 : number_or_share(v, 255, 0);
+    return uint8_t(clamped(v.is(value::kind::real) ? std::round(n) : n, 0, 255));
 }
 
 uint8_t alpha_of(const arguments& all) {
@@ -200,18 +202,21 @@ value evaluate_color_function(const value& v, element_context& context) {
     if (name == u"color-mix") return mix(*call, context);
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
-    if (name == u"color") return in_named_space(all);  // or a variable that isn't there
     if (name == u"light-dark") return all.is_empty() ? value() : all[0];
     if (const auto plain = without_origin(name, all))
         return evaluate_color_function(value::make_function(plain.get()), context);
+    if (name == u"color") return in_named_space(all);  // or a variable that isn't there
     if (all.size() != 3 && all.size() != 4) return {};
 
     uint8_t alpha = alpha_of(all);
     float opacity = alpha / 255.0f;
-    if (name == u"rgb" || name == u"rgba") return to_value({channel(all[0]), channel(all[1]), channel(all[2]), alpha});
+    if (name == u"rgb" || name == u"rgba") return to_value({channel(all, 0), channel(all, 1), channel(all, 2), alpha});
     if (name == u"hsl" || name == u"hsla" || name == u"hsv" || name == u"hwb") {
         const float hue = wrapped_hue(degrees(all[0]));
-        float s = clamped(number_or_share(all[1], 1, 0), 0, 1), l = clamped(number_or_share(all[2], 1, 0), 0, 1);
+        // Numbers are shares, or percentages where one is larger than that.
+        const float unit = is_above_one(all[1]) || is_above_one(all[2]) ? 100 : 1;
+        const float s = clamped(number_or_share(all[1], unit, 0) / unit, 0, 1);
+        const float l = clamped(number_or_share(all[2], unit, 0) / unit, 0, 1);
         gool::color c = name == u"hsv"   ? gool::hsv(hue, s, l).to_color()
                         : name == u"hwb" ? hwb(hue, s, l)
                                          : gool::hsl(hue, s, l).to_color();

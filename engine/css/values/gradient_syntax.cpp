@@ -210,7 +210,7 @@ bool read_stop(gradient& g, const value& stop, const value* next) {
 
 tool::handle<gradient> parse_gradient(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
-    if (!call || call->params.size() < 2) return nullptr;
+    if (!call || call->params.is_empty()) return nullptr;
     geometry_reader in(call->param(0));
     tool::wchars name = call->name;
     bool is_old = false;
@@ -231,6 +231,7 @@ tool::handle<gradient> parse_gradient(const value& v) {
         const value* next = i + 1 < call->params.size() ? &call->param(i + 1) : nullptr;
         if (!read_stop(*g, call->param(i), next)) return nullptr;
     }
+    if (g->stops.is_empty()) return nullptr;
     if (!g->has_distances()) g->resolve_stop_positions();
     return g;
 }

@@ -64,6 +64,8 @@ bool apply_background(style& s, const declared_value& v) {
         for (size_t i = 0; i < v.items.size(); ++i) {
             image_layer& layer = s.background_layer(int(i));
             read &= read_layer(layer, v.context, v.items[i].items(), color);
+            // There is one colour, and it is named last.
+            read &= i + 1 == v.items.size() || color == color_v::transparent();
             if (i) complete_layer(layer, repeat::once, clip::border_box, clip::padding_box);
         }
     } else {

@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "foundation/text_convert.h"
+#include "graphics/decoded_image.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -10,17 +11,21 @@ using tool::value;
 
 namespace {
 
-// image-set("a.png" 1x, url(b.png) 2x): the first that is fine enough for one pixel each.
+// image-set("a.png" 1x, url(b.png) 2x): the coarsest that is fine enough for one pixel each, or else the finest.
 value best_of_set(const tool::function_value& call) {
     const value* best = nullptr;
     double finest = 0;
     for (const auto& param : call.params) {
         const tool::slice<value> option = param.value.items();
         double resolution = 1;
+        bool is_known = !option.is_empty();
         for (const value& item : option) {
             if (item.is_number()) resolution = item.get_double();
+            if (const tool::function_value* type = item.get_function_call(u"type"))
+                is_known = gool::can_decode(text_in(type->param(0)));
         }
-        if (!best || (finest < 1 && resolution > finest)) best = &option.front(), finest = resolution;
+        const bool is_better = !best || (finest < 1 ? resolution > finest : resolution >= 1 && resolution < finest);
+        if (is_known && is_better) best = &option.front(), finest = resolution;
     }
     if (!best || !best->is_string() || best->units() == value::url) return best ? *best : value();
     return value::make_utf8(text_in(*best), value::url);

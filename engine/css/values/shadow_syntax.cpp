@@ -20,6 +20,7 @@ tool::handle<shadow_def> parse_one(tool::slice<value> items) {
             return nullptr;
         }
     }
+    if (count < 2 || shadow->blur.value() < 0) return nullptr;
     return shadow;
 }
 

@@ -28,6 +28,12 @@ tool::handle<image> read_raw_pixels(tool::bytes data, decoding_budget& budget) {
     return result;
 }
 
+bool can_decode(tool::chars type) {
+    constexpr std::string_view known[] = {"image/png",     "image/jpeg", "image/jpg",    "image/gif", "image/webp",
+                                          "image/svg+xml", "image/bmp",  "image/x-icon", "image/apng"};
+    return std::find(std::begin(known), std::end(known), type.view()) != std::end(known);
+}
+
 tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
     if (data.size() < 5) return nullptr;
     using format = image::file_format;

@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
+#include "layout/flows/picture_choice.h"
 #include "layout/flows/picture_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/used_sizes.h"
@@ -17,6 +18,7 @@ namespace {
 struct shown_picture final : tool::resource_x<shown_picture> {
     tool::string url;  // as the element names it
     gool::image_ref source;
+    float density = 1;            // its pixels in one of the page
     tool::handle<element> words;  // what the page says in place of a missing one
 };
 
@@ -48,7 +50,11 @@ gool::size natural_size(const view& v, const element& e) {
     const gool::image* image = image_of(e);
     const gool::size own = image ? image->get_natural_size() : gool::size{16, 16};
     const gool::size ppi = v.pixels_per_inch();
-    return {own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
+    const gool::size size{own.width * ppi.width / css_ppi, own.height * ppi.height / css_ppi};
+    const float density = image ? picture_of(e)->density : 1;
+    return density == 1 ? size
+                        : gool::size{int(std::lround(float(size.width) / density)),
+                                     int(std::lround(float(size.height) / density))};
 }
 
 int own_width(view& v, const element& e) {
@@ -99,14 +105,19 @@ int source_attribute(const element& e) {
 
 void load_picture(view& v, element& e) {
     document* page = e.get_document();
+    const picture_choice chosen = choose_picture(v, e);
     tool::string url;
-    e.resolve_resource_url(source_attribute(e), url);
+    if (!page || chosen.url.is_empty())
+        e.resolve_resource_url(source_attribute(e), url);
+    else
+        url = page->resolve_url(chosen.url);
     if (url.is_empty() && e.tag == tag::icon && e.has_attribute(attr::type))
         url = tool::string("icon:") + tool::utf8::from_wchars(e.get_attribute(attr::type)).to_slice();
     if (!page) return;
 
     tool::handle<shown_picture> picture = new shown_picture;
     picture->url = url;
+    picture->density = chosen.density;
     e.layout().flow_state = picture;
     if (url.is_empty()) return set_states(v, e, false, false);
     picture->source = page->get_image(url, &e);
@@ -159,7 +170,7 @@ public:
     void attribute_changed(view& v, element& e, int id) const override {
         if (id == attr::alt && picture_of(e))
             find_words(e);
-        else if (id == source_attribute(e) || id == attr::type)
+        else if (id == source_attribute(e) || id == attr::type || chooses_picture(id))
             load_picture(v, e);
         else
             return;

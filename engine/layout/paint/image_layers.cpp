@@ -104,13 +104,13 @@ private:
         if (is_free || width.is(length_keyword::cover) || width.is(length_keyword::contain)) {
             const bool covers = width.is(length_keyword::cover);
             const bool is_narrow = area_height && area_width / area_height < ratio;
-            const float rounding = covers && !image_.is_vector() ? 0.5f : 0;
+            auto rounded = [&](float n) { return covers && !image_.is_vector() ? std::round(n) : n; };
             if (!has_ratio)
                 size_ = {area_width, area_height};
             else if (is_narrow == covers)
-                size_ = {area_height * ratio + rounding, area_height};
+                size_ = {rounded(area_height * ratio), area_height};
             else
-                size_ = {area_width, area_width / ratio + rounding};
+                size_ = {area_width, rounded(area_width / ratio)};
         } else {
             const gool::size ppi = view_.pixels_per_inch();
             auto resolve = [&](const size_v& l, bool horizontal, float own) {
@@ -219,14 +219,19 @@ private:
             const gool::size tile{int(across.size), int(down.size)};
             return tile_over(gool::rect::at(at, {tile.width * across.count, tile.height * down.count}), tile);
         }
+        // Between tiles that touch nothing shines through.
+        auto end_of = [](const tile_row& r, float start) {
+            return r.step == r.size ? std::round(start + r.size) : std::round(start) + r.size;
+        };
         const gool::rectf visible = graphics_.clip_box.to_rectf();
         for (int row = 0; row < down.count; ++row) {
-            const float top = down.first + float(row) * down.step;
-            if (top >= visible.bottom || top + down.size <= visible.top) continue;
+            const float start = down.first + float(row) * down.step;
+            const float top = std::round(start), bottom = end_of(down, start);
+            if (top >= visible.bottom || bottom <= visible.top) continue;
             for (int column = 0; column < across.count; ++column) {
-                const float left = across.first + float(column) * across.step;
-                if (left < visible.right && left + across.size > visible.left)
-                    draw({left, top, left + across.size, top + down.size});
+                const float from = across.first + float(column) * across.step;
+                const float left = std::round(from), right = end_of(across, from);
+                if (left < visible.right && right > visible.left) draw({left, top, right, bottom});
             }
         }
     }
