@@ -15,7 +15,7 @@ constexpr keyword isolation_pairs[] = {
 constexpr keyword mask_type_pairs[] = {
     {0, u"luminance"}, {1, u"alpha"}};
 constexpr keyword transform_box_pairs[] = {
-    {0, u"view-box"}, {0, u"border-box"}, {0, u"content-box"}, {1, u"fill-box"}, {1, u"stroke-box"}};
+    {0, u"view-box"}, {0, u"border-box"}, {2, u"content-box"}, {1, u"fill-box"}, {1, u"stroke-box"}};
 constexpr keyword vector_effect_pairs[] = {
     {0, u"none"}, {1, u"non-scaling-stroke"}};
 constexpr keyword animation_direction_pairs[] = {

@@ -143,7 +143,12 @@ constexpr property built_in[] = {
     {"border-start-start-radius", restyle}, {"border-start-end-radius", restyle},
     {"border-end-start-radius", restyle}, {"border-end-end-radius", restyle},
     {"container", full_relayout}, {"container-type", full_relayout}, {"container-name", full_relayout},
-    {"all", full_relayout}, {"transform-box", restyle}};
+    {"all", full_relayout}, {"transform-box", restyle},
+    {"perspective", restyle}, {"perspective-origin", restyle}, {"transform-style", restyle},
+    {"backface-visibility", restyle}, {"shape-outside", full_relayout}, {"shape-margin", full_relayout},
+    {"shape-image-threshold", full_relayout}, {"object-view-box", restyle},
+    {"offset", restyle}, {"offset-path", restyle}, {"offset-distance", restyle}, {"offset-rotate", restyle},
+    {"offset-anchor", restyle}, {"offset-position", restyle}, {"dominant-baseline", restyle}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 

@@ -75,7 +75,9 @@ enum class css_property_id : int {
     border_inline_start_color, border_inline_end_width, border_inline_end_style, border_inline_end_color,
     border_start_start_radius, border_start_end_radius, border_end_start_radius, border_end_end_radius,
     container, container_type, container_name, all,
-    transform_box, last_added = transform_box
+    transform_box, perspective, perspective_origin, transform_style, backface_visibility, shape_outside,
+    shape_margin, shape_image_threshold, object_view_box, offset, offset_path, offset_distance,
+    offset_rotate, offset_anchor, offset_position, dominant_baseline, last_added = dominant_baseline
 };
 
 // Built-in names are found without a lock and without a copy.

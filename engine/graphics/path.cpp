@@ -8,7 +8,7 @@ namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 
-float length(pointf v) { return std::hypot(v.x, v.y); }
+float length_of(pointf v) { return std::hypot(v.x, v.y); }
 
 }  // namespace
 
@@ -101,7 +101,7 @@ void path::arc_to_tangent(float x1, float y1, float x2, float y2, float radius) 
     if (is_empty()) start_figure(0, 0);
     const pointf corner{x1, y1};
     pointf back = current_point() - corner, ahead = pointf{x2, y2} - corner;
-    float back_length = length(back), ahead_length = length(ahead);
+    float back_length = length_of(back), ahead_length = length_of(ahead);
     if (back_length == 0 || ahead_length == 0 || radius == 0) return line_to(x1, y1);
     back = {back.x / back_length, back.y / back_length};
     ahead = {ahead.x / ahead_length, ahead.y / ahead_length};
@@ -121,7 +121,7 @@ void path::arc_to_tangent(float x1, float y1, float x2, float y2, float radius) 
     pointf first{x1 + back.x * distance, y1 + back.y * distance};
     pointf last{x1 + ahead.x * distance, y1 + ahead.y * distance};
     pointf middle{back.x + ahead.x, back.y + ahead.y};
-    float to_center = radius / std::sin(half_angle) / length(middle);
+    float to_center = radius / std::sin(half_angle) / length_of(middle);
     pointf center{x1 + middle.x * to_center, y1 + middle.y * to_center};
 
     float start = std::atan2(first.y - center.y, first.x - center.x);

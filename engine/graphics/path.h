@@ -47,6 +47,14 @@ public:
     // 255 when the back end can't tell.
     virtual int stroke_contains(float x, float y, float width) const;
     virtual tool::array<segment> segments() const = 0;
+    // Of all its figures, one after the other.
+    virtual float length() const = 0;
+    // Where a line along the path gets to, and where it leads from there, in radians.
+    struct place {
+        pointf at;
+        float direction = 0;
+    };
+    virtual place place_after(float distance) const = 0;
 
     virtual void offset(float dx, float dy) = 0;
     virtual tool::handle<path> combine(boolean_operation, const path& other) const = 0;

@@ -11,6 +11,8 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/text/inline_room.h"
+#include "style/effects/filter_list.h"
+#include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
@@ -58,15 +60,23 @@ gool::point out_of_flow_list::entry::get_place(view& v, const element& container
 // The container for positioned elements: the nearest that is positioned itself, or that paints its content as a whole.
 namespace {
 
-bool contains_positioned(view& v, element& e) {
-    const style& s = e.used_style(v);
-    return e.is_document() || !e.layout_parent() || e.stored_state().has(element_state::popup) || s.is_positioned() ||
-           s.opacity.or_opaque() < 255 || s.transform || s.filter || s.backdrop_filter ||
-           s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
+template <class List>
+bool has_items(const List& list) {
+    return list && !list->items.is_empty();
 }
 
 // Elsewhere, fixed boxes stay where they are when the page is scrolled.
-bool holds_fixed(const style& s) { return s.transform || s.filter || s.backdrop_filter; }
+bool holds_fixed(const style& s) {
+    return has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) ||
+           (s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined()));
+}
+
+bool contains_positioned(view& v, element& e) {
+    const style& s = e.used_style(v);
+    return e.is_document() || !e.layout_parent() || e.stored_state().has(element_state::popup) || s.is_positioned() ||
+           s.opacity.or_opaque() < 255 || holds_fixed(s) || s.overflow_x.or_default() > overflow::none ||
+           s.overflow_y.or_default() > overflow::none;
+}
 
 // May be an inline element.
 element* find_element_around(view& v, element& e) {

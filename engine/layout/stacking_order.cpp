@@ -1,6 +1,7 @@
 // Which positioned elements, and boxes that are shown as one picture, are painted above which.
 #include "dom/vocabulary.h"
 #include "layout/paint/masks.h"
+#include "layout/paint/motion_path.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
 #include "style/effects/filter_list.h"
@@ -63,8 +64,30 @@ namespace layout {
 bool is_one_picture(const style& s) {
     if (s.opacity.or_opaque() < 255 || has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter))
         return true;
-    return s.rare.is_set() && (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
+    return s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() || has_motion_path(s) ||
+                               s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
                                s.rare->isolation == isolation::isolate || has_mask(s));
+}
+
+namespace {
+
+bool is_stacking_context(const style& s) {
+    return is_one_picture(s) || s.position == position::fixed || (s.is_positioned() && s.z_index.is_set());
+}
+
+bool holds_blended(view& v, element& container) {
+    const out_of_flow_list* list = container.has_box() ? container.layout().out_of_flow.get() : nullptr;
+    return list && list->has_any([&](element& box) {
+        const style& s = box.used_style(v);
+        return (s.rare.is_set() && s.rare->mix_blend_mode.or_default()) ||
+               (!is_stacking_context(s) && holds_blended(v, box));
+    });
+}
+
+}  // namespace
+
+bool isolates_blending(view& v, element& e) {
+    return e.layout().out_of_flow && is_stacking_context(e.used_style()) && holds_blended(v, e);
 }
 
 namespace {

@@ -101,7 +101,8 @@ void add_cell(attribute_styles& styles, const element& cell) {
     styles.add_color(id::background_color, attr::bgcolor);
     styles.add_length(id::width, attr::width);
     styles.add_length(id::height, attr::height);
-    if (cell.attributes().get_bool(attr::nowrap)) styles.add_code(id::white_space, white_space::nowrap, css_keywords::white_space);
+    if (cell.attributes().get_bool(attr::nowrap))
+        styles.add_code(id::white_space, white_space::nowrap, css_keywords::white_space);
     styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
     styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
 }
@@ -115,13 +116,15 @@ void add_list_type(attribute_styles& styles, const element& list) {
                  {u"I", list_style_type::upper_roman}, {u"disc", list_style_type::disc},
                  {u"circle", list_style_type::circle}, {u"square", list_style_type::square}};
     for (auto [type, code] : types) {
-        if (list.get_attribute(attr::type) == type) styles.add_code(id::list_style_type, code, css_keywords::list_style_type);
+        if (list.get_attribute(attr::type) == type)
+            styles.add_code(id::list_style_type, code, css_keywords::list_style_type);
     }
 }
 
 void add_list(attribute_styles& styles, const element& list) {
     int depth = 0;
-    for (const element* e = &list; e; e = e->parent()) depth += e->tag == tag::ul || e->tag == tag::ol || e->tag == tag::dir;
+    for (const element* e = &list; e; e = e->parent())
+        depth += e->tag == tag::ul || e->tag == tag::ol || e->tag == tag::dir;
     if (depth > 1) {
         styles.add(id::margin_top, value::make_length(int(length_unit::px), 0));
         styles.add(id::margin_bottom, value::make_length(int(length_unit::px), 0));
@@ -133,14 +136,16 @@ void add_list(attribute_styles& styles, const element& list) {
 }
 
 void add_font(attribute_styles& styles, const element& font) {
-    if (const tool::ustring& face = font.get_attribute(attr::face); !face.is_empty()) styles.add(id::font_family, value(face));
+    if (const tool::ustring& face = font.get_attribute(attr::face); !face.is_empty())
+        styles.add(id::font_family, value(face));
     if (tool::wchars size = font.get_attribute(attr::size); !size.is_empty()) {
         bool relative = size[0] == '-' || size[0] == '+';
         int n = 0;
         tool::parse_int(size, n);
         // 1 to 7 are xx-small to xx-large.
-        styles.add(id::font_size, relative ? value::make_length_raw(int(length_unit::size_step), n)
-                                           : value::make_length_raw(int(length_unit::keyword), std::clamp(n, 1, 7) + 1));
+        styles.add(id::font_size, relative
+                                      ? value::make_length_raw(int(length_unit::size_step), n)
+                                      : value::make_length_raw(int(length_unit::keyword), std::clamp(n, 1, 7) + 1));
     }
     styles.add_color(id::color, attr::color);
     styles.add_color(id::background_color, attr::bgcolor);
@@ -191,6 +196,8 @@ tool::slice<drawing_attribute> drawing_attributes() {
         {attr::id_of_name("vector-effect"), id::vector_effect},
         {attr::id_of_name("text-decoration"), id::text_decoration},
         {attr::id_of_name("letter-spacing"), id::letter_spacing},
+        {attr::alignment_baseline, id::dominant_baseline},
+        {attr::dominant_baseline, id::dominant_baseline},
     };
     return all;
 }
@@ -202,18 +209,6 @@ void add_svg(attribute_styles& styles, const attribute_bag& attributes, document
             if (!styles.list) styles.list = new style_prop_list;
             set_style_property_text(*styles.list, int(property), &page, page.url().source, item.value);
         }
-        if (item.id != attr::alignment_baseline && item.id != attr::dominant_baseline) continue;
-        constexpr struct {
-            const char16_t* text;
-            int code;
-        } baselines[] = {{u"auto", vertical_align::auto_},       {u"middle", vertical_align::middle},
-                         {u"central", vertical_align::middle},   {u"hanging", vertical_align::text_top},
-                         {u"text-top", vertical_align::text_top}, {u"text-bottom", vertical_align::text_bottom}};
-        int code = vertical_align::baseline;
-        for (auto [text, meant] : baselines) {
-            if (item.value == text) code = meant;
-        }
-        styles.add_code(id::vertical_align, code, css_keywords::vertical_align);
     }
 }
 
@@ -228,7 +223,9 @@ void add_placed_box(attribute_styles& styles, const element& e, bool is_picture)
     auto says = [&](const char16_t* word) { return way.to_slice().index_of(tool::wchars(word)) >= 0; };
     styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
     styles.add_code(id::object_fit,
-                    says(u"none") ? object_fit::fill : says(u"slice") ? object_fit::cover : object_fit::contain,
+                    says(u"none")    ? object_fit::fill
+                    : says(u"slice") ? object_fit::cover
+                                     : object_fit::contain,
                     css_keywords::object_fit);
     auto share = [](bool starts, bool ends) {
         return value::make_length(int(length_unit::percent), starts ? 0 : ends ? 100 : 50);
@@ -265,8 +262,8 @@ void add_for_other_tag(attribute_styles& styles, element& e, document& page) {
         styles.add_length(id::height, attr::height);
         return;
     }
-    static const int others[] = {tag::id_of_name("tspan"), tag::id_of_name("symbol"), tag::id_of_name("clippath"),
-                                 tag::id_of_name("pattern"), tag::id_of_name("marker")};
+    static const int others[] = {tag::id_of_name("tspan"),    tag::id_of_name("textpath"), tag::id_of_name("symbol"),
+                                 tag::id_of_name("clippath"), tag::id_of_name("pattern"),  tag::id_of_name("marker")};
     static const int image = tag::id_of_name("image"), foreign_object = tag::id_of_name("foreignobject");
     const bool is_box = (e.tag == image || e.tag == foreign_object) && e.is_inside_svg();
     if (is_box) add_placed_box(styles, e, e.tag == image);
@@ -278,83 +275,106 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
     if (e.tag >= tag::built_in_count) return add_for_other_tag(styles, e, page);
     int dips = 0;
     switch (e.tag) {
-    case tag::p: case tag::div: case tag::h1: case tag::h2: case tag::h3: case tag::h4: case tag::h5: case tag::h6:
-        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
-        break;
-    case tag::text:
-        if (e.is_synthetic() || !e.is_inside_svg()) break;
-        styles.add(id::width, value::make_length_raw(int(length_unit::keyword), int(length_keyword::max_content)));
-        [[fallthrough]];
-    case tag::g: case tag::path: case tag::rect: case tag::circle: case tag::ellipse: case tag::line:
-    case tag::polyline: case tag::polygon: case tag::switch_: case tag::use: case tag::radialgradient: case tag::lineargradient:
-    case tag::stop: case tag::mask:
-        add_svg(styles, e.attributes(), page);
-        break;
-    case tag::ul: case tag::ol: add_list(styles, e); break;
-    case tag::font: add_font(styles, e); break;
-    case tag::body:
-        styles.add_color(id::background_color, attr::bgcolor);
-        static const int text = attr::id_of_name("text");
-        styles.add_color(id::color, text);
-        styles.add_color_variable("link", "link");
-        styles.add_color_variable("link-visited", "vlink");
-        break;
-    case tag::table:
-        if (get_border(e, dips)) styles.add_border(dips);
-        styles.add_table_size(id::width, attr::width);
-        styles.add_table_size(id::height, attr::height);
-        styles.add_color(id::background_color, attr::bgcolor);
-        if (e.get_attribute(attr::align) == u"center") {
-            for (id side : {id::margin_left, id::margin_right}) styles.add(side, value::make_null(value::automatic));
+        case tag::p:
+        case tag::div:
+        case tag::h1:
+        case tag::h2:
+        case tag::h3:
+        case tag::h4:
+        case tag::h5:
+        case tag::h6: styles.add_keyword(id::text_align, attr::align, css_keywords::text_align); break;
+        case tag::text:
+            if (e.is_synthetic() || !e.is_inside_svg()) break;
+            styles.add(id::width, value::make_length_raw(int(length_unit::keyword), int(length_keyword::max_content)));
+            [[fallthrough]];
+        case tag::g:
+        case tag::path:
+        case tag::rect:
+        case tag::circle:
+        case tag::ellipse:
+        case tag::line:
+        case tag::polyline:
+        case tag::polygon:
+        case tag::switch_:
+        case tag::use:
+        case tag::radialgradient:
+        case tag::lineargradient:
+        case tag::stop:
+        case tag::mask: add_svg(styles, e.attributes(), page); break;
+        case tag::ul:
+        case tag::ol: add_list(styles, e); break;
+        case tag::font: add_font(styles, e); break;
+        case tag::body:
+            styles.add_color(id::background_color, attr::bgcolor);
+            static const int text = attr::id_of_name("text");
+            styles.add_color(id::color, text);
+            styles.add_color_variable("link", "link");
+            styles.add_color_variable("link-visited", "vlink");
+            break;
+        case tag::table:
+            if (get_border(e, dips)) styles.add_border(dips);
+            styles.add_table_size(id::width, attr::width);
+            styles.add_table_size(id::height, attr::height);
+            styles.add_color(id::background_color, attr::bgcolor);
+            if (e.get_attribute(attr::align) == u"center") {
+                for (id side : {id::margin_left, id::margin_right})
+                    styles.add(side, value::make_null(value::automatic));
+            }
+            if (parse_whole_int(e.get_attribute(attr::cellspacing), dips)) {
+                for (id gap : {id::border_spacing_x, id::border_spacing_y})
+                    styles.add(gap, value::make_length(int(length_unit::dip), dips));
+            }
+            styles.add_float();
+            break;
+        case tag::tr:
+            styles.add_color(id::background_color, attr::bgcolor);
+            styles.add_length(id::height, attr::height);
+            styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+            styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
+            break;
+        case tag::br: {
+            static const int sides = attr::id_of_name("clear");
+            if (e.get_attribute(sides) == u"all") styles.add_code(id::clear, clear::both, css_keywords::clear);
+            styles.add_keyword(id::clear, sides, css_keywords::clear);
+            break;
         }
-        if (parse_whole_int(e.get_attribute(attr::cellspacing), dips)) {
-            for (id gap : {id::border_spacing_x, id::border_spacing_y})
-                styles.add(gap, value::make_length(int(length_unit::dip), dips));
-        }
-        styles.add_float();
-        break;
-    case tag::tr:
-        styles.add_color(id::background_color, attr::bgcolor);
-        styles.add_length(id::height, attr::height);
-        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
-        styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
-        break;
-    case tag::br: {
-        static const int sides = attr::id_of_name("clear");
-        if (e.get_attribute(sides) == u"all") styles.add_code(id::clear, clear::both, css_keywords::clear);
-        styles.add_keyword(id::clear, sides, css_keywords::clear);
-        break;
-    }
-    case tag::li: add_list_type(styles, e); break;
-    case tag::hr: styles.add_length(id::width, attr::width); break;
-    case tag::col:
-    case tag::colgroup: styles.add_length(id::width, attr::width); break;
-    case tag::td: case tag::th: add_cell(styles, e); break;
-    case tag::tbody: case tag::thead: case tag::tfoot:
-        styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
-        styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
-        if (!e.parent()) break;
-        styles.add(id::border_spacing_x, value::make_inherit());
-        styles.add(id::border_spacing_y, value::make_inherit());
-        break;
-    case tag::object:
-        static const int data = attr::id_of_name("data");
-        if (names_picture(e, e.get_attribute(data))) add_picture(styles);
-        styles.add_length(id::width, attr::width);
-        styles.add_length(id::height, attr::height);
-        break;
-    case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
-    case tag::img: case tag::picture: case tag::icon: case tag::video: case tag::iframe:
-        styles.add_length(id::width, attr::width);
-        styles.add_length(id::height, attr::height);
-        styles.add_float();
-        styles.add_color(id::background_color, attr::bgcolor);
-        if (static const int poster = attr::id_of_name("poster"); e.tag == tag::video && e.has_attribute(poster)) {
-            styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
-            styles.add_code(id::object_fit, object_fit::contain, css_keywords::object_fit);
-        }
-        break;
-    case tag::canvas: styles.add_float(); break;  // its behavior knows its size
+        case tag::li: add_list_type(styles, e); break;
+        case tag::hr: styles.add_length(id::width, attr::width); break;
+        case tag::col:
+        case tag::colgroup: styles.add_length(id::width, attr::width); break;
+        case tag::td:
+        case tag::th: add_cell(styles, e); break;
+        case tag::tbody:
+        case tag::thead:
+        case tag::tfoot:
+            styles.add_keyword(id::text_align, attr::align, css_keywords::text_align);
+            styles.add_keyword(id::vertical_align, attr::valign, css_keywords::vertical_align);
+            if (!e.parent()) break;
+            styles.add(id::border_spacing_x, value::make_inherit());
+            styles.add(id::border_spacing_y, value::make_inherit());
+            break;
+        case tag::object:
+            static const int data = attr::id_of_name("data");
+            if (names_picture(e, e.get_attribute(data))) add_picture(styles);
+            styles.add_length(id::width, attr::width);
+            styles.add_length(id::height, attr::height);
+            break;
+        case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
+        case tag::img:
+        case tag::picture:
+        case tag::icon:
+        case tag::video:
+        case tag::iframe:
+            styles.add_length(id::width, attr::width);
+            styles.add_length(id::height, attr::height);
+            styles.add_float();
+            styles.add_color(id::background_color, attr::bgcolor);
+            if (static const int poster = attr::id_of_name("poster"); e.tag == tag::video && e.has_attribute(poster)) {
+                styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));
+                styles.add_code(id::object_fit, object_fit::contain, css_keywords::object_fit);
+            }
+            break;
+        case tag::canvas: styles.add_float(); break;  // its behavior knows its size
     }
 }
 
@@ -376,15 +396,16 @@ void open_or_close_option(element& e) {
     if (e.stored_state().has(toggled)) return;
     bool has_attribute = e.has_attribute(attr::expanded);
     if (!has_attribute && !e.has_child_with_tag(tag::option)) return;
-    e.set_stored_state(e.attributes().get_bool(attr::expanded) ? element_state::expanded : element_state::collapsed, true);
+    e.set_stored_state(e.attributes().get_bool(attr::expanded) ? element_state::expanded : element_state::collapsed,
+                       true);
 }
 
 }  // namespace
 
 tool::handle<style_prop_list> presentational_style(element& e, document& page) {
     attribute_styles styles(e);
-    if (!e.attributes().is_empty() || e.tag == tag::ul || e.tag == tag::ol || tag::get_kind(e.tag) == tag::kind::table_cell ||
-        tag::get_kind(e.tag) == tag::kind::table_body)
+    if (!e.attributes().is_empty() || e.tag == tag::ul || e.tag == tag::ol ||
+        tag::get_kind(e.tag) == tag::kind::table_cell || tag::get_kind(e.tag) == tag::kind::table_body)
         add_for_tag(styles, e, page);
 
     element_state state = e.stored_state();

@@ -16,11 +16,12 @@ int effective_halign(const style& s, enum_v<css_keywords::text_align> declared) 
     int writing = s.direction;
     bool mirrors = (s.mapping >> alignment_group & 7) == mirrored;
     switch (int code = declared.or_default()) {
-    case text_align::start: return s.direction.or_default() == direction::ltr ? text_align::left : text_align::right;
-    case text_align::end: return writing == direction::rtl ? text_align::left : text_align::right;
-    case text_align::left: return mirrors ? text_align::right : text_align::left;
-    case text_align::right: return mirrors ? text_align::left : text_align::right;
-    default: return code;
+        case text_align::start:
+            return s.direction.or_default() == direction::ltr ? text_align::left : text_align::right;
+        case text_align::end: return writing == direction::rtl ? text_align::left : text_align::right;
+        case text_align::left: return mirrors ? text_align::right : text_align::left;
+        case text_align::right: return mirrors ? text_align::left : text_align::right;
+        default: return code;
     }
 }
 
@@ -46,9 +47,7 @@ bool char_style::collapses_white_space() const {
     return white_space.or_default() < white_space::pre || white_space == white_space::pre_line;
 }
 
-tool::string style::get_style_set_name() const {
-    return appearance == appearance::none ? style_set_base : style_set;
-}
+tool::string style::get_style_set_name() const { return appearance == appearance::none ? style_set_base : style_set; }
 
 // What is positioned away from the flow doesn't float.
 int style::get_float() const {
@@ -61,9 +60,10 @@ int style::get_float() const {
 }
 
 bool style::has_rounded_corners() const {
+    // What calc() gives is known only with the box.
+    auto may_be_round = [](const size_v& r) { return r.is_defined() && (r.value() || r.expression()); };
     for (int corner = 0; corner < 8; corner += 2) {
-        const size_v &x = border_radius[corner], &y = border_radius[corner + 1];
-        if (x.is_defined() && x.value() && y.is_defined() && y.value()) return true;
+        if (may_be_round(border_radius[corner]) && may_be_round(border_radius[corner + 1])) return true;
     }
     return false;
 }
@@ -160,8 +160,7 @@ bool style::layout_differs(const style& old) const {
            set_and_differs(overflow_y, old.overflow_y) || pseudo_element_flags != old.pseudo_element_flags ||
            position.or_default() != old.position.or_default() || !(float_ == old.float_) ||
            !(font_size == old.font_size) || !(font_family == old.font_family) || !(direction == old.direction) ||
-           !(white_space == old.white_space) ||
-           font_style.or_default() != old.font_style.or_default() ||
+           !(white_space == old.white_space) || font_style.or_default() != old.font_style.or_default() ||
            font_weight.or_default() != old.font_weight.or_default() ||
            set_and_differs(font_rendering_mode, old.font_rendering_mode) ||
            font_variant_ligatures.or_default() != old.font_variant_ligatures.or_default() ||

@@ -19,9 +19,11 @@ frame_ctl* frame_ctl::of(const element& e) {
 
 // ---- What it loads
 
+static const int srcdoc = attr::id_of_name("srcdoc");
+
 bool frame_ctl::attached(view& v, element& e) {
     if (!e.get_document()) return false;
-    if (!e.has_attribute(attr::src)) return true;
+    if (!e.has_attribute(attr::src) && !e.has_attribute(srcdoc)) return true;
     v.post([self = tool::handle<frame_ctl>(this), &v, e = tool::handle<element>(&e)] {
         if (!self->has_left && e->view() == &v) self->load_source(v, *e);
     });
@@ -29,10 +31,16 @@ bool frame_ctl::attached(view& v, element& e) {
 }
 
 void frame_ctl::on_attribute_change(view& v, element& e, int attribute) {
-    if (attribute == attr::src) load_source(v, e);
+    if (attribute == attr::src || attribute == srcdoc) load_source(v, e);
 }
 
 void frame_ctl::load_source(view& v, element& e) {
+    if (e.has_attribute(srcdoc)) {
+        std::string markup = "\xEF\xBB\xBF";  // in UTF-8
+        markup += tool::utf8::from_wchars(e.get_attribute(srcdoc)).to_slice().view();
+        show_markup(v, e, tool::bytes(reinterpret_cast<const tool::byte*>(markup.data()), markup.size()), e.base_url());
+        return;
+    }
     const tool::string address = e.get_url_attribute(attr::src);
     if (!address.is_empty()) load_into(v, e, address, nullptr);
 }

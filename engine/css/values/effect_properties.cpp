@@ -1,17 +1,13 @@
-// Filters, transforms, transitions and keyframe animations.
+// Filters, transitions and keyframe animations.
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
-#include "css/values/transform_syntax.h"
 #include "css/values/value_evaluation.h"
 #include "foundation/text_convert.h"
 #include "style/animation/animation_list.h"
 #include "style/effects/filter_list.h"
-#include "style/effects/transform.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
 #include "style/transition.h"
-
-#include <cmath>
 
 namespace html {
 
@@ -43,7 +39,8 @@ bool is_filter(const value& v) {
         return lengths >= 2 && lengths <= 4 && colors <= 1 && !others;
     }
     if (call->params.size() != 1) return false;
-    if (name == u"blur") return is_length_like(only) && (!only.is(value::kind::length) || only.length_thousandths() >= 0);
+    if (name == u"blur")
+        return is_length_like(only) && (!only.is(value::kind::length) || only.length_thousandths() >= 0);
     if (name == u"hue-rotate") return only.is(value::kind::angle) || only.is_number();
     for (const char16_t* amount : {u"brightness", u"contrast", u"grayscale", u"opacity", u"saturate", u"sepia"}) {
         if (name == amount)
@@ -60,119 +57,6 @@ bool apply_filter(style& s, const declared_value& v) {
         list->items.push_range(v.items);
     }
     s.*Field = list;
-    return true;
-}
-
-// ---- Transforms
-
-tool::angle angle_of(const value& v) {
-    return v.is(value::kind::angle) ? tool::angle{v.get_angle(), tool::angle_unit(v.units())}
-           : v.is_number()          ? tool::angle::of(v.get_double(), tool::angle_unit::deg)
-                                    : tool::angle();
-}
-
-tool::handle<transform_t> make_scaling(double x, double y) {
-    tool::handle<x_scaling> t = new x_scaling;
-    t->sx = float(x), t->sy = float(y);
-    return t;
-}
-
-// Around an axis in space.
-tool::handle<transform_t> make_turn(std::array<double, 3> axis, const value& by) {
-    const double length = std::hypot(axis[0], axis[1], axis[2]), angle = angle_of(by).radians;
-    if (!length) return make_scaling(1, 1);
-    const double x = axis[0] / length, y = axis[1] / length, z = axis[2] / length;
-    const double c = std::cos(angle), s = std::sin(angle);
-    tool::handle<x_matrix> t = new x_matrix;
-    t->matrix.a = float(c + x * x * (1 - c)), t->matrix.b = float(x * y * (1 - c) + z * s);
-    t->matrix.c = float(x * y * (1 - c) - z * s), t->matrix.d = float(c + y * y * (1 - c));
-    return t;
-}
-
-}  // namespace
-
-// Pages are flat: of what turns and moves in space, the part in their plane counts.
-tool::handle<transform_t> read_transform(const value& v) {
-    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
-    if (!call) return nullptr;
-    tool::array<value> p;
-    for (const auto& param : call->params) p.push_range(param.value.items());
-    auto to_length = [](size_v& out, const value& v) { return out.set_from_value(v, bare_number::plain); };
-    const tool::ustring& name = call->name;
-    int n = p.size();
-    auto all_numbers = [&] { return std::all_of(p.begin(), p.end(), [](const value& v) { return v.is_number(); }); };
-    if (name == u"rotate3d" && n == 4)
-        return make_turn({p[0].get_double(), p[1].get_double(), p[2].get_double()}, p[3]);
-    if (name == u"perspective" || ((name == u"translateZ" || name == u"scaleZ") && n == 1)) return make_scaling(1, 1);
-    if (name == u"translate3d" && n == 3) p.pop(), n = 2;
-    if (name == u"translate" || name == u"translateX" || name == u"translateY" || name == u"translate3d") {
-        tool::handle<x_translation> t = new x_translation;
-        t->x = t->y = size_v(length_unit::px, 0);
-        bool vertical = name == u"translateY";
-        if (n < 1 || n > 2 || !to_length(vertical ? t->y : t->x, p[0]) || (n == 2 && !to_length(t->y, p[1])))
-            return nullptr;
-        return t;
-    }
-    if (name == u"scale3d" && n == 3) p.pop(), n = 2;
-    if (name == u"scale" || name == u"scale3d" || name == u"scaleX" || name == u"scaleY") {
-        const bool is_one_sided = name == u"scaleX" || name == u"scaleY";
-        if (n < 1 || n > 2 - is_one_sided || !all_numbers()) return nullptr;
-        return make_scaling(name == u"scaleY" ? 1 : p[0].get_double(), name == u"scaleX" ? 1 : p[n - 1].get_double());
-    }
-    if ((name == u"rotateX" || name == u"rotateY") && n == 1) {
-        const double seen = std::cos(angle_of(p[0]).radians);
-        return name == u"rotateX" ? make_scaling(1, seen) : make_scaling(seen, 1);
-    }
-    if (name == u"rotate" || name == u"rotateZ") {
-        tool::handle<x_rotation> t = new x_rotation;
-        if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2]))))
-            return nullptr;
-        t->angle = angle_of(p[0]);
-        return t;
-    }
-    if (name == u"skew" || name == u"skewX" || name == u"skewY") {
-        if (n < 1 || n > 2 - (name != u"skew")) return nullptr;
-        tool::handle<x_skew> t = new x_skew;
-        t->x = name == u"skewY" ? tool::angle() : angle_of(p[0]);
-        t->y = name == u"skewX" ? tool::angle() : angle_of(p[n - 1]);
-        return t;
-    }
-    const bool is_in_space = name == u"matrix3d" && n == 16;
-    if (!is_in_space && (name != u"matrix" || n != 6)) return nullptr;
-    constexpr int flat[] = {0, 1, 2, 3, 4, 5}, of_space[] = {0, 1, 4, 5, 12, 13};
-    tool::handle<x_matrix> t = new x_matrix;
-    float* const parts[] = {&t->matrix.a, &t->matrix.b, &t->matrix.c, &t->matrix.d, &t->matrix.tx, &t->matrix.ty};
-    for (int i = 0; i < 6; ++i) *parts[i] = float(p[(is_in_space ? of_space : flat)[i]].get_double());
-    return t;
-}
-
-namespace {
-
-bool apply_transform(style& s, const declared_value& v) {
-    tool::handle<transforms> list = new transforms;
-    if (!v.first().is_null(value::none)) {
-        for (const value& item : v.items) {
-            tool::handle<transform_t> t = read_transform(item);
-            if (!t) return false;
-            list->items.push(t);
-        }
-    }
-    s.transform = list;
-    return true;
-}
-
-// One value is for both; "top left" comes in either order.
-bool apply_transform_origin(style& s, const declared_value& v) {
-    if (v.items.size() > 2) return false;
-    value x = v.items[0], y = v.items[v.items.size() - 1];
-    auto is_one_of = [](const value& v, tool::wchars a, tool::wchars b) {
-        return v.is_string() && (v.get_chars() == a || v.get_chars() == b);
-    };
-    if (v.items.size() == 2 && (is_one_of(x, u"top", u"bottom") || is_one_of(y, u"left", u"right"))) std::swap(x, y);
-    size_v from_left, from_top;
-    if (!from_left.set_from_value(x, bare_number::dips) || !from_top.set_from_value(y, bare_number::dips)) return false;
-    s.transform_origin_x = from_left;
-    s.transform_origin_y = from_top;
     return true;
 }
 
@@ -367,12 +251,6 @@ void add_effect_rules(property_rules& rules) {
     add(id::filter, {apply_filter<&style::filter>, nullptr, reset_field<field<&style::filter>>});
     add(id::backdrop_filter,
         {apply_filter<&style::backdrop_filter>, nullptr, reset_field<field<&style::backdrop_filter>>});
-    add(id::transform, {apply_transform, [](const style& s) { return s.transform ? s.transform->to_value() : value(); },
-                        reset_field<field<&style::transform>>});
-    add(id::transform_origin, {apply_transform_origin});
-    add(id::transform_origin_x, length_rule<field<&style::transform_origin_x>, bare_number::pixels>());
-    add(id::transform_origin_y, length_rule<field<&style::transform_origin_y>, bare_number::pixels>());
-
     add(id::transition,
         {apply_transition, nullptr, [](style& s) { s.transitions = nullptr, s.transition_effect = nullptr; }});
     add(id::transition_property, transition_part_rule<&transition_def::property>());

@@ -124,17 +124,18 @@ tool::handle<gradient> read_linear(geometry_reader& in) {
     }
     // The line starts opposite to where it leads.
     while (in.has_more()) {
-        if (in.take_word(u"left"))
+        if (!g->start_x.is_defined() && in.take_word(u"left"))
             g->start_x = percent(100);
-        else if (in.take_word(u"right"))
+        else if (!g->start_x.is_defined() && in.take_word(u"right"))
             g->start_x = percent(0);
-        else if (in.take_word(u"top"))
+        else if (!g->start_y.is_defined() && in.take_word(u"top"))
             g->start_y = percent(100);
-        else if (in.take_word(u"bottom"))
+        else if (!g->start_y.is_defined() && in.take_word(u"bottom"))
             g->start_y = percent(0);
         else
             return nullptr;
     }
+    if (!g->start_x.is_defined() && !g->start_y.is_defined()) return nullptr;
     if (!g->start_x.is_defined()) g->start_x = percent(50);
     if (!g->start_y.is_defined()) g->start_y = percent(50);
     return g;
@@ -159,6 +160,7 @@ tool::handle<gradient> read_radial(geometry_reader& in) {
     else if (in.take_length(g->radius_x)) {
         g->radius_y = g->radius_x;
         if (g->form == radial_gradient::shape::ellipse) in.take_length(g->radius_y);
+        if (g->radius_x.value() < 0 || g->radius_y.value() < 0) return nullptr;
     }
     in.take_center(g->center_x, g->center_y);
     return g;
@@ -223,7 +225,8 @@ tool::handle<gradient> parse_gradient(const value& v) {
                                  : name == u"radial-gradient" ? read_radial(in)
                                : name == u"conic-gradient"  ? read_conic(in)
                                                             : nullptr;
-    if (!g) return nullptr;
+    // What can't be placed isn't understood.
+    if (!g || (in.has_begun() && in.has_more())) return nullptr;
     g->is_repeating = is_repeating;
     g->space = in.space.value_or(gool::mixing_space::srgb);
     g->takes_longer_way = in.takes_longer_way;

@@ -213,6 +213,26 @@ bool apply_path_data(style& s, const declared_value& v) {
     return true;
 }
 
+// Texts in drawings stand by another line than the one that their letters stand on.
+bool apply_dominant_baseline(style& s, const declared_value& v) {
+    constexpr struct {
+        std::u16string_view text;
+        int code;
+    } baselines[] = {{u"middle", vertical_align::middle},
+                     {u"central", vertical_align::middle},
+                     {u"hanging", vertical_align::text_top},
+                     {u"text-top", vertical_align::text_top},
+                     {u"text-before-edge", vertical_align::text_top},
+                     {u"text-bottom", vertical_align::text_bottom},
+                     {u"text-after-edge", vertical_align::text_bottom},
+                     {u"ideographic", vertical_align::text_bottom}};
+    s.vertical_align = v.only().is_null(value::automatic) ? vertical_align::auto_ : vertical_align::baseline;
+    for (const auto& known : baselines) {
+        if (v.only().is_string() && v.only().get_chars().view() == known.text) s.vertical_align = known.code;
+    }
+    return true;
+}
+
 // The id that an address ends with; "none" takes away what is inherited.
 bool read_reference(const value& v, tool::string& id) {
     if (v.is_null(value::none)) return id = "none", true;
@@ -319,6 +339,7 @@ void add_painting_rules(property_rules& rules) {
     add(id::flood_opacity, opacity_rule<box_field<&rare::flood_opacity>>());
     add(id::lighting_color, color_rule<box_field<&rare::lighting_color>>());
 
+    add(id::dominant_baseline, {apply_dominant_baseline, nullptr, reset_field<field<&style::vertical_align>>});
     add(id::color_interpolation_filters, value_rule<text_field<&rare_text_style::color_interpolation_filters>>());
     add(id::text_fill_color, color_rule<text_field<&rare_text_style::text_fill_color>>());
     add(id::text_stroke_color, color_rule<text_field<&rare_text_style::text_stroke_color>>());

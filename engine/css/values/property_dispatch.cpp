@@ -21,6 +21,7 @@ const property_rule& rule_of(int property) {
         add_interaction_rules(all);
         add_rare_rules(all);
         add_painting_rules(all);
+        add_transform_rules(all);
         all[size_t(css_property::place_of(int(css_property_id::all)))] = {
             [](style&, const declared_value&) { return false; }, nullptr,
             [](style& s) { reset_all(s, *style::empty()); }};

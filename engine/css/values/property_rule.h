@@ -48,6 +48,7 @@ void add_effect_rules(property_rules&);
 void add_interaction_rules(property_rules&);
 void add_rare_rules(property_rules&);
 void add_painting_rules(property_rules&);
+void add_transform_rules(property_rules&);
 
 const property_rule& rule_of(int property);
 // With all longhands.

@@ -3,6 +3,7 @@
 #include "graphics/path_mapping.h"
 #include "graphics/skia/skia_access.h"
 
+#include "include/core/SkContourMeasure.h"
 #include "include/core/SkPaint.h"
 #include "include/core/SkPathUtils.h"
 #include "include/pathops/SkPathOps.h"
@@ -101,6 +102,25 @@ gool::pointf path::current_point() const {
 }
 
 bool path::fill_contains(float x, float y) const { return sk_path().contains(x, y); }
+
+float path::length() const {
+    float sum = 0;
+    SkContourMeasureIter figures(sk_path(), false);
+    while (const sk_sp<SkContourMeasure> figure = figures.next()) sum += figure->length();
+    return sum;
+}
+
+gool::path::place path::place_after(float distance) const {
+    distance = std::max(distance, 0.0f);
+    SkContourMeasureIter figures(sk_path(), false);
+    SkPoint at{0, 0};
+    SkVector way{1, 0};
+    while (const sk_sp<SkContourMeasure> figure = figures.next()) {
+        if (figure->getPosTan(std::min(distance, figure->length()), &at, &way) && distance <= figure->length()) break;
+        distance -= figure->length();
+    }
+    return {{at.x(), at.y()}, std::atan2(way.y(), way.x())};
+}
 
 int path::stroke_contains(float x, float y, float width) const {
     if (!sk_path().getBounds().makeOutset(width, width).contains(x, y)) return 0;

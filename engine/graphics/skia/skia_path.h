@@ -32,6 +32,8 @@ public:
     bool fill_contains(float x, float y) const override;
     int stroke_contains(float x, float y, float width) const override;
     tool::array<segment> segments() const override;
+    float length() const override;
+    place place_after(float distance) const override;
 
     void offset(float dx, float dy) override;
     tool::handle<gool::path> combine(boolean_operation, const gool::path& other) const override;

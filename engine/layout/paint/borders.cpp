@@ -140,7 +140,6 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style();
     gool::rect box = decorated_box(e).translated(origin);
     box.top += get_border_drop(v, e);
-    if (s.box_shadow) paint_box_shadows(v, e, g, box);
     if (s.border_collapse == border_collapse::collapse && layout::find_shared_borders(e))
         return;  // its table draws them
     if (s.rare.is_set() && paint_border_image(v, e, g, box)) return;

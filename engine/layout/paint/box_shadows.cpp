@@ -2,8 +2,10 @@
 
 #include "foundation/hashes.h"
 #include "graphics/drawing_interface.h"
+#include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/shadow_blur.h"
+#include "layout/paint/table_areas.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/effects/shadow.h"
@@ -21,6 +23,8 @@ constexpr int greatest_blur = 500;
 constexpr int64_t most_bytes = 64 << 20;
 
 // ---- Making a picture. The shape is painted white and blurred, and what doesn't show of it is taken away.
+
+gool::insets edge_of(const shadow_shape& s) { return s.is_covered ? gool::insets{1, 1, 1, 1} : gool::insets(); }
 
 class shadow_maker {
 public:
@@ -44,6 +48,9 @@ public:
         if (area_.is_empty()) return {};
 
         const std::vector<uint8_t> mask = coverage(shape_.inset ? inside : box, radii);
+        const gool::insets edge = edge_of(shape_);
+        const std::vector<uint8_t> hidden =
+            shape_.is_covered ? coverage(box.deflated(edge), inner_radii(radii, edge)) : std::vector<uint8_t>();
         std::vector<uint8_t> shadow(mask.size());
         for (int y = area_.top; y < area_.bottom; ++y) {
             for (int x = area_.left; x < area_.right; ++x) {
@@ -57,7 +64,7 @@ public:
         uint32_t* out = picture.pixels->mutable_pixels();
         for (size_t i = 0; i < shadow.size(); ++i) {
             // An outer shadow stops at the box, an inset one at the borders.
-            const int shows = shape_.inset ? mask[i] : 255 - mask[i];
+            const int shows = shape_.inset ? mask[i] : 255 - (shape_.is_covered ? hidden : mask)[i];
             const int value = std::min(255, int(float(shadow[i]) * strength_)) * shows / 255;
             const gool::color c = shape_.color.with_opacity(value).premultiplied();
             out[i] = uint32_t(c.to_argb());
@@ -150,7 +157,8 @@ void paint_sharp(gool::graphics& g, const shadow_shape& shape, const gool::rect&
     const gool::rect cast = own.inflated(spread).translated(shape.x, shape.y);
     const gool::insets by{-spread, -spread, -spread, -spread};
     const gool::corner_radii cast_radii = shape.radii.is_zero() ? own_radii : inner_radii(own_radii, by);
-    tool::handle<gool::path> box_path = rounded_path(own.to_rectf(), own_radii);
+    const gool::insets edge = edge_of(shape);
+    tool::handle<gool::path> box_path = rounded_path(own.deflated(edge).to_rectf(), inner_radii(own_radii, edge));
     tool::handle<gool::path> cast_path = rounded_path(cast.is_empty() ? gool::rectf() : cast.to_rectf(), cast_radii);
     const gool::path &whole = shape.inset ? *box_path : *cast_path, &hole = shape.inset ? *cast_path : *box_path;
     g.fill_path(shape.color.to_argb(), *whole.combine(gool::path::boolean_operation::subtract, hole));
@@ -167,7 +175,7 @@ void paint_shadow(view& v, gool::graphics& g, const shadow_shape& shape, const g
 }  // namespace
 
 uint32_t shadow_shape::hash() const {
-    uint32_t h = inset;
+    uint32_t h = uint32_t(inset) + 2 * uint32_t(is_covered);
     for (int n : {x, y, blur, spread, int(color.to_argb()), size.width, size.height, borders.left, borders.top,
                   borders.right, borders.bottom})
         h = tool::hash_combine(h, uint32_t(n));
@@ -194,14 +202,24 @@ const shadow_picture& shadow_cache::find(const shadow_shape& shape) {
     return found.picture;
 }
 
-void paint_box_shadows(view& v, element& e, gool::graphics& g, const gool::rect& box) {
+// The box hides what lies below it, as far as its edges go.
+static bool has_opaque_edge(const style& s) {
+    return s.background_color.is_defined() && s.background_color.to_color().alpha() == 255 &&
+           (s.background_layers.is_empty() || !s.background_layers[0].clip.or_default());
+}
+
+void paint_box_shadows(view& v, element& e, gool::graphics& g, gool::point origin, shadow_side side) {
     const style& s = e.used_style();
+    if (!s.box_shadow) return;
+    gool::rect box = decorated_box(e).translated(origin);
+    box.top += get_border_drop(v, e);
     // The first one lies on top.
     tool::array<const shadow_def*> all;
     for (const shadow_def* shadow = s.box_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get())
         all.push(shadow);
     for (int i = all.size() - 1; i >= 0; --i) {
         const shadow_def& shadow = *all[i];
+        if (shadow.inset != (side == shadow_side::inside)) continue;
         auto px = [&](const size_v& length) { return pixels(v, e, length, box.width(), box.height()).get_px_x(); };
         shadow_shape shape;
         shape.inset = shadow.inset;
@@ -213,6 +231,7 @@ void paint_box_shadows(view& v, element& e, gool::graphics& g, const gool::rect&
         shape.color = (takes_text_color ? s.color : shadow.color).to_color();
         s.get_used_corner_radii(v, e, shape.radii, box.size());
         if (shadow.inset) shape.borders = all_borders(e);
+        shape.is_covered = !shadow.inset && has_opaque_edge(s);
         paint_shadow(v, g, shape, box);
     }
 }

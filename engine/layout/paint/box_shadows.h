@@ -11,6 +11,7 @@ namespace html {
 
 struct shadow_shape {
     bool inset = false;
+    bool is_covered = false;  // it goes on below the soft edge of an opaque box
     int x = 0, y = 0, blur = 0, spread = 0;
     gool::color color;
     gool::corner_radii radii;
@@ -45,7 +46,9 @@ private:
     int64_t bytes_ = 0;
 };
 
-void paint_box_shadows(view&, element&, gool::graphics&, const gool::rect& border_box);
+// Those that a box throws lie below its background, and those that its border throws into it lie above.
+enum class shadow_side { outside, inside };
+void paint_box_shadows(view&, element&, gool::graphics&, gool::point origin, shadow_side);
 // An outline that fades away.
 void paint_glow(view&, element&, gool::graphics&, const gool::rect& border_box, int width, int offset, gool::color);
 

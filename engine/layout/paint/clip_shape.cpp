@@ -3,6 +3,7 @@
 #include "dom/element.h"
 #include "graphics/path_data.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/shape_commands.h"
 #include "layout/svg/svg_masks.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -36,6 +37,11 @@ public:
                 if (corner.size() == 2) corners.push({x(corner[0]), y(corner[1])});
             }
             path->add_polygon(corners, call.param(0).get_chars() == u"evenodd");
+        } else if (call.name == u"shape") {
+            auto measure = [this](const value& v, bool is_horizontal) {
+                return length(v, is_horizontal, is_horizontal ? box_.width() : box_.height());
+            };
+            if (!read_shape_commands(call, box_.origin(), measure, *path)) return nullptr;
         } else {
             return nullptr;
         }
@@ -47,7 +53,7 @@ private:
         const size_v l(v);
         // Percentages are taken here: the box may end between two pixels.
         if (l.is_percent()) return float(l.number() / 100) * base;
-        const pixels p(view_, element_, l);
+        const pixels p(view_, element_, l, int(std::lround(base)), int(std::lround(base)));
         return horizontal ? p.x() : p.y();
     }
     float x(const value& v) const { return box_.left + length(v, true, box_.width()); }
@@ -163,6 +169,10 @@ tool::handle<gool::path> read_shape(view& v, element& e, const value& clip, cons
 }
 
 }  // namespace
+
+tool::handle<gool::path> make_basic_shape(view& v, element& e, const value& shape, const gool::rectf& box) {
+    return read_shape(v, e, shape, box);
+}
 
 tool::handle<gool::path> get_clip_shape(view& v, element& e, gool::point origin) {
     const style& s = e.used_style();

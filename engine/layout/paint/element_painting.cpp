@@ -11,6 +11,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
+#include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
 #include "layout/paint/element_filters.h"
@@ -18,6 +19,7 @@
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
+#include "layout/paint/space_painting.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "platform/application.h"
@@ -82,9 +84,12 @@ public:
     }
 
     void paint_back() {
+        if (keeps_depth(style_)) paint_behind(view_, element_, graphics_, origin_);
         const bool clips = style_.clips_overflow();
         if (offer(&ctl::draw_background) || offer_to_script(paints_background, painted_layer::background)) return;
+        paint_box_shadows(view_, element_, graphics_, origin_, shadow_side::outside);
         paint_background(view_, element_, graphics_, origin_);
+        paint_box_shadows(view_, element_, graphics_, origin_, shadow_side::inside);
         if (!clips) paint_borders(view_, element_, graphics_, origin_);
     }
 
@@ -174,28 +179,32 @@ namespace {
 
 thread_local bool backgrounds_painted = false;
 // Hidden elements hide what is in them, up to those that say they are visible.
-thread_local bool is_in_hidden = false;
+thread_local bool in_hidden = false;
 
 bool is_plain_block(view& v, element& e) {
     const style& s = e.used_style(v);
     return (s.display == display::block || s.display == display::list_item) && e.has_box() && !e.animations() &&
-           (s.visibility.is_set() ? s.visibility == visibility::visible : !is_in_hidden) && s.layer != layer::force &&
+           (s.visibility.is_set() ? s.visibility == visibility::visible : !in_hidden) && s.layer != layer::force &&
            !layout::is_one_picture(s) && !layout::is_stacked(v, e);
 }
 
 }  // namespace
 
 void draw_apart(view& v, const element& container, element& box, gool::graphics& g, gool::point at) {
-    bool is_hidden = is_in_hidden;
+    bool is_hidden = in_hidden;
     for (const element* e = box.layout_parent(); e && e != &container; e = e->layout_parent()) {
         const auto visibility = e->used_style().visibility;
         if (!visibility.is_set()) continue;
         is_hidden = visibility == visibility::hidden;
         break;
     }
-    tool::auto_state hiding(is_in_hidden, is_hidden);
+    const hidden_scope hiding(is_hidden);
     box.draw(v, g, at);
 }
+
+bool is_in_hidden() { return in_hidden; }
+hidden_scope::hidden_scope(bool is_hidden) : before_(std::exchange(in_hidden, is_hidden)) {}
+hidden_scope::~hidden_scope() { in_hidden = before_; }
 
 void set_backgrounds_painted(bool on) { backgrounds_painted = on; }
 bool take_backgrounds_painted() { return std::exchange(backgrounds_painted, false); }
@@ -211,7 +220,7 @@ void paint_backgrounds_ahead(view& v, element& e, gool::graphics& g, gool::point
         painter.paint_back();
     }
     if (!painter.has_plain_content()) return;
-    tool::auto_state seen(is_in_hidden, false);
+    const hidden_scope seen(false);
     for_each_shown_item(v, e, g, at - e.layout().content_offset, paint_backgrounds_ahead);
 }
 
@@ -222,20 +231,22 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
-    const bool is_unseen = keep->visibility == visibility::hidden || (is_in_hidden && !keep->visibility.is_set());
+    const bool is_unseen = keep->visibility == visibility::hidden || (in_hidden && !keep->visibility.is_set());
     if (!keep->opacity.or_opaque() || (keep->visibility.or_default() != visibility::visible && !is_unseen)) return;
     tool::auto_state current_element(g.current_element, this);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 
     gool::state_guard state(g);
     tool::auto_state visible(g.clip_box, gool::rect(g.clip_box));
-    if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
+    if (stands_in_space(*keep)) {
+        if (!enter_space(v, *this, g, at)) return;
+    } else if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
         if (!matrix.invert(back)) return;
         g.multiply_transform(matrix);
         g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));
     }
     if (const tool::handle<gool::path> shape = get_clip_shape(v, *this, at)) g.clip_path(*shape);
-    tool::auto_state hiding(is_in_hidden, is_unseen);
+    const hidden_scope hiding(is_unseen);
     if (is_unseen) return is_text_block() ? void() : element_painter(v, *this, g, at).paint_content(g, at);
     if (has_outline(*keep) || has_flag(paints_outline))
         pending_outlines::add(*this, g, border_box(*this).translated(at));
@@ -246,7 +257,8 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     element_painter painter(v, *this, g, at);
     const int blend = keep->rare.is_set() ? keep->rare->mix_blend_mode.or_default() : 0;
     const bool is_masked = has_mask(*keep);
-    const bool is_group = blend || is_masked || (keep->rare.is_set() && keep->rare->isolation == isolation::isolate);
+    const bool is_group = blend || is_masked || (keep->rare.is_set() && keep->rare->isolation == isolation::isolate) ||
+                          layout::isolates_blending(v, *this);
     if (!filter && !is_group && keep->opacity.or_opaque() == 255) return painter.paint_layers(has_background);
     const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
     const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get(), gool::composite(blend));

@@ -12,6 +12,9 @@ namespace html {
 void paint_contained(view&, element& container, gool::graphics&, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow);
 
+// What stands in the same space as a container that keeps its depth, but behind its plane.
+void paint_behind(view&, element& container, gool::graphics&, gool::point origin);
+
 // Draws what a container paints apart from the flow in which it stands, and which may be hidden there.
 void draw_apart(view&, const element& container, element& box, gool::graphics&, gool::point at);
 
@@ -25,6 +28,18 @@ void paint_backgrounds_ahead(view&, element&, gool::graphics&, gool::point at);
 // For the next element that is drawn: that this has been done.
 void set_backgrounds_painted(bool);
 bool take_backgrounds_painted();
+
+// Whether what says nothing of its "visibility" is hidden by an element around it.
+bool is_in_hidden();
+class hidden_scope {
+public:
+    explicit hidden_scope(bool is_hidden);
+    ~hidden_scope();
+    hidden_scope(const hidden_scope&) = delete;
+
+private:
+    const bool before_;
+};
 
 // What the flow of the element draws, as far as it can be seen; its background and borders aren't part of it.
 void paint_content(view&, element&, gool::graphics&, gool::point origin);

@@ -75,7 +75,11 @@ private:
 
 }  // namespace
 
-bool has_mask(const style& s) { return s.rare.is_set() && !s.rare->mask_layers.is_empty(); }
+bool has_mask(const style& s) {
+    if (!s.rare.is_set()) return false;
+    const image_layers& layers = s.rare->mask_layers;
+    return std::any_of(layers.begin(), layers.end(), [](const image_layer& l) { return l.image.is_set(); });
+}
 
 void cut_to_mask(view& v, element& e, gool::graphics& g, const gool::rectf& box, const gool::rectf& painted) {
     mask_painter(v, e, g, box, painted).paint();

@@ -1,18 +1,38 @@
 #include "layout/paint/transform_painting.h"
 
 #include "layout/paint/box_shape.h"
+#include "layout/paint/motion_path.h"
+#include "layout/paint/space_painting.h"
 #include "style/computed_style.h"
 #include "style/effects/transform.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 
 namespace html {
 
+gool::rect get_transform_box(const element& e) {
+    const style& s = e.used_style();
+    constexpr int content_box = 2;
+    const int named = s.rare.is_set() ? s.rare->transform_box.or_default() : 0;
+    // Of a box, what a drawing calls the shape is its content.
+    return named == content_box || named == 1 ? content_area(e) : border_box(e);
+}
+
 bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t& out) {
     const style& s = e.used_style();
-    if (!s.transform || s.transform->items.is_empty()) return false;
+    const bool is_moved = has_motion_path(s), is_transformed = s.transform && !s.transform->items.is_empty();
+    if (!is_moved && !is_transformed) return false;
     // In a drawing, it moves the plane that the text stands in.
     if (e.tag == tag::text && e.is_inside_svg()) return false;
-    const gool::rect box = border_box(e);
+    const gool::affine_t motion = is_moved ? get_motion(v, const_cast<element&>(e), origin) : gool::affine_t();
+    if (!is_transformed) return out = motion, true;
+    const gool::rect box = get_transform_box(e);
+    if (s.transform->leaves_plane()) {
+        const gool::rectf on_plane = box.translated(origin).to_rectf();
+        out = get_space_transform(v, const_cast<element&>(e), origin)
+                  .in_plane({(on_plane.left + on_plane.right) / 2, (on_plane.top + on_plane.bottom) / 2});
+        return true;
+    }
     auto place = [&](const size_v& length, int extent, bool horizontal) {
         if (!length.is_defined()) return float(extent) / 2;
         pixels p(v, e, length, box.width(), box.height());
@@ -23,7 +43,7 @@ bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t
     gool::affine_t own;
     s.transform->apply(v, e, own);
     out = gool::affine_t::translation(-x, -y);
-    out.multiply(own).multiply(gool::affine_t::translation(x, y));
+    out.multiply(own).multiply(gool::affine_t::translation(x, y)).multiply(motion);
     return true;
 }
 

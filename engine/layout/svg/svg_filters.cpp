@@ -3,6 +3,7 @@
 #include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "foundation/unicode_case.h"
+#include "graphics/fit_transform.h"
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/skia_brushes.h"
@@ -230,6 +231,8 @@ private:
             const float scale = scaled({number(step, "scale"), 0}).x();
             image = out(SkImageFilters::DisplacementMap(channel(step, "xchannelselector"),
                                                         channel(step, "ychannelselector"), scale, in("in2"), in()));
+        } else if (name == "feimage") {
+            image = SkImageFilters::Crop(area, picture(step, area));
         } else if (name == "feturbulence") {
             image = out(SkImageFilters::Shader(noise(step), area));
         } else if (name == "feconvolvematrix") {
@@ -272,6 +275,22 @@ private:
             std::copy(values.begin(), values.end(), m);
         }
         return SkColorFilters::Matrix(m);
+    }
+
+    // As large as fits into the area.
+    filter picture(element& step, const SkRect& area) const {
+        document* page = step.get_document();
+        tool::string url = step.get_url_attribute(attr::href);
+        if (url.is_empty()) url = step.get_url_attribute(attr::id_of_name("xlink:href"));
+        if (url.is_empty() || !page) return SkImageFilters::Empty();
+        gool::image* shown = page->get_image(url, &element_).image();
+        const tool::handle<gool::bitmap> pixels = shown ? shown->get_bitmap(nullptr, shown->get_size()) : nullptr;
+        if (!pixels) return SkImageFilters::Empty();
+        const gool::rectf own = gool::rect::at({}, pixels->get_size()).to_rectf();
+        const gool::affine_t fitted = gool::geom::fit_transform(read_aspect_mode(step), own,
+                                                                {area.left(), area.top(), area.right(), area.bottom()});
+        return SkImageFilters::Image(xskia::image_of(*pixels), xskia::to_sk(own), xskia::to_sk(fitted.map_box(own)),
+                                     SkSamplingOptions(SkFilterMode::kLinear));
     }
 
     static uint8_t transferred(const element& function, float c) {

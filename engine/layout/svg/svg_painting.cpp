@@ -1,11 +1,13 @@
 #include "layout/svg/svg_painting.h"
 
 #include "foundation/scope.h"
+#include "foundation/system_environment.h"
 #include "graphics/filter_graph_builder.h"
 #include "layout/baselines.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/clip_shape.h"
 #include "layout/paint/element_filters.h"
+#include "layout/paint/element_painting.h"
 #include "layout/paint/gradient_brushes.h"
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
@@ -73,6 +75,14 @@ void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
             data.dash_array.push(dash.is_number() ? float(dash.get_double()) : length(size_v(dash), 0));
     }
     data.dash_offset = length(paint.stroke_dashoffset, 0);
+    // Who says how long the outline is counts dashes by that.
+    static const int path_length = attr::id_of_name("pathlength");
+    if (data.dash_array.is_empty() || !e.has_attribute(path_length)) return;
+    const float claimed = attribute_lengths(v, e, e.attributes(), {}).x(path_length);
+    if (claimed <= 0) return;
+    const float scale = data.outline->length() / claimed;
+    for (float& dash : data.dash_array) dash *= scale;
+    data.dash_offset *= scale;
 }
 
 }  // namespace
@@ -134,15 +144,25 @@ int get_baseline_offset(view& v, element& e) {
 gool::pointf place_box(view& v, element& e) {
     e.ensure_layout(v);
     if (!e.has_box()) return {};
+    element* root = e.style_parent() ? find_svg_root(*e.style_parent()) : nullptr;
+    const gool::sizef plane = root ? svg_root_of(v, *root).view_box.size() : gool::sizef();
+    const attribute_lengths lengths(v, e, e.attributes(), plane);
     if (!e.is_layout_valid()) {
         layout::compute_horizontal_insets(v, e, {});
         layout::compute_vertical_insets(v, e, {});
-        e.set_width(v, layout::get_shrink_to_fit_width(v, e, 0));
-        e.set_height(v, layout::get_used_height(v, e, {}));
+        if (e.tag == tag::svg) {
+            // Where it says nothing, it is as large as the drawing around it.
+            const gool::pointf size =
+                v.dips_to_pixels_f(e.has_attribute(attr::width) ? lengths.x(attr::width) : plane.width,
+                                   e.has_attribute(attr::height) ? lengths.y(attr::height) : plane.height);
+            e.set_width(v, to_whole(size.x + 0.5f));
+            e.set_height(v, to_whole(size.y + 0.5f));
+        } else {
+            e.set_width(v, layout::get_shrink_to_fit_width(v, e, 0));
+            e.set_height(v, layout::get_used_height(v, e, {}));
+        }
     }
     static const int dx = attr::id_of_name("dx"), dy = attr::id_of_name("dy");
-    element* root = find_svg_root(e);
-    const attribute_lengths lengths(v, e, e.attributes(), root ? svg_root_of(v, *root).view_box.size() : gool::sizef());
     gool::pointf at = v.dips_to_pixels_f(lengths.x(attr::x) + lengths.x(dx), lengths.y(attr::y) + lengths.y(dy));
     if (e.tag == tag::text) {
         const text_flow* text = ensure_text(v, e);
@@ -177,6 +197,21 @@ part part_of(view& v, element& e) {
     return e.has_box() && e.used_style().display != display::inline_ ? part::box : part::container;
 }
 
+// What a switch asks of its alternatives.
+bool is_for_here(const element& e) {
+    static const int required_extensions = attr::id_of_name("requiredextensions"),
+                     system_language = attr::id_of_name("systemlanguage");
+    if (!e.get_attribute(required_extensions).is_empty()) return false;
+    if (!e.has_attribute(system_language)) return true;
+    const tool::ustring wanted = e.get_attribute(system_language).to_lower();
+    tool::ustring own = u"en", country;
+    tool::get_user_language(own, country);
+    for (tool::wchars rest = wanted; !rest.is_empty();) {
+        if (rest.chop(u',').trim().starts_with(own)) return true;
+    }
+    return false;
+}
+
 // Tells the visitor of every part until it answers true: in the order of painting, or from the top down.
 enum class order { painting, hitting };
 template <class Visit>
@@ -192,9 +227,8 @@ bool each_part(view& v, element& container, order o, Visit&& visit) {
         // Of its alternatives, a switch shows the first group, or else the first that it can.
         if (container.tag == tag::switch_) {
             if (e->tag != tag::g && container.has_child_with_tag(tag::g)) continue;
-            static const int required_extensions = attr::id_of_name("requiredextensions");
             const part kind = part_of(v, *e);
-            if (kind == part::ignored || !e->get_attribute(required_extensions).is_empty()) continue;
+            if (kind == part::ignored || !is_for_here(*e)) continue;
             return kind == part::container ? each_part(v, *e, o, visit) : visit(*e, kind);
         }
         const part kind = part_of(v, *e);
@@ -264,7 +298,11 @@ void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphi
 }
 
 void paint_element(view& v, element& e, element& root, gool::graphics& g) {
-    if (!e.is_visible(v)) return;
+    const auto visibility = e.used_style(v).visibility;
+    // What it holds may still be seen.
+    const bool is_unseen = visibility.is_set() ? visibility != visibility::visible : is_in_hidden();
+    if (e.is_hidden(v) || (is_unseen && e.children().is_empty())) return;
+    const hidden_scope hiding(is_unseen);
     const tool::handle<svg_element_data> data = &data_of(v, e, root);
     const style& s = e.used_style();
     const int opacity = s.opacity.or_opaque();
@@ -291,7 +329,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
         if (filter) area = area.unite(get_filter_area(v, e, *s.filter, box())).inflated(farthest_filter);
         layer.emplace(g, area, opacity, filter.get(), gool::composite(blend));
     }
-    if (data->outline) paint_shape(v, e, *data, g);
+    if (data->outline && !is_unseen) paint_shape(v, e, *data, g);
     paint_parts(v, e, root, g);
     if (is_masked) cut_to_mask(v, e, g, box(), get_bounds(v, e, root, true));
 }
@@ -315,8 +353,23 @@ void paint_box(view& v, element& e, gool::graphics& g) {
     g.translate(rest.x, rest.y);
     const gool::point at{e.layout().x, e.layout().y};
     // The visible part is known in device pixels only, which the canvas keeps to.
-    tool::auto_state visible(g.clip_box, get_paint_box(v, e).translated(at));
+    const gool::rect area = get_paint_box(v, e).translated(at);
+    tool::auto_state visible(g.clip_box, area);
+    const svg_paint_style& paint = *e.used_style().svg;
+    const tool::handle<gool::brush> brush =
+        e.tag == tag::text && !paint.fill_url.is_empty()
+            ? make_brush(v, e, {}, paint.fill_url, nullptr, paint.fill_opacity, box_of(v, e))
+            : nullptr;
+    if (!brush) return e.draw(v, g, at);
+    // The brush shows where the letters are.
+    const gool::layer letters(g, area.to_rectf());
     e.draw(v, g, at);
+    const gool::layer ink(g, area.to_rectf(), 255, nullptr, gool::composite::source_in);
+    g.scale(1 / unit.x, 1 / unit.y);
+    g.set_fill_brush(brush);
+    g.rectangle(
+        {float(area.left) * unit.x, float(area.top) * unit.y, float(area.right) * unit.x, float(area.bottom) * unit.y},
+        gool::paint_mode::fill);
 }
 
 void paint_parts(view& v, element& container, element& root, gool::graphics& g) {

@@ -1,5 +1,7 @@
 #include "layout/svg/svg_root.h"
 
+#include "dom/document.h"
+#include "dom/element_walker.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "layout/flows/picture_flow.h"
@@ -83,6 +85,18 @@ class block_svg final : public picture_flow {
 public:
     int code() const override { return flow_code::svg; }
     std::string_view class_name() const override { return "html.block_svg"; }
+
+    // Pictures in it are asked for now: their boxes are made when they are painted.
+    void items_built(view& v, element& e) const override {
+        static const int image = tag::id_of_name("image"), filter_image = tag::id_of_name("feimage");
+        element_walker walk(e);
+        while (element* part = walk.next()) {
+            if (part->tag == image)
+                part->ensure_layout(v);
+            else if (document* page = part->tag == filter_image ? e.get_document() : nullptr)
+                page->get_image(part->get_url_attribute(attr::href), &e);
+        }
+    }
 
     void compute_intrinsic_widths(view& v, element& e) const override {
         layout_record& l = e.layout();

@@ -5,6 +5,7 @@
 #include "graphics/skia/skia_access.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
+#include "layout/paint/box_shadows.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
@@ -95,7 +96,9 @@ void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& co
         if (!(at_start ? begins : ends)) l.border_widths[side] = l.padding[side] = 0;
     }
     l.width = content.width(), l.height = content.height();
+    paint_box_shadows(v, frame, g, content.origin(), shadow_side::outside);
     paint_background(v, frame, g, content.origin(), paint_letters);
+    paint_box_shadows(v, frame, g, content.origin(), shadow_side::inside);
     paint_borders(v, frame, g, content.origin());
     l.border_widths = borders, l.padding = padding;
 }

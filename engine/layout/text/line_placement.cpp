@@ -51,6 +51,7 @@ public:
         indent_ = text_indent_of(v, block, block.layout().width);
         indented_ = s.rare_text->indented_lines.or_default();
         is_rtl_ = s.direction == direction::rtl;
+        follow_shapes();
     }
 
     float first_line_y() override { return float(inner_.top); }
@@ -86,6 +87,7 @@ public:
         }
         const int width = space_.free_band(line_y_).width();
         space_.place(e, line_y_);
+        follow_shapes();
         return float(width - space_.free_band(line_y_).width());
     }
 
@@ -104,6 +106,10 @@ public:
     }
 
 private:
+    void follow_shapes() {
+        if (space_.has_shapes()) space_.set_line_height(get_own_line_height(view_, block_));
+    }
+
     view& view_;
     element& block_;
     const text_flow& flow_;

@@ -23,7 +23,10 @@ gool::color color_of(const element* owner, const style& s, text_inks::role what,
             break;
         case text_inks::role::background: return s.background_color.to_color();
         case text_inks::role::decoration: color = s.text_decoration_color.or_default(text); break;
-        case text_inks::role::stroke: color = s.rare_text->text_stroke_color.or_default(text); break;
+        case text_inks::role::stroke:
+            color = s.rare_text->text_stroke_color.or_default(text);
+            if (s.svg->stroke.is_defined() && owner && owner->is_inside_svg()) color = s.svg->stroke;
+            break;
         case text_inks::role::shadow: {
             const shadow_def* shadow = s.text_shadow.get();
             while (shadow && index--) shadow = shadow->next.get();

@@ -6,6 +6,7 @@
 #include "graphics/skia/system_fonts.h"
 #include "layout/baselines.h"
 #include "layout/paint/list_markers.h"
+#include "layout/svg/svg_lengths.h"
 #include "layout/text/inline_frames.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
@@ -15,6 +16,7 @@
 #include "style/rare_style.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
+#include "view/view.h"
 
 #include "include/core/SkData.h"
 
@@ -190,6 +192,10 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setForegroundPaintID(letters);
     if (s.rare_text.is_set() && s.rare_text->text_stroke_width.is_defined()) {
         inks.set_measure(letters, to_px(v, e, s.rare_text->text_stroke_width));
+        ink(text_inks::role::stroke);
+    } else if (s.svg.is_set() && s.svg->stroke.is_defined() && e.is_inside_svg()) {
+        const size_v& width = s.svg->stroke_width;
+        inks.set_measure(letters, v.dips_to_pixels_f(width.is_defined() ? svg::to_units(v, e, width) : 1, 0).x);
         ink(text_inks::role::stroke);
     }
     // The block paints its own background, but not that of marks.

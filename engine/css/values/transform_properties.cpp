@@ -1,0 +1,291 @@
+// How boxes are moved, turned and scaled, in their plane and out of it.
+#include "css/values/layer_syntax.h"
+#include "css/values/property_rule.h"
+#include "css/values/transform_syntax.h"
+#include "style/effects/space_transform.h"
+#include "style/effects/transform.h"
+#include "style/rare_style.h"
+
+namespace html {
+
+using tool::value;
+
+namespace {
+
+using kind = transform_t::kind;
+
+tool::angle angle_of(const value& v) {
+    return v.is(value::kind::angle) ? tool::angle{v.get_angle(), tool::angle_unit(v.units())}
+           : v.is_number()          ? tool::angle::of(v.get_double(), tool::angle_unit::deg)
+                                    : tool::angle();
+}
+
+bool to_length(size_v& out, const value& v) { return out.set_from_value(v, bare_number::plain); }
+
+// A number or a percentage.
+bool is_factor(const value& v) {
+    return v.is_number() || (v.is(value::kind::length) && v.units() == uint32_t(length_unit::percent));
+}
+double factor_of(const value& v) { return double(number_or_share(v, 1, 1)); }
+
+// What a function is called with, in one row.
+using arguments = tool::slice<value>;
+
+tool::handle<transform_t> read_movement(tool::wchars name, arguments p) {
+    const size_t n = p.size();
+    if (name == u"translateZ" || n == 3) {
+        tool::handle<space_transform> t = new space_transform(kind::movement_in_space);
+        t->lengths.fill(size_v(length_unit::px, 0));
+        const bool is_depth = name == u"translateZ";
+        if (n != (is_depth ? 1 : 3)) return nullptr;
+        for (size_t i = 0; i < n; ++i) {
+            if (!to_length(t->lengths[is_depth ? 2 : i], p[i])) return nullptr;
+        }
+        return t;
+    }
+    tool::handle<x_translation> t = new x_translation;
+    t->x = t->y = size_v(length_unit::px, 0);
+    const bool is_vertical = name == u"translateY", has_two = name == u"translate";
+    if (n < 1 || n > 1 + size_t(has_two) || !to_length(is_vertical ? t->y : t->x, p[0]) ||
+        (n == 2 && !to_length(t->y, p[1])))
+        return nullptr;
+    return t;
+}
+
+tool::handle<transform_t> read_scaling(tool::wchars name, arguments p) {
+    const size_t n = p.size();
+    if (!n || !std::all_of(p.begin(), p.end(), is_factor)) return nullptr;
+    if (name == u"scaleZ" || n == 3) {
+        if (n != (name == u"scaleZ" ? 1 : 3)) return nullptr;
+        tool::handle<space_transform> t = new space_transform(kind::scaling_in_space);
+        t->numbers = {n == 3 ? factor_of(p[0]) : 1, n == 3 ? factor_of(p[1]) : 1, factor_of(p[n - 1])};
+        return t;
+    }
+    if (n > (name == u"scale" ? 2 : 1)) return nullptr;
+    tool::handle<x_scaling> t = new x_scaling;
+    if (name != u"scaleY") t->sx = float(factor_of(p[0]));
+    if (name != u"scaleX") t->sy = float(factor_of(p[n - 1]));
+    return t;
+}
+
+tool::handle<transform_t> make_turn(std::array<double, 3> axis, const value& by) {
+    tool::handle<space_transform> t = new space_transform(kind::turn_in_space);
+    t->numbers = axis;
+    t->angle = angle_of(by);
+    return t;
+}
+
+// About the axis that the function names, or that stands beside the angle.
+tool::handle<transform_t> read_turn(tool::wchars name, arguments p) {
+    const size_t n = p.size();
+    auto is_axis = [](const value& v) { return v.is_string() && v.get_chars().length() == 1; };
+    if (n == 2 && (is_axis(p[0]) || is_axis(p[1]))) {
+        const bool comes_first = is_axis(p[0]);
+        const char16_t axis = p[!comes_first].get_chars()[0];
+        return make_turn({axis == 'x' ? 1.0 : 0.0, axis == 'y' ? 1.0 : 0.0, axis == 'z' ? 1.0 : 0.0}, p[comes_first]);
+    }
+    if (n == 4) return make_turn({p[0].get_double(), p[1].get_double(), p[2].get_double()}, p[3]);
+    if (name == u"rotateX" || name == u"rotateY")
+        return n == 1 ? make_turn({name == u"rotateX" ? 1.0 : 0.0, name == u"rotateY" ? 1.0 : 0.0, 0}, p[0]) : nullptr;
+    tool::handle<x_rotation> t = new x_rotation;
+    if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2]))))
+        return nullptr;
+    t->angle = angle_of(p[0]);
+    return t;
+}
+
+tool::handle<transform_t> read_skew(tool::wchars name, arguments p) {
+    if (p.size() < 1 || p.size() > (name == u"skew" ? 2 : 1)) return nullptr;
+    tool::handle<x_skew> t = new x_skew;
+    t->x = name == u"skewY" ? tool::angle() : angle_of(p[0]);
+    t->y = name == u"skewX" ? tool::angle() : angle_of(p[p.size() - 1]);
+    return t;
+}
+
+tool::handle<transform_t> read_matrix(tool::wchars name, arguments p) {
+    if (name == u"matrix3d" && p.size() == 16) {
+        tool::handle<space_transform> t = new space_transform(kind::matrix_in_space);
+        for (size_t i = 0; i < 16; ++i) t->matrix.parts[i] = p[i].get_double();
+        return t;
+    }
+    if (name != u"matrix" || p.size() != 6) return nullptr;
+    auto part = [&](size_t i) { return float(p[i].get_double()); };
+    tool::handle<x_matrix> t = new x_matrix;
+    t->matrix = {part(0), part(1), part(2), part(3), part(4), part(5)};
+    return t;
+}
+
+tool::handle<transform_t> read_perspective(arguments p) {
+    tool::handle<space_transform> t = new space_transform(kind::perspective);
+    if (p.size() != 1 || !(p[0].is_null(value::none) || (to_length(t->lengths[2], p[0]) && t->lengths[2].value() >= 0)))
+        return nullptr;
+    return t;
+}
+
+}  // namespace
+
+tool::handle<transform_t> read_transform(const value& v) {
+    const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
+    if (!call) return nullptr;
+    tool::array<value> p;
+    for (const auto& param : call->params) p.push_range(param.value.items());
+    const tool::wchars name = call->name;
+    if (name.starts_with(u"translate")) return read_movement(name, p);
+    if (name.starts_with(u"scale")) return read_scaling(name, p);
+    if (name.starts_with(u"rotate")) return read_turn(name, p);
+    if (name.starts_with(u"skew")) return read_skew(name, p);
+    return name == u"perspective" ? read_perspective(p) : read_matrix(name, p);
+}
+
+namespace {
+
+template <auto Field>
+using rare_field = group_field<&style::rare, Field>;
+
+bool apply_transform(style& s, const declared_value& v) {
+    tool::handle<transforms> list = new transforms;
+    if (!v.first().is_null(value::none)) {
+        for (const value& item : v.items) {
+            tool::handle<transform_t> t = read_transform(item);
+            if (!t) return false;
+            list->items.push(t);
+        }
+    }
+    s.transform = list;
+    return true;
+}
+
+// One value is for both; "top left" comes in either order.
+bool apply_transform_origin(style& s, const declared_value& v) {
+    tool::slice<value> items = v.items;
+    size_v depth;
+    if (items.size() == 3) {
+        if (!depth.set_from_value(items[2], bare_number::dips)) return false;
+        items = {items.begin(), 2};
+    }
+    if (items.is_empty() || items.size() > 2) return false;
+    value x = items[0], y = items[items.size() - 1];
+    auto is_one_of = [](const value& v, tool::wchars a, tool::wchars b) {
+        return v.is_string() && (v.get_chars() == a || v.get_chars() == b);
+    };
+    if (items.size() == 2 && (is_one_of(x, u"top", u"bottom") || is_one_of(y, u"left", u"right"))) std::swap(x, y);
+    size_v from_left, from_top;
+    if (!from_left.set_from_value(x, bare_number::dips) || !from_top.set_from_value(y, bare_number::dips)) return false;
+    s.transform_origin_x = from_left;
+    s.transform_origin_y = from_top;
+    if (depth.is_defined() || s.rare.is_set()) s.rare.edit().transform_origin_z = depth;
+    return true;
+}
+
+bool apply_perspective(style& s, const declared_value& v) {
+    size_v distance;
+    const bool is_none = v.only().is_null(value::none);
+    if (!is_none && (!distance.set_from_value(v.only(), bare_number::dips) || distance.value() < 0)) return false;
+    return s.rare.edit().perspective = distance, true;
+}
+
+bool apply_perspective_origin(style& s, const declared_value& v) {
+    side_lengths place;
+    return parse_position(place, v.items) && (s.rare.edit().perspective_origin = place, true);
+}
+
+// ---- Along a path
+
+bool is_path(const value& v) {
+    if (v.is_string() && v.units() == value::path) return true;
+    if (v.is_function_call()) return !v.is_function_call(u"url");
+    enum_v<css_keywords::clip> box;
+    return v.is_string() && read_reference_box(box, v.get_chars());
+}
+
+bool apply_offset_path(style& s, const declared_value& v) {
+    if (v.only().is_null(value::none)) return s.rare.edit().offset_path = {}, true;
+    // Of a shape and its box, the shape counts.
+    return is_path(v.first()) && (s.rare.edit().offset_path = v.first(), true);
+}
+
+bool is_turn(const value& v) {
+    return v.is(value::kind::angle) || v.is_null(value::automatic) || (v.is_string() && v.get_chars() == u"reverse");
+}
+
+bool apply_offset_rotate(style& s, const declared_value& v) {
+    if (v.items.size() > 2 || !std::all_of(v.items.begin(), v.items.end(), is_turn)) return false;
+    return s.rare.edit().offset_rotate = value::make_array(v.items), true;
+}
+
+template <side_lengths rare_box_style::* Field>
+bool apply_offset_place(style& s, const declared_value& v) {
+    side_lengths place{};
+    if (v.only().is_null(value::automatic))
+        place[0] = place[1] = length_keyword::automatic;
+    else if (!(v.only().is_string() && v.only().get_chars() == u"normal") && !parse_position(place, v.items))
+        return false;
+    return s.rare.edit().*Field = place, true;
+}
+
+// A place, a path, how far along it and how turned; behind a slash, what follows it.
+bool apply_offset(style& s, const declared_value& v) {
+    rare_box_style& rare = s.rare.edit();
+    rare.offset_path = {}, rare.offset_distance = {}, rare.offset_rotate = {};
+    rare.offset_position = {}, rare.offset_anchor = {};
+    const tool::array<value> items = flattened(v);
+    tool::array<value> turns;
+    for (value_stream in(items); in.size();) {
+        if (is_slash(in[0]) || (in[0].is_string() && in[0].get_chars() == u"/")) {
+            in.advance();
+            if (!read_position(in, rare.offset_anchor)) return false;
+        } else if (is_path(in[0]) && !rare.offset_path.is_defined()) {
+            rare.offset_path = in[0], in.advance();
+        } else if (is_turn(in[0])) {
+            turns.push(in[0]), in.advance();
+        } else if (rare.offset_path.is_defined() && rare.offset_distance.set_from_value(in[0], bare_number::dips)) {
+            in.advance();
+        } else if (in[0].is_null(value::none) || (in[0].is_string() && in[0].get_chars() == u"normal")) {
+            in.advance();
+        } else if (!read_position(in, rare.offset_position)) {
+            return false;
+        }
+    }
+    if (!turns.is_empty()) rare.offset_rotate = value::make_array(turns);
+    return true;
+}
+
+// A property that does something with one word, and nothing with the other.
+template <int_v rare_box_style::* Field>
+property_rule switch_rule(const char16_t* on, const char16_t* off) {
+    static const char16_t *const word = on, *const other = off;
+    return {[](style& s, const declared_value& v) {
+                const tool::wchars given = v.only().get_chars();
+                if (!v.only().is_string() || (given != word && given != other)) return false;
+                return s.rare.edit().*Field = given == word ? int_v(1) : int_v(), true;
+            },
+            nullptr, reset_field<rare_field<Field>>};
+}
+
+}  // namespace
+
+void add_transform_rules(property_rules& rules) {
+    auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
+    using id = css_property_id;
+    using rare = rare_box_style;
+    add(id::transform, {apply_transform, [](const style& s) { return s.transform ? s.transform->to_value() : value(); },
+                        reset_field<field<&style::transform>>});
+    add(id::transform_origin, {apply_transform_origin});
+    add(id::transform_origin_x, length_rule<field<&style::transform_origin_x>, bare_number::pixels>());
+    add(id::transform_origin_y, length_rule<field<&style::transform_origin_y>, bare_number::pixels>());
+    add(id::perspective, {apply_perspective, nullptr, reset_field<rare_field<&rare::perspective>>});
+    add(id::perspective_origin,
+        {apply_perspective_origin, nullptr, reset_field<rare_field<&rare::perspective_origin>>});
+    add(id::offset, {apply_offset});
+    add(id::offset_path, {apply_offset_path, nullptr, reset_field<rare_field<&rare::offset_path>>});
+    add(id::offset_distance, length_rule<rare_field<&rare::offset_distance>>());
+    add(id::offset_rotate, {apply_offset_rotate, nullptr, reset_field<rare_field<&rare::offset_rotate>>});
+    add(id::offset_anchor,
+        {apply_offset_place<&rare::offset_anchor>, nullptr, reset_field<rare_field<&rare::offset_anchor>>});
+    add(id::offset_position,
+        {apply_offset_place<&rare::offset_position>, nullptr, reset_field<rare_field<&rare::offset_position>>});
+    add(id::transform_style, switch_rule<&rare::keeps_depth>(u"preserve-3d", u"flat"));
+    add(id::backface_visibility, switch_rule<&rare::hides_back>(u"hidden", u"visible"));
+}
+
+}  // namespace html
