@@ -223,11 +223,16 @@ bool apply_offset_place(style& s, const declared_value& v) {
     return s.rare.edit().*Field = place, true;
 }
 
-// A place, a path, how far along it and how turned; behind a slash, what follows it.
-bool apply_offset(style& s, const declared_value& v) {
+void reset_offset(style& s) {
     rare_box_style& rare = s.rare.edit();
     rare.offset_path = {}, rare.offset_distance = {}, rare.offset_rotate = {};
     rare.offset_position = {}, rare.offset_anchor = {};
+}
+
+// A place, a path, how far along it and how turned; behind a slash, what follows it.
+bool apply_offset(style& s, const declared_value& v) {
+    reset_offset(s);
+    rare_box_style& rare = s.rare.edit();
     const tool::array<value> items = flattened(v);
     tool::array<value> turns;
     for (value_stream in(items); in.size();) {
@@ -276,7 +281,7 @@ void add_transform_rules(property_rules& rules) {
     add(id::perspective, {apply_perspective, nullptr, reset_field<rare_field<&rare::perspective>>});
     add(id::perspective_origin,
         {apply_perspective_origin, nullptr, reset_field<rare_field<&rare::perspective_origin>>});
-    add(id::offset, {apply_offset});
+    add(id::offset, {apply_offset, nullptr, reset_offset});
     add(id::offset_path, {apply_offset_path, nullptr, reset_field<rare_field<&rare::offset_path>>});
     add(id::offset_distance, length_rule<rare_field<&rare::offset_distance>>());
     add(id::offset_rotate, {apply_offset_rotate, nullptr, reset_field<rare_field<&rare::offset_rotate>>});
