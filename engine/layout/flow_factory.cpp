@@ -288,7 +288,8 @@ void layout_builder::append_item(tool::handle<element> item) {
     layout::take_over(element_, *item);
     item->used_style(view_);
     // What a part of a table is depends on where it stands.
-    if (item->has_layout() && layout::is_table_part(*item)) {
+    const bool is_part = layout::is_table_part(*item) || item->used_style().flow == flow_code::table_body;
+    if (item->has_layout() && is_part) {
         for (const tool::handle<element>& inner : item->layout().items) inner->layout().placed = {};
         item->drop_layout(&view_);
     }

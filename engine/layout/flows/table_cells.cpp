@@ -39,7 +39,7 @@ void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_widt
     const int x = columns[size_t(from_right ? c.last_column : c.first_column)].x + insets.left;
     if (cell.is_positioned(v)) meet_positioned(v, cell, {x, insets.top});
     if (cell.is_out_of_flow(v)) return;
-    cell.layout().x = x, cell.layout().y = insets.top;
+    cell.set_layout_position(x, insets.top);
     int width = (c.columns() - 1) * table_column_spacing(v, table) - insets.horizontal();
     for (int i = c.first_column; i <= c.last_column; ++i) width += columns[size_t(i)].width;
     cell.set_width(v, std::max(0, width));

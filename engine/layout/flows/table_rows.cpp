@@ -109,12 +109,14 @@ private:
         element& e = *row.element;
         layout_record& l = e.layout();
         // Its cells fill a row. Margins are all that it has, in fixed tables.
-        if (has_equal_rows_) compute_vertical_insets(view_, e, room_);
+        if (has_equal_rows_ || !e.is_table_row()) compute_vertical_insets(view_, e, room_);
         if (e.is_table_row()) l.border_widths = l.inner_border_widths = l.padding = l.inner_padding = {};
-        e.set_width(view_, room_.width);
-        row.min_height =
+        e.set_width(view_, room_.width - l.outer_insets().horizontal());
+        const int extras = l.outer_insets().vertical();
+        const int least =
             e.is_table_row() ? l.min_content_height : get_used_height(view_, e, {room_.width, fixed_height_});
-        row.max_height = std::max(row.min_height, or_zero(l.max_content_height));
+        row.min_height = least + extras;
+        row.max_height = std::max(row.min_height, or_zero(l.max_content_height) + extras);
     }
 
     void share_spanning_cells() {
@@ -226,9 +228,10 @@ private:
         element& e = *row.element;
         if (e.is_positioned(view_)) meet_positioned(view_, e, {l_.inner_insets().left, row.y});
         if (e.is_out_of_flow(view_)) return;
-        e.set_layout_position(l_.inner_insets().left, row.y);
+        const gool::insets outer = e.layout().outer_insets();
+        e.set_layout_position(l_.inner_insets().left + outer.left, row.y + outer.top);
         if (is_skipped(row)) e.set_width(view_, room_.width);
-        e.set_height(view_, row.height);
+        e.set_height(view_, std::max(0, row.height - outer.vertical()));
     }
 
     view& view_;
