@@ -76,25 +76,25 @@ bool supports_condition(document& page, tool::wchars text) {
     return sheet_parser(page.styles(), &page, {}, text).read_supports_condition();
 }
 
-// Tests joined by "and" and "or". All of them are read, so that the block is found.
+// One test that "not" turns, or several that are joined by "and", or by "or". All of them are read, so that the block
+// is found.
 bool sheet_parser::read_support_terms(const char*& error) {
-    bool any = false, all = true;
-    auto is_word = [this](int token, std::u16string_view word) {
-        return token == css_token::identifier && lexer_.token_text().equals_ignore_case(word);
+    // Right before a parenthesis, the word is the name of a test.
+    auto take_word = [this](std::u16string_view word) {
+        const bool is_it = lexer_.next_declaration_token() == css_token::identifier &&
+                           lexer_.token_text().equals_ignore_case(word) && !lexer_.is_before_parenthesis();
+        if (!is_it) lexer_.push_back();
+        return is_it;
     };
-    for (;;) {
-        bool wanted = !is_word(lexer_.next_declaration_token(), u"not");
-        if (wanted) lexer_.push_back();
-        all &= read_support_test(error) == wanted;
-        if (error) return false;
-        const int token = lexer_.next_declaration_token();
-        if (is_word(token, u"and")) continue;
-        any |= all;
-        all = true;
-        if (is_word(token, u"or")) continue;
-        lexer_.push_back();
-        return any;
-    }
+    if (take_word(u"not")) return !read_support_test(error) && !error;
+    bool holds = read_support_test(error);
+    const bool are_all_wanted = take_word(u"and");
+    if (!are_all_wanted && !take_word(u"or")) return holds && !error;
+    do {
+        const bool next = read_support_test(error);
+        holds = are_all_wanted ? holds && next : holds || next;
+    } while (!error && take_word(are_all_wanted ? u"and" : u"or"));
+    return holds && !error;
 }
 
 // (name: value), tests in parentheses, or selector(…). What nobody understands isn't supported.

@@ -140,7 +140,7 @@ bool css_lexer::scan_escape() {
         code = 0xDC00 | (code & 0x3FF);
     }
     unescaped_.push(char16_t(code));
-    if (digits < 6 && is(current(), space)) return ++at_, true;
+    if (is(current(), space)) return ++at_, true;
     return digits > 1;
 }
 
@@ -258,6 +258,7 @@ bool css_lexer::scan_raw_arguments(bool nested) {
 
 int css_lexer::scan_call() {
     ++at_;
+    if (text_.equals_ignore_case(u"-webkit-calc")) text_ = text_.skip(8);
     if (text_.equals_ignore_case(u"url")) {
         skip_spaces();
         if (current() != '"' && current() != '\'') {

@@ -62,6 +62,7 @@ public:
     void push_back() { at_ = token_start_; }
     // The name of an attribute in a selector, where "@" is a letter.
     bool scan_attribute_name();
+    bool is_before_parenthesis() const { return current() == '('; }
     // The next character that isn't white space or a comment; it stays to be read. 0 at the end.
     char16_t peek();
 

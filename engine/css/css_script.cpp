@@ -175,20 +175,29 @@ private:
         }
     }
 
+    // "and" and "or" stand between conditions, and never beside each other without parentheses.
+    void take_joint(int& joint) {
+        const bool is_word = in_.text()[0] != '&' && in_.text()[0] != '|';
+        if (is_condition_ && is_word && ((joint && joint != token()) || in_.is_before_parenthesis())) unexpected();
+        if (is_word) joint = token();
+        in_.next();
+    }
+
     void logical_or() {
-        logical_and();
+        int joint = 0;
+        logical_and(joint);
         while (token() == or_) {
-            in_.next();
+            take_joint(joint);
             int end = emit(opcode::jump_if_true);
-            logical_and();
+            logical_and(joint);
             patch(end);
         }
     }
 
-    void logical_and() {
+    void logical_and(int& joint) {
         interval();
         while (token() == and_) {
-            in_.next();
+            take_joint(joint);
             int end = emit(opcode::jump_if_false);
             interval();
             patch(end);
@@ -280,7 +289,7 @@ private:
     void feature_test(tool::wchars text) {
         const media_feature asked = media_feature::named(text);
         load_feature(asked.name);
-        if (asked.name.ends_with(u"width") || asked.name.ends_with(u"height")) {
+        if (asked.name.ends_with(u"width") || asked.name.ends_with(u"height") || asked.name.ends_with(u"-size")) {
             additive();
         } else {
             const tool::wchars wanted = rest_of_feature();
@@ -324,8 +333,12 @@ private:
     // What stands between commas. "only" says nothing; "not" turns the answer of all that follows.
     void media_query() {
         const bool is_turned = is_word(u"not");
-        if (is_turned || is_word(u"only")) in_.next();
-        if (is_turned)
+        const bool is_only = is_word(u"only");
+        if (is_turned || is_only) in_.next();
+        if (is_only && token() != name) required("a medium");
+        if (is_turned && token() == '(') {
+            turned([this] { postfix(); });
+        } else if (is_turned)
             turned([this] { ternary(); });
         else
             ternary();
@@ -531,8 +544,24 @@ tool::handle<const tool::eval::program> compile_condition(tool::wchars text, con
     try {
         return compiler(text, constants, source, line).compile(true);
     } catch (const css_script_error&) {
-        return nullptr;
     }
+    // Of several, those that make no sense cost no other.
+    tool::ustring sound;
+    int depth = 0, count = 0;
+    for (const char16_t *start = text.begin(), *at = start; at <= text.end(); ++at) {
+        const bool is_end = at == text.end() || (*at == ',' && !depth);
+        if (!is_end) {
+            depth += (*at == '(') - (*at == ')');
+            continue;
+        }
+        const tool::wchars one(start, size_t(at - start));
+        start = at + 1;
+        if (one.length() == text.length()) return nullptr;
+        if (!compile_condition(one, constants, source, line)) continue;
+        if (count++) sound += u", ";
+        sound += one;
+    }
+    return count ? compile_condition(sound, constants, source, line) : nullptr;
 }
 
 }  // namespace html

@@ -55,7 +55,8 @@ public:
     const tool::value& literal() const { return literal_; }  // of numbers, lengths, durations and strings
     int line() const { return line_; }
 
-    bool is_call() const { return token_ == script_token::name && rest_.starts_with(u"("); }
+    bool is_before_parenthesis() const { return rest_.starts_with(u"("); }
+    bool is_call() const { return token_ == script_token::name && is_before_parenthesis(); }
     // From a call's name: what stands in its parentheses, up to the one that matches. They are passed.
     tool::wchars take_raw_arguments();
     static tool::value unescape(tool::wchars);

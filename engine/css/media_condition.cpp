@@ -20,7 +20,7 @@ class media_environment final : public tool::eval::environment {
 public:
     explicit media_environment(const document& page) : page_(page) {}
     bool get_name(const tool::ustring& name, tool::value& out) override {
-        if (name == u"all") return out = true, true;
+        if (name.to_slice().equals_ignore_case(u"all")) return out = true, true;
         if (name.to_slice().starts_with(u":"))
             return out = media_feature::value_in(page_, name.to_slice().skip(1)), true;
         if (page_.get_media_variable(name, out)) return true;

@@ -52,6 +52,8 @@ struct known_feature {
 constexpr known_feature features[] = {
     {u"width", [](const document& page) { return size_of(page, true); }},
     {u"height", [](const document& page) { return size_of(page, false); }},
+    {u"inline-size", [](const document& page) { return size_of(page, true); }},
+    {u"block-size", [](const document& page) { return size_of(page, false); }},
     {u"device-width", [](const document& page) { return size_of(page, true); }},
     {u"device-height", [](const document& page) { return size_of(page, false); }},
     {u"aspect-ratio", ratio},

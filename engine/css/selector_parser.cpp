@@ -97,6 +97,7 @@ public:
                     combinator = token;
                     break;
                 default: {
+                    if (subject && subject->pseudo_element) return nullptr;  // nothing stands in it
                     tool::handle<style_def> compound = new style_def;
                     if (!read_compound(*compound, token)) return nullptr;
                     add(std::move(compound));
@@ -124,8 +125,13 @@ private:
                 case '>':
                 case '{':
                 case '~': lexer_.push_back(); return has_parts;
-                case css_token::id_name: compound.id = lexer_.token_text(); break;
-                case css_token::class_name: add_test(compound, attr::class_, '~'); break;
+                case css_token::id_name:
+                    if ((compound.id = lexer_.token_text()).is_empty()) return false;
+                    break;
+                case css_token::class_name:
+                    if (lexer_.token_text().is_empty()) return false;
+                    add_test(compound, attr::class_, '~');
+                    break;
                 case '(':
                     if (lexer_.next_selector_token() != css_token::identifier) return false;
                     add_test(compound, attr::name, '=');
@@ -180,6 +186,7 @@ private:
         token = lexer_.next_selector_token();
         if (token == css_token::identifier) {
             test.ignores_case = lexer_.token_text().equals_ignore_case(u"i");
+            if (test.op == '#' && lexer_.token_text().equals_ignore_case(u"s")) test.op = '=';
             token = lexer_.next_selector_token();
         }
         compound.attribute_tests.push(std::move(test));
@@ -321,23 +328,41 @@ private:
         return true;
     }
 
-    // Each selector may begin with a combinator of its own, and is a test of its own then.
+    // Each selector may begin with a combinator of its own, and is a test of its own.
     bool read_has(style_def& compound) {
-        if (lexer_.next_selector_token(false) != '(') return false;
-        selector_test test{.what = selector_test::kind::has};
-        const int first = lexer_.next_selector_token();
-        if (first == '>' || first == '+' || first == '~')
-            test.from = char(first);
-        else
-            lexer_.push_back();
-        if (!read_selectors_inside(test.selectors)) return false;
-        compound.selector_tests.push(std::move(test));
+        if (lexer_.next_selector_token(false) != '(' || nested_ == deepest) return false;
+        tool::array<selector_test> tests;
+        ++nested_;
+        int token;
+        do {
+            selector_test test{.what = selector_test::kind::has};
+            token = lexer_.next_selector_token();
+            if (token == '>' || token == '+' || token == '~')
+                test.from = char(token);
+            else
+                lexer_.push_back();
+            test.selectors.push(read_selector());
+            if (!test.selectors[0]) break;
+            tests.push(std::move(test));
+            token = lexer_.next_selector_token();
+        } while (token == ',');
+        --nested_;
+        if (token != ')') return false;
+        if (tests.size() > 1) {
+            selector_test any;
+            for (selector_test& test : tests) {
+                any.selectors.push(new style_def);
+                any.selectors.back()->selector_tests.push(std::move(test));
+            }
+            compound.selector_tests.push(std::move(any));
+        } else {
+            compound.selector_tests.push(std::move(tests[0]));
+        }
         return true;
     }
 
     // Up to the closing parenthesis, which is passed. Where mistakes are forgiven, they cost one selector of the list.
     bool read_selectors_inside(tool::array<tool::handle<style_def>>& out, bool is_forgiving = false) {
-        constexpr int deepest = 32;
         if (nested_ == deepest) return false;
         ++nested_;
         int token;
@@ -424,25 +449,28 @@ private:
         if (text.equals_ignore_case(u"odd")) return test = {1, 2}, true;
         if (text.equals_ignore_case(u"even")) return test = {2, 2}, true;
 
-        auto read_number = [&text](int& number) {
+        auto read_number = [&text](int& number, bool may_stand_apart) {
             int sign = text.starts_with(u"-") ? -1 : 1;
-            if (sign < 0 || text.starts_with(u"+")) text = text.skip(1).trim_left();
+            if (sign < 0 || text.starts_with(u"+")) text = text.skip(1);
+            if (may_stand_apart) text = text.trim_left();
             bool found = !text.is_empty() && tool::uchar::is_digit(text[0]) && tool::parse_int(text, number);
             number *= sign;
             return found;
         };
         int number = 1;
-        bool has_number = read_number(number);
+        bool has_number = read_number(number, false);
         if (!text.starts_with(u"n") && !text.starts_with(u"N")) {
             test = {number ? number : -1, 0};  // there is no 0th child, and two zeros would test nothing
             return has_number && text.is_empty();
         }
         text = text.skip(1).trim();
         int offset = 0;
-        if (!text.is_empty() && (text[0] == '+' || text[0] == '-') && !read_number(offset)) return false;
+        if (!text.is_empty() && (text[0] == '+' || text[0] == '-') && !read_number(offset, true)) return false;
         test = {offset, number};
         return text.is_empty();
     }
+
+    static constexpr int deepest = 32;
 
     css_lexer& lexer_;
     const bool in_sheet_;

@@ -156,20 +156,22 @@ value value_reader::read_call() {
         new tool::function_value(is_variable ? std::u16string_view(u"var") : lexer_.token_text().view());
     ++depth_;
     int token;
-    while ((token = lexer_.next_value_token()) != ')') {
+    // The end of the text closes what is open.
+    while ((token = lexer_.next_value_token()) != ')' && token != css_token::end) {
         if (token == ',') {
             // "var(--name,)" is nothing where there is no such variable.
             if (is_variable && lexer_.peek() == ')') call->add_param(value::make_array({}, value::appended_list));
             continue;
         }
         lexer_.push_back();
-        value name, argument = token == css_token::end ? value() : read_argument(name);
+        value name, argument = read_argument(name);
         if (argument.is_undefined()) break;
         call->add_param(name, std::move(argument));
     }
     --depth_;
     const bool names_nothing = call->name == u"var" && !call->param(0).is_string();
-    return token == ')' && !names_nothing ? value::make_function(call.get()) : value();
+    const bool is_closed = token == ')' || token == css_token::end;
+    return is_closed && !names_nothing ? value::make_function(call.get()) : value();
 }
 
 // "a b", "name: a" or "a b / c": several values are a list, and a slash makes a pair of what stands beside it.
@@ -177,7 +179,7 @@ value value_reader::read_argument(value& name) {
     tool::array<value> items;
     for (;;) {
         int token = lexer_.next_value_token();
-        if (token == ',' || token == ')') {
+        if (token == ',' || token == ')' || token == css_token::end) {
             lexer_.push_back();
             return list_of(items, value::space_list);
         }

@@ -205,7 +205,14 @@ markup_token markup_tokenizer::read_past(std::u16string_view end, markup_token t
 // The dashes that open it may also close it: <!--> and <!---> are empty.
 markup_token markup_tokenizer::read_comment() {
     text_.push_range(tool::wchars(u"--"));
-    read_past(u"-->", markup_token::comment);
+    while (peek()) {
+        read_past(u">", markup_token::comment);
+        const tool::wchars text = text_;
+        const int end = text.ends_with(u"--") ? 2 : text.ends_with(u"--!") ? 3 : 0;
+        text_.resize(text_.size() - end);
+        if (end || !peek()) break;
+        text_.push('>');
+    }
     text_.remove_range(0, std::min(2, text_.size()));
     return markup_token::comment;
 }

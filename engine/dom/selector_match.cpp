@@ -20,12 +20,14 @@ struct search {
 };
 
 bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
+    const bool is_whole = !op || op == '=' || op == '#' || op == '|';
+    if (wanted.is_empty() && !is_whole) return false;  // every text begins with none
     switch (op) {
         case '=': return value == wanted;
         case '#': return value.equals_ignore_case(wanted);
         case '^': return value.starts_with(wanted);
         case '$': return value.ends_with(wanted);
-        case '*': return value.index_of(wanted) >= 0 || wanted.is_empty();
+        case '*': return value.index_of(wanted) >= 0;
         case '~': return split_words(value).contains(wanted);
         case '%': {
             tool::array<tool::wchars> words = split_words(value);
@@ -40,8 +42,8 @@ bool matches_text(tool::wchars value, char op, tool::wchars wanted) {
 bool matches_attribute(const element& e, const attribute_test& test) {
     if (test.attribute_id == attr::class_ && test.op == '~' && !test.ignores_case) return e.has_class(test.value);
     const attribute_item* item = e.attributes().find(test.attribute_id);
-    if (!item && (!test.op || test.op == '=' || test.op == '#')) return false;
-    const tool::wchars value = item ? item->value.to_slice() : tool::wchars();
+    if (!item) return false;
+    const tool::wchars value = item->value;
     if (!test.ignores_case) return matches_text(value, test.op, test.value);
     return matches_text(tool::ustring(value).to_lower(), test.op, test.value.to_lower());
 }

@@ -51,7 +51,8 @@ bool is_cell(const element& e) { return tag::get_kind(e.tag) == kind::table_cell
 
 // Tags that nobody gives a content, though the vocabulary would let them have one.
 bool is_always_empty(int t) {
-    static const int others[] = {tag::base, tag::id_of_name("wbr"), tag::id_of_name("embed"), tag::id_of_name("track")};
+    static const int others[] = {tag::base, tag::param, tag::id_of_name("wbr"), tag::id_of_name("embed"),
+                                 tag::id_of_name("track")};
     return tag::get_content(t) == tag::content::void_ ||
            std::find(std::begin(others), std::end(others), t) != std::end(others);
 }
@@ -79,6 +80,9 @@ void tree_builder::read(int index) {
             case markup_token::start_tag: more = read_start_tag(); break;
             case markup_token::end_tag: end_element(std::max(0, tag::id_of_name(tokens_.tag_name()))); break;
             case markup_token::text: add_text(tokens_.text()); break;
+            case markup_token::cdata:
+                if (is_xml()) add_text(tokens_.text());
+                break;
             case markup_token::comment:
                 if (!in_prolog_) add(new comment(tokens_.text()));
                 break;
@@ -86,6 +90,12 @@ void tree_builder::read(int index) {
         }
     }
     close_down_to(1, false);
+}
+
+// Only there, a section is text. Elsewhere it is a comment.
+bool tree_builder::is_xml() {
+    static const int xmlns = attr::id_of_name("xmlns");
+    return target_.has_attribute(xmlns) || current().tag == tag::svg || current().is_inside_svg();
 }
 
 // False when the input ends within the tag, which then counts for nothing.
@@ -148,7 +158,8 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     }
     if (tag == tag::meta && !apply_meta(attributes)) return;
     if (tag == tag::base) apply_base(attributes);
-    if ((tag == tag::body || tag == tag::head) && end_conflicting(tag, {tag::html}, {tag})) return;
+    if (tag == tag::head && end_conflicting(tag, {tag::html}, {tag})) return;
+    if (tag == tag::body && add_to_body(attributes)) return;
     make_room(tag);
     element& fresh = open(tag, std::move(attributes));
     if (tag == tag::style || tag == tag::link || tag == tag::script) fresh.extras().source_line = in_.line();
@@ -157,7 +168,30 @@ void tree_builder::start_element(int tag, attribute_bag attributes) {
     tokens_.selection_start = tokens_.selection_end = {};
 }
 
+// </br> is a break, too, but not the second one of <br></br>.
+bool tree_builder::is_stray_break() const {
+    const element& around = current();
+    if (around.tag == tag::br) return false;
+    const element* last = around.has_children() ? around.children().back()->as_element() : nullptr;
+    return !last || last->tag != tag::br;
+}
+
+// A page has one body. Others only bring what it doesn't say itself.
+bool tree_builder::add_to_body(attribute_bag& attributes) {
+    for (const open_element& one : open_) {
+        if (one.node->tag != tag::body) continue;
+        report_misplaced(tag::body);
+        attributes.merge(one.node->attributes());
+        one.node->init_attributes(std::move(attributes));
+        return true;
+    }
+    return false;
+}
+
 void tree_builder::end_element(int tag) {
+    // What comes behind the end of a page still belongs to it.
+    if (target_.is_document() && (tag == tag::body || tag == tag::html)) return;
+    if (tag == tag::br && is_stray_break()) start_element(tag, {});
     if (selection_ && tokens_.selection_start.is_set) selection_->start = current().position_in_parent(true);
     if (selection_ && tokens_.selection_end.is_set) selection_->end = current().position_in_parent(true);
     tokens_.selection_start = tokens_.selection_end = {};

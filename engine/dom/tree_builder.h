@@ -27,6 +27,8 @@ private:
     void read_raw_text();
 
     void start_element(int tag, attribute_bag);
+    bool add_to_body(attribute_bag&);
+    bool is_stray_break() const;
     void end_element(int tag);
     void add(tool::handle<node>);
     void add_text(tool::wchars);
@@ -40,6 +42,7 @@ private:
     void finish(element&);
     void reopen_inlines();
 
+    bool is_xml();
     bool is_wall(int open) const;
     void make_room(int tag);
     void make_room_in_table(tag::kind part);

@@ -144,6 +144,9 @@ bool hides_text(const element& e) {
     return e.tag == tag::details && !e.has_attribute(open) && !e.stored_state().has(element_state::expanded);
 }
 
+// What is written in them is for browsers that can't show them. Frames hold their pages, too.
+bool has_own_content(const element& e) { return e.tag == tag::canvas || e.tag == tag::video || e.tag == tag::iframe; }
+
 }  // namespace
 
 void layout_builder::cut_into_items(int flow) {
@@ -153,8 +156,10 @@ void layout_builder::cut_into_items(int flow) {
     // What stands in a drawing is placed when it is painted.
     if (flow == flow_code::svg || flow == flow_code::svg_element) return;
     const bool without_text = hides_text(element_);
-    if (flow == flow_code::block && !without_text && is_one_run()) return become(flow_code::text);
+    const bool is_replaced = has_own_content(element_);
+    if (flow == flow_code::block && !without_text && !is_replaced && is_one_run()) return become(flow_code::text);
     tool::array<tool::handle<node>> nodes = layout::content_of(view_, element_);
+    if (is_replaced) nodes.remove_if([](const tool::handle<node>& n) { return !n->is_document(); });
     if (without_text) nodes.remove_if([](const tool::handle<node>& n) { return n->is_text(); });
     const bool is_table = flow == flow_code::table || flow == flow_code::table_fixed;
     if (is_table || flow == flow_code::table_body) nodes = layout::add_missing_rows(view_, element_, nodes);

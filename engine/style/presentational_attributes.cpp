@@ -4,7 +4,7 @@
 #include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
-#include "style/color_value.h"
+#include "style/attribute_color.h"
 #include "style/length.h"
 #include "style/style_codes.h"
 #include "style/text_direction.h"
@@ -36,12 +36,12 @@ public:
     }
     void add_color(id property, int attribute) {
         if (!e_.has_attribute(attribute)) return;
-        if (color_v color = parse_color_text(e_.get_attribute(attribute)); color.is_defined())
+        if (color_v color = parse_attribute_color(e_.get_attribute(attribute)); color.is_defined())
             add(property, color.to_value());
     }
     // For the built-in sheet, which has the colours of links as variables.
     void add_color_variable(const char* variable, const char* attribute) {
-        const color_v color = parse_color_text(e_.get_attribute(attr::id_of_name(attribute)));
+        const color_v color = parse_attribute_color(e_.get_attribute(attr::id_of_name(attribute)));
         if (!color.is_defined()) return;
         if (!list) list = new style_prop_list;
         list->variables.set(attr::id_of_name(variable), color.to_value());
@@ -61,6 +61,28 @@ public:
             add_code(side, border_style::solid, css_keywords::border_style);
         for (id side : {id::border_left_width, id::border_top_width, id::border_right_width, id::border_bottom_width})
             add(side, value::make_length(int(length_unit::dip), dips));
+    }
+    void add_margins() {
+        for (auto [attribute, first, second] : {std::tuple(attr::hspace, id::margin_left, id::margin_right),
+                                                std::tuple(attr::vspace, id::margin_top, id::margin_bottom)}) {
+            add_length(first, attribute);
+            add_length(second, attribute);
+        }
+    }
+    // "left" and "right" float, the others say where in its line a picture stands.
+    void add_place() {
+        add_float();
+        constexpr struct {
+            std::u16string_view name;
+            int code;
+        } places[] = {{u"top", vertical_align::top},           {u"texttop", vertical_align::text_top},
+                      {u"middle", vertical_align::middle},     {u"center", vertical_align::middle},
+                      {u"absmiddle", vertical_align::middle},  {u"bottom", vertical_align::baseline},
+                      {u"baseline", vertical_align::baseline}, {u"absbottom", vertical_align::bottom}};
+        for (auto [name, code] : places) {
+            if (e_.get_attribute(attr::align).to_slice().equals_ignore_case(name))
+                add_code(id::vertical_align, code, css_keywords::vertical_align);
+        }
     }
     void add_float() {
         int side = 0;
@@ -149,6 +171,32 @@ void add_font(attribute_styles& styles, const element& font) {
     }
     styles.add_color(id::color, attr::color);
     styles.add_color(id::background_color, attr::bgcolor);
+}
+
+// Two borders above each other. With a colour, or without a shade, they are one bar.
+void add_line(attribute_styles& styles, const element& line) {
+    static const int noshade = attr::id_of_name("noshade");
+    styles.add_length(id::width, attr::width);
+    int size = 2;
+    parse_whole_int(line.get_attribute(attr::size), size);
+    const bool is_bar = line.has_attribute(attr::color) || line.has_attribute(noshade);
+    auto dips = [](int n) { return value::make_length(int(length_unit::dip), std::max(0, n)); };
+    if (is_bar) {
+        styles.add(id::border_top_width, dips((size + 1) / 2));
+        styles.add(id::border_bottom_width, dips(size / 2));
+        for (id side : {id::border_top_color, id::border_bottom_color}) {
+            styles.add(side, color_v(gool::color(128, 128, 128)).to_value());
+            styles.add_color(side, attr::color);
+        }
+    } else if (size != 2) {
+        styles.add(id::height, dips(size - 2));
+        if (size < 2) styles.add(id::border_bottom_width, dips(0));
+    }
+    const tool::ustring& side = line.get_attribute(attr::align);
+    if (side == u"left") styles.add(id::margin_left, dips(0));
+    if (side == u"right") styles.add(id::margin_right, dips(0));
+    const id free = side == u"right" ? id::margin_left : id::margin_right;
+    if (side == u"left" || side == u"right") styles.add(free, value::make_null(value::automatic));
 }
 
 // What drawings write as attributes, and style sheets as properties.
@@ -253,6 +301,21 @@ void add_picture(attribute_styles& styles) {
     for (id side : {id::width, id::height}) styles.add(side, value::make_null(value::automatic));
 }
 
+tool::slice<std::pair<id, int>> page_margins() {
+    static const int across = attr::id_of_name("marginwidth"), down = attr::id_of_name("marginheight");
+    static const std::pair<id, int> all[] = {{id::margin_left, across},
+                                             {id::margin_right, across},
+                                             {id::margin_top, down},
+                                             {id::margin_bottom, down},
+                                             {id::margin_left, attr::id_of_name("leftmargin")},
+                                             {id::margin_right, attr::id_of_name("leftmargin")},
+                                             {id::margin_right, attr::id_of_name("rightmargin")},
+                                             {id::margin_top, attr::id_of_name("topmargin")},
+                                             {id::margin_bottom, attr::id_of_name("topmargin")},
+                                             {id::margin_bottom, attr::id_of_name("bottommargin")}};
+    return all;
+}
+
 // Of the tags that HTML hasn't built in, those that say how they look: most belong to drawings.
 void add_for_other_tag(attribute_styles& styles, element& e, document& page) {
     static const int embed = tag::id_of_name("embed");
@@ -310,6 +373,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
             styles.add_color(id::color, text);
             styles.add_color_variable("link", "link");
             styles.add_color_variable("link-visited", "vlink");
+            for (const auto& [side, name] : page_margins()) styles.add_length(side, name);
             break;
         case tag::table:
             if (get_border(e, dips)) styles.add_border(dips);
@@ -339,7 +403,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
             break;
         }
         case tag::li: add_list_type(styles, e); break;
-        case tag::hr: styles.add_length(id::width, attr::width); break;
+        case tag::hr: add_line(styles, e); break;
         case tag::col:
         case tag::colgroup: styles.add_length(id::width, attr::width); break;
         case tag::td:
@@ -367,7 +431,10 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         case tag::iframe:
             styles.add_length(id::width, attr::width);
             styles.add_length(id::height, attr::height);
-            styles.add_float();
+            styles.add_margins();
+            styles.add_place();
+            if (e.tag == tag::img && parse_whole_int(e.get_attribute(attr::border), dips) && dips)
+                styles.add_border(dips);
             styles.add_color(id::background_color, attr::bgcolor);
             if (static const int poster = attr::id_of_name("poster"); e.tag == tag::video && e.has_attribute(poster)) {
                 styles.add(id::flow, value::make_enumeration(flow_code::image, css_keywords::flow));

@@ -127,7 +127,13 @@ void adjust_for_tag(const element& e, style& s) {
         if (!parent) s.background_layer(0).clip = clip::content_box;
         break;
     }
-    case tag::input: case tag::textarea: adjust_field(e, s); break;
+    case tag::input:
+        if (s.flow == flow_code::text && e.get_attribute(attr::type) == u"image") {
+            s.flow = flow_code::image;
+            break;
+        }
+        [[fallthrough]];
+    case tag::textarea: adjust_field(e, s); break;
     case tag::table: become(display::table); break;
     case tag::td: become(display::table_cell); break;
     case tag::tr: become(display::table_row); break;

@@ -116,6 +116,22 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     return pooled;
 }
 
+tool::array<int> important_properties(view& v, document& page, element& e) {
+    matched_rules rules;
+    tool::handle<const style> parent = style_above(v, e);
+    tool::handle<const style_prop_list> attributes = collect_rules(page, e, *parent, true, rules);
+    if (const style_prop_map* own = e.runtime_style()) rules.add_rule(*own);
+    tool::array<int> all;
+    for (const matched_rules::item& item : rules.items()) {
+        if (!item.holder->has_important()) continue;
+        const auto* rule = tool::as<style_def>(item.holder);
+        const auto* list = rule ? rule->declarations.get() : tool::as<style_prop_list>(item.holder);
+        if (!list) continue;
+        for (const declaration& d : list->important_declarations) all.push(d.property);
+    }
+    return all;
+}
+
 tool::value element::used_style_value(html::view& v) { return used_style(v).definition(); }
 
 tool::value element::matched_rules_value(html::view& v) {

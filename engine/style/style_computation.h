@@ -10,4 +10,7 @@ namespace html {
 // box properties from it.
 tool::handle<const style> compute_style(view&, document&, element&, bool with_document_rules = true);
 
+// What some rule declares as important. Animations leave it alone.
+tool::array<int> important_properties(view&, document&, element&);
+
 }  // namespace html

@@ -75,6 +75,7 @@ const tag_style tag_styles[] = {
     {{tag::html},
      u"color:windowtext; size:1fr; background-color:window; text-selection-color:highlighttext;"
      u"text-selection-background-color:highlight; clear:both"},
+    {{tag::iframe, tag::video, tag::canvas}, u"display:inline-block"},
     {{tag::frame, tag::iframe}, u"flow:vertical"},
     {{tag::frameset}, u"overflow:hidden"},
     {{tag::toolbar}, u"flow:horizontal; background-color:threedface"},
@@ -88,7 +89,7 @@ const tag_style tag_styles[] = {
     {{tag::td, tag::th}, table_cell},
     {{tag::th}, u"font-weight:700; text-align:center"},
     {{tag::caption}, u"width:auto"},
-    {{tag::blockquote}, u"margin:1em 2em"},
+    {{tag::blockquote}, u"margin:1em 40dip"},
     {{tag::ul}, u"margin-top:1em; margin-bottom:1em; padding-left:40dip; list-style-type:disc"},
     {{tag::ol}, u"margin-top:1em; margin-bottom:1em; padding-left:40dip; list-style-type:decimal"},
     {{tag::li}, u"display:list-item"},

@@ -33,13 +33,20 @@ bool set_border_side(style& s, int side, tool::slice<value> items) {
         s.border_color[side] = color_v::inherit();
         return true;
     }
-    bool any = false;
+    auto look = s.border_style[side];
+    size_v width = s.border_width[side];
     color_v color;
-    for (const value& item : items)
-        any |= set_keyword(s.border_style[side], item) || set_border_width(s.border_width[side], item) ||
-               set_color(color, item);
-    if (any) s.border_color[side] = color;
-    return any;
+    bool has_look = false, has_width = false, has_color = false;  // each only once
+    for (const value& item : items) {
+        const bool is_taken = (!has_look && (has_look = set_keyword(look, item))) ||
+                              (!has_width && (has_width = set_border_width(width, item))) ||
+                              (!has_color && (has_color = set_color(color, item)));
+        if (!is_taken) return false;
+    }
+    s.border_style[side] = look;
+    s.border_width[side] = width;
+    s.border_color[side] = color;
+    return true;
 }
 
 template <int Side>
@@ -106,6 +113,12 @@ bool apply_border_shape(style& s, const declared_value& v) {
 }
 
 bool apply_outline(style& s, const declared_value& v) {
+    if (v.first().is_inherit()) {
+        s.outline_style = inherit_code;
+        s.outline_width = s.outline_offset = length_keyword::inherit;
+        s.outline_color = color_v::inherit();
+        return true;
+    }
     int lengths = 0, others = 0;
     for (const value& item : v.items) {
         if (set_keyword(s.outline_style, item))
@@ -313,9 +326,9 @@ property_rule size_rule() {
     rule.apply = [](style& s, const declared_value& v) {
         size_v size;
         constexpr int whole = 100'000;
-        if (is_stretched(v.first()))
+        if (is_stretched(v.only()))
             size = Field == &style::height ? size_v(length_unit::percent, whole) : size_v();
-        else if (!set_dips(size, v.first()))
+        else if (!set_dips(size, v.only()))
             return false;
         const bool is_plain = size.unit() != length_unit::keyword && size.unit() != length_unit::expression;
         if (is_plain && size.value() < 0) return false;

@@ -40,7 +40,7 @@ uint8_t channel(const arguments& all, size_t i) {
     const value& v = all[int(i)];
     const bool is_share = v.is(value::kind::real) && std::none_of(all.begin(), all.begin() + 3, is_above_one);
     const float n = is_share ? float(v.get_double()) * 255 : number_or_share(v, 255, 0);
-    return uint8_t(clamped(v.is(value::kind::real) ? std::round(n) : n, 0, 255));
+    return uint8_t(clamped(std::round(n), 0, 255));
 }
 
 uint8_t alpha_of(const arguments& all) {

@@ -4,6 +4,7 @@
 #include "css/values/value_evaluation.h"
 #include "foundation/text_convert.h"
 #include "style/animation/animation_list.h"
+#include "style/animation/iteration_count.h"
 #include "style/effects/filter_list.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
@@ -174,7 +175,8 @@ property_rule transition_part_rule() {
 
 int iteration_count(const value& v) {
     if (v.is_string() && v.get_chars() == u"infinite") return endless_iterations;
-    return v.is(value::kind::integer) ? v.get_int() : 0;
+    if (v.is_number() && v.get_double() < 0) return v.get_int() == endless_iterations ? endless_iterations : 0;
+    return v.is_number() ? iteration_code(v.get_double()) : 0;
 }
 
 void set_animation_name(style& s, const declared_value& v, const value& name) {
@@ -270,9 +272,8 @@ void add_effect_rules(property_rules& rules) {
                     return s.animation.edit().animation_iteration_count = iteration_count(v.first()), true;
                 },
                 [](const style& s) {
-                    return s.animation->animation_iteration_count
-                               ? value(int(s.animation->animation_iteration_count), 1)
-                               : value();
+                    const int code = s.animation->animation_iteration_count;
+                    return code <= -1000 ? value(iterations_of(code)) : code ? value(code, 1) : value();
                 },
                 reset_field<animation_field<&anim::animation_iteration_count>>});
     add_listed(std::integral_constant<id, id::animation_timing_function>(),

@@ -122,6 +122,7 @@ bool read_position(value_stream& stream, side_lengths& out) {
     }
     if (n >= 2) {
         int first = edge_of(stream[0]), second = edge_of(stream[1]);
+        if (first >= 0 && second >= 0 && first % 2 == second % 2) return false;  // "left right"
         bool swapped = first == top || first == bottom || second == left || second == right;
         return set_component(p[left], stream[swapped]) && set_component(p[top], stream[!swapped]) && take(2);
     }
@@ -145,7 +146,10 @@ void complete_layer(image_layer& l, int repeat, int clip_code, int origin_code) 
 
 bool parse_position(side_lengths& out, tool::slice<value> items) {
     value_stream stream(items);
-    return read_position(stream, out) && !stream.size();
+    side_lengths position;
+    const bool makes_sense = read_position(stream, position) && !stream.size();
+    if (makes_sense) out = position;
+    return makes_sense;
 }
 
 bool parse_place(side_lengths& out, int first_side, tool::slice<value> items) {

@@ -9,14 +9,21 @@ using tool::value;
 
 namespace {
 
-// "inline flex" is "inline-flex": where the box stands, and how it arranges what it holds.
+// "inline flex" is "inline-flex": where the box stands, and how it arranges what it holds. Undefined where that makes
+// no sense.
 value joined_display(tool::slice<value> words) {
-    bool is_inline = false;
+    constexpr std::u16string_view inner_ways[] = {u"flow-root", u"flex", u"grid", u"table", u"list-item", u"ruby"};
+    bool is_inline = false, has_place = false;
     tool::ustring inner;
     for (const value& word : words) {
         const tool::ustring name = word.is_symbol() ? word.to_string() : tool::ustring();
+        if (name == u"flow") continue;
+        const bool is_place = name == u"inline" || name == u"block";
+        const bool is_way = std::ranges::find(inner_ways, name.view()) != std::end(inner_ways);
+        if (is_place ? has_place : !is_way || !inner.is_empty()) return {};
         is_inline |= name == u"inline";
-        if (!(name == u"inline" || name == u"block" || name == u"flow")) inner = name;
+        has_place |= is_place;
+        if (!is_place) inner = name;
     }
     if (inner.is_empty()) return value::make_symbol(is_inline ? "inline" : "block");
     if (is_inline && inner == u"flow-root") return value::make_symbol("inline-block");
@@ -26,7 +33,7 @@ value joined_display(tool::slice<value> words) {
 bool apply_display(style& s, const declared_value& v) {
     if (v.items.size() == 2) {
         const value one = joined_display(v.items);
-        return apply_display(s, {v.context, {&one, 1}, v.list_kind, v.constants});
+        return one.is_defined() && apply_display(s, {v.context, {&one, 1}, v.list_kind, v.constants});
     }
     constexpr struct {
         std::u16string_view name;
@@ -61,7 +68,7 @@ bool apply_display(style& s, const declared_value& v) {
     const bool is_flow_root = v.first().is_string() && v.first().get_chars() == u"flow-root";
     if (is_flow_root)
         s.display = display::block;
-    else if (!s.display.set_from_value(v.first()))
+    else if (!s.display.set_from_value(v.only()))
         return false;
     if (is_flow_root || s.rare->holds_floats.is_set()) s.rare.edit().holds_floats = is_flow_root ? int_v(1) : int_v();
     // "display: block" after "display: flex" is a plain block again.
@@ -76,7 +83,7 @@ void reset_display(style& s) {
 }
 
 bool apply_float(style& s, const declared_value& v) {
-    const value& side = v.first();
+    const value& side = v.only();
     if (side.is_inherit()) return s.float_ = side, true;
     int code = 0;
     if (keyword_from_value(side, css_keywords::float_side, code))
@@ -162,6 +169,12 @@ bool apply_aspect_ratio(style& s, const declared_value& v) {
     return true;
 }
 
+// Texts, pictures, and the words that stand for quotes.
+bool may_be_content(const value& item) {
+    if (item.is_symbol()) return item.get_chars().ends_with(u"-quote") || item.get_chars() == u"/";
+    return !item.is_number() && !item.is(value::kind::length);
+}
+
 bool apply_line_clamp(style& s, const declared_value& v) {
     if (v.first().is_null(value::none)) return s.line_clamp = {}, true;
     return v.first().is_number() && v.first().get_int() > 0 && set_integer(s.line_clamp, v.first());
@@ -207,6 +220,7 @@ void add_layout_rules(property_rules& rules) {
                          reset_field<field<&style::line_clamp>>});
     add(id::content, {[](style& s, const declared_value& v) {
                           const bool is_normal = v.first().is_symbol() && v.first().get_chars() == u"normal";
+                          if (!is_normal && !std::ranges::all_of(v.items, may_be_content)) return false;
                           s.content = is_normal ? value() : whole_value(v);
                           return true;
                       },

@@ -43,6 +43,46 @@ bool is_word(tool::slice<value> items, std::u16string_view word) {
     return items.size() == 1 && items[0].is_symbol() && items[0].get_chars().view() == word;
 }
 
+// What stands for the whole value can't be a part of one.
+bool stands_alone(const value& v) {
+    return v.is_null(value::inherit) || v.is_null(value::initial) || v.is_null(value::unset);
+}
+
+// A single value that its kind would allow, but this property doesn't know.
+bool is_foreign(int property, const value& v) {
+    using id = css_property_id;
+    const bool is_auto = v.is_null(value::automatic), is_none = v.is_null(value::none);
+    const bool is_length = v.is(value::kind::length), is_negative = is_length && v.length_thousandths() < 0;
+    if (!is_auto && !is_none && !is_negative) return false;
+    switch (id(property)) {
+        case id::width:
+        case id::height: return is_none;
+        case id::min_width:
+        case id::min_height: return is_none || is_negative;
+        case id::max_width:
+        case id::max_height: return is_auto || is_negative;
+        case id::margin:
+        case id::margin_left:
+        case id::margin_top:
+        case id::margin_right:
+        case id::margin_bottom: return is_none;
+        case id::padding:
+        case id::padding_left:
+        case id::padding_top:
+        case id::padding_right:
+        case id::padding_bottom:
+        case id::font_size:
+        case id::line_height:
+        case id::border_radius:
+        case id::border_width: return true;
+        case id::letter_spacing:
+        case id::word_spacing:
+        case id::text_indent: return is_auto || is_none;
+        case id::color: return is_none;
+        default: return false;
+    }
+}
+
 // A calc() of theirs is a length. Only for "line-height" may it be a number.
 bool takes_lengths(int property) {
     if (property == int(css_property_id::line_height)) return false;
@@ -62,6 +102,8 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
         if (is_word(items, u"revert-layer")) return true;
         if (is_word(items, u"revert")) return revert_property(*this, context, property), true;
     }
+    if (items.size() > 1 ? std::any_of(items.begin(), items.end(), stands_alone) : is_foreign(property, items[0]))
+        return false;
     declared_list evaluated;
     bool makes_sense = true;
     if (std::any_of(items.begin(), items.end(), needs_evaluation)) {

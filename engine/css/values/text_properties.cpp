@@ -145,13 +145,13 @@ bool apply_text_decoration(style& s, const declared_value& v) {
 bool apply_color(style& s, const declared_value& v) {
     // The current colour of a colour is the parent's.
     if (v.first().is_function_call(u"currentcolor")) return s.color = {}, true;
-    return set_color(s.color, v.first());
+    return set_color(s.color, v.only());
 }
 
 template <auto Spacing>
 bool apply_spacing(style& s, const declared_value& v) {
     if (v.first().is_string() && v.first().get_chars() == u"normal") return s.*Spacing = size_v::ppx(0), true;
-    return (s.*Spacing).set_from_value(v.first(), bare_number::dips);
+    return (s.*Spacing).set_from_value(v.only(), bare_number::dips);
 }
 
 // A length, and perhaps which lines it is about.
@@ -174,7 +174,7 @@ bool apply_text_indent(style& s, const declared_value& v) {
 
 // A number of spaces, or a length.
 bool apply_tab_size(style& s, const declared_value& v) {
-    const value& size = v.first();
+    const value& size = v.only();
     if (size.is(value::kind::length)) {
         size_v length;
         if (!length.set_from_value(size, bare_number::dips) || length.value() < 0) return false;
@@ -309,7 +309,7 @@ void add_text_rules(property_rules& rules) {
          reset_field<field<&style::font_family>>});
     using font_size = field<&style::font_size>;
     add(id::font_size,
-        with_length<font_size>({[](style& s, const declared_value& v) { return set_font_size(s.font_size, v.first()); },
+        with_length<font_size>({[](style& s, const declared_value& v) { return set_font_size(s.font_size, v.only()); },
                                 [](const style& s) { return s.font_size.to_value(); }, reset_field<font_size>}));
     property_rule slant = keyword_rule<field<&style::font_style>>();  // "oblique 10deg" slants as the font does
     slant.apply = [](style& s, const declared_value& v) { return s.font_style.set_from_value(v.first()); };
@@ -318,7 +318,7 @@ void add_text_rules(property_rules& rules) {
     add(id::font_variant_ligatures, flags_rule<field<&style::font_variant_ligatures>>());
     add(id::font_variant_caps, keyword_rule<field<&style::font_variant_caps>>());
     add(id::font_weight,
-        {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.first()); },
+        {[](style& s, const declared_value& v) { return set_font_weight(s.font_weight, v.only()); },
          [](const style& s) { return s.font_weight.to_value(); }, reset_field<field<&style::font_weight>>});
     add(id::font_rendering_mode, keyword_rule<field<&style::font_rendering_mode>>());
     auto spacing_rule = []<auto Spacing>() {
@@ -331,7 +331,7 @@ void add_text_rules(property_rules& rules) {
     using line_height = field<&style::line_height>;
     add(id::line_height,
         with_length<line_height>(
-            {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.first()); },
+            {[](style& s, const declared_value& v) { return set_line_height(s.line_height, v.only()); },
              [](const style& s) { return s.line_height.to_value(); }, reset_field<line_height>}));
     add(id::text_align, keyword_rule<field<&style::text_align>>());
     add(id::text_decoration, {apply_text_decoration});

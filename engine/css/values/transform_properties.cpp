@@ -2,6 +2,7 @@
 #include "css/values/layer_syntax.h"
 #include "css/values/property_rule.h"
 #include "css/values/transform_syntax.h"
+#include "dom/element.h"
 #include "style/effects/space_transform.h"
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
@@ -143,6 +144,11 @@ template <auto Field>
 using rare_field = group_field<&style::rare, Field>;
 
 bool apply_transform(style& s, const declared_value& v) {
+    if (v.first().is_inherit()) {
+        const element* above = v.context.element().style_parent();
+        s.transform = above ? above->used_style().transform : nullptr;
+        return true;
+    }
     tool::handle<transforms> list = new transforms;
     if (!v.first().is_null(value::none)) {
         for (const value& item : v.items) {

@@ -65,6 +65,8 @@ void set_initial(style& s, element_context& context, int property) {
                      {id::text_align, value::make_symbol("start")},
                      {id::text_indent, 0},
                      {id::visibility, value::make_symbol("visible")},
+                     {id::quotes, value::make_null(value::automatic)},
+                     {id::text_shadow, value::make_null(value::none)},
                      {id::list_style_type, value::make_symbol("disc")},
                      {id::list_style_position, value::make_symbol("outside")}};
     const bool is_all = property == int(id::all);

@@ -5,10 +5,12 @@
 #include "foundation/debug_output.h"
 #include "foundation/native_function.h"
 #include "style/animation/animation_list.h"
+#include "style/animation/iteration_count.h"
 #include "style/evaluation_context.h"
 #include "style/style_adjustments.h"
 #include "style/style_bag.h"
 #include "style/style_codes.h"
+#include "style/style_computation.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -84,9 +86,10 @@ int css_std_animate_animator::step(view& v, element& e, int64_t now) {
     } else if (!waits) {
         return 0;
     }
-    const int64_t length = milliseconds(a.animation_duration) * std::max<int64_t>(1, a.animation_iteration_count);
     const bool is_endless = a.animation_iteration_count == endless_iterations;
-    if (!waits && !is_endless && elapsed_ - delay_ >= length && !std::exchange(is_over_, true))
+    const double rounds = iterations_of(a.animation_iteration_count),
+                 length = milliseconds(a.animation_duration) * rounds;
+    if (!waits && !is_endless && double(elapsed_ - delay_) >= length && !std::exchange(is_over_, true))
         tell_of_animation(v, e, *this, false);
     if (is_paused || is_over_) return until_the_style_changes;
     return waits ? int(std::min<int64_t>(delay_ - elapsed_, until_the_style_changes)) : frame;
@@ -96,9 +99,7 @@ int css_std_animate_animator::step(view& v, element& e, int64_t now) {
 
 std::optional<double> css_std_animate_animator::position_at(int64_t elapsed, const animation_style& a) const {
     const double duration = double(milliseconds(a.animation_duration));
-    const double times = a.animation_iteration_count == endless_iterations ? HUGE_VAL
-                         : a.animation_iteration_count                     ? double(a.animation_iteration_count)
-                                                                           : 1;
+    const double times = iterations_of(a.animation_iteration_count);
     const int64_t active = elapsed - delay_;
     const int fill = a.animation_fill_mode;
     using mode = animation_fill_mode;
@@ -112,7 +113,7 @@ std::optional<double> css_std_animate_animator::position_at(int64_t elapsed, con
         rounds = times;
     }
     double round = std::floor(rounds), within = rounds - round;
-    if (rounds == times && within == 0) --round, within = 1;
+    if (rounds == times && within == 0 && times) --round, within = 1;
     const int direction = a.animation_direction;
     const bool is_odd = std::fmod(round, 2) != 0;
     const bool is_backwards = direction == animation_direction::reverse ||
@@ -152,6 +153,10 @@ void css_std_animate_animator::make_tracks(view& v, element& e) {
             all.push(i);
         };
         for (const declaration& d : declared.declarations) for_each_moving_part(d.property, add);
+    }
+    for (int property : important_properties(v, *page, e)) {
+        for_each_moving_part(
+            property, [&](int part) { std::erase_if(tracks_, [part](const track& t) { return t.property == part; }); });
     }
     for (track& t : tracks_) {
         if (position_of(t.frames[0], false) > 0) t.frames.insert(0, -1);

@@ -159,6 +159,7 @@ property_motion::manner property_motion::read_lengths(const style& from, const s
 property_motion::manner property_motion::read_shadows(tool::handle<const shadow_def> from,
                                                       tool::handle<const shadow_def> to) {
     auto is_missing = [](const auto& s) { return !s || s->is_none(); };
+    ends_[1].shadows = to;
     if (is_missing(from) && is_missing(to)) return manner::constant;
     if (is_missing(from) || is_missing(to)) {
         if (property_ == int(id::text_shadow)) return manner::constant;
@@ -230,8 +231,9 @@ void property_motion::write(element_context& context, style& s, float progress) 
         case manner::constant:
             if (to.value.is_defined()) write_value(context, s, to.value);
             if (to.length.is_defined()) write_length(context, s, 1);
-            if (to.shadows) (property_ == int(id::box_shadow) ? s.box_shadow : s.text_shadow) = to.shadows;
-            if (to.transform) s.transform = to.transform;
+            if (property_ == int(id::box_shadow)) s.box_shadow = to.shadows;
+            if (property_ == int(id::text_shadow)) s.text_shadow = to.shadows;
+            if (property_ == int(id::transform)) s.transform = to.transform;
             return;
         case manner::at_half: return write_value(context, s, progress > 0.5f ? to.value : from.value);
         case manner::at_start: return write_value(context, s, progress > 0 ? to.value : from.value);

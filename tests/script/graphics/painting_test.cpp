@@ -146,11 +146,11 @@ TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
         });
         const shown s(page);
         EXPECT_EQ(s.at(30 * x, 10 * x), green);
-        EXPECT_EQ(s.at(5 * x, 25 * x), green);
+        EXPECT_EQ(s.at(45 * x, 15 * x), green);
         page.expect({{"c.width = 40; createImageBitmap(c).width",
                       "TypeError: createImageBitmap: cannot get an image from source"},
                      {"c.remove(); c = null; g.fillRect(0, 0, 5, 5).lineWidth", "0"}});
-        EXPECT_EQ(shown(page).at(2 * x, 2 * x), green);
+        EXPECT_EQ(shown(page).at(2 * x, 8 * x), green);
     }
 }
 
