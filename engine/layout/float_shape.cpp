@@ -1,8 +1,10 @@
 #include "layout/float_shape.h"
 
 #include "graphics/bitmap.h"
+#include "graphics/drawing_interface.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
+#include "platform/application.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
@@ -65,8 +67,13 @@ void float_shape::add_path(view& v, element& e, const gool::rectf& box, int box_
 }
 
 // Where it is more opaque than the threshold, as large as the box.
-void float_shape::add_image(gool::image& image, const gool::rect& box, int threshold) {
-    const tool::handle<gool::bitmap> picture = box.is_empty() ? nullptr : image.get_bitmap(nullptr, box.size());
+void float_shape::add_image(element& e, gool::image& image, const gool::rect& box, int threshold) {
+    if (box.is_empty()) return;
+    // Gradients ask whose they are.
+    const tool::handle<gool::bitmap> nothing = new gool::bitmap({1, 1}, true);
+    const tool::handle<gool::graphics> g = application::instance().create_graphics_for_image(*nothing, gool::color());
+    if (g) g->current_element = &e;
+    const tool::handle<gool::bitmap> picture = image.get_bitmap(g.get(), box.size());
     if (!picture) return;
     const gool::size own = picture->get_size();
     for (int y = std::max(0, box.top); y < std::min(int(rows_.size()), box.bottom); ++y) {
@@ -112,7 +119,7 @@ tool::handle<const float_shape> float_shape::make(view& v, element& e, const goo
     if (!has_image)
         made->add_path(v, e, box.to_rectf(), code, origin);
     else if (gool::image* image = rare.shape_image.image())
-        made->add_image(*image, box, rare.shape_image_threshold.or_default());
+        made->add_image(e, *image, box, rare.shape_image_threshold.or_default());
     if (rare.shape_margin.is_defined())
         made->widen(pixels(v, e, rare.shape_margin, margin_box.width(), margin_box.height()).x());
     return made;

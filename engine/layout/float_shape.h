@@ -25,7 +25,7 @@ private:
     };
     void add_path(view&, element&, const gool::rectf& box, int box_code, gool::point origin);
     void add_line(gool::pointf from, gool::pointf to);
-    void add_image(gool::image&, const gool::rect& box, int threshold);
+    void add_image(element&, gool::image&, const gool::rect& box, int threshold);
     void widen(float margin);
 
     gool::rect area_;

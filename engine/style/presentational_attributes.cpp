@@ -251,7 +251,10 @@ tool::slice<drawing_attribute> drawing_attributes() {
 }
 
 void add_svg(attribute_styles& styles, const attribute_bag& attributes, document& page) {
+    static const int xml_space = attr::id_of_name("xml:space");
     for (const attribute_item& item : attributes.items()) {
+        if (item.id == xml_space && item.value == u"preserve")
+            styles.add_code(id::white_space, white_space::pre, css_keywords::white_space);
         for (auto [attribute, property] : drawing_attributes()) {
             if (item.id != attribute) continue;
             if (!styles.list) styles.list = new style_prop_list;

@@ -6,6 +6,7 @@
 #include "layout/flows/picture_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
+#include "layout/paint/cropped_image.h"
 #include "layout/used_sizes.h"
 #include "style/animation/image_animator.h"
 #include "style/length_resolution.h"
@@ -172,7 +173,10 @@ gool::rectf fit_picture(view& v, const element& e, gool::size own, const gool::r
         const float distance = given.is_percent() ? float(given.number() / 100) * free : horizontal ? p.x() : p.y();
         return &given == &start ? distance : free - distance;
     };
-    return gool::rectf::at({room.left + place(left, right, true), room.top + place(top, bottom, false)}, size);
+    const gool::rectf placed =
+        gool::rectf::at({room.left + place(left, right, true), room.top + place(top, bottom, false)}, size);
+    // Like other boxes, it ends at whole pixels.
+    return {std::round(placed.left), std::round(placed.top), std::round(placed.right), std::round(placed.bottom)};
 }
 
 // Where all of a picture lies whose part is shown there.
@@ -254,17 +258,16 @@ public:
         play_image(v, e, *image, true);
         const gool::rectf room = box.to_rectf();
         gool::rectf shown = fit_picture(v, e, natural_size(v, e), room);
+        const gool::rectf seen = shown.intersect(room);
         if (e.used_style().rare.is_set() && e.used_style().rare->object_view_box.is_defined())
             shown = whole_around(shown_part(v, e), shown, whole_size(v, e));
         gool::corner_radii radii;
         const bool is_round = e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size());
         if (!is_round && shown == room) return g.draw_image(*image, room);
         gool::state_guard state(g);
-        if (is_round)
-            g.clip_path(*rounded_path(room, inner_radii(radii, all_borders(e) + all_padding(e))));
-        else
-            g.clip_rect(room);
-        g.draw_image(*image, shown);
+        if (is_round) g.clip_path(*rounded_path(room, inner_radii(radii, all_borders(e) + all_padding(e))));
+        g.clip_rect(seen);
+        draw_cropped(g, *image, shown, seen);
     }
 
     bool image_changed(view& v, element& e, const gool::image_ref& arrived) const override {
@@ -289,6 +292,7 @@ void element::image_changed(html::view& v, const gool::image_ref& image) {
     any_behavior(behaviors(), [&](ctl& c) { return c.on_image_changed(v, *this, image), false; });
     if (has_layout() && has_box() && flow().image_changed(v, *this, image)) return;
     const style& s = used_style();
+    if (s.rare.is_set() && &s.rare->shape_image.record() == &image.record()) v.request_full_relayout(*this);
     auto shows = [&image](const image_layer& layer) { return &layer.image.record() == &image.record(); };
     if (std::any_of(s.background_layers.begin(), s.background_layers.end(), shows) ||
         std::any_of(s.foreground_layers.begin(), s.foreground_layers.end(), shows) ||

@@ -199,6 +199,14 @@ void draw_apart(view& v, const element& container, element& box, gool::graphics&
         break;
     }
     const hidden_scope hiding(is_hidden);
+    gool::state_guard state(g);
+    // What cuts the elements between them cuts this one, too.
+    for (element* e = box.layout_parent(); e && e != &container; e = e->layout_parent()) {
+        const style& s = e->used_style();
+        if (!s.rare.is_set() || !(s.rare->clip_path.is_defined() || s.rare->clip_path_box.is_set())) continue;
+        const gool::point origin = at - layout::get_place(v, box).at + layout::get_offset_from(v, *e, container);
+        if (const tool::handle<gool::path> shape = get_clip_shape(v, *e, origin)) g.clip_path(*shape);
+    }
     box.draw(v, g, at);
 }
 

@@ -3,6 +3,7 @@
 #include "graphics/image_filter.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/cropped_image.h"
 #include "layout/svg/svg_image.h"
 #include "style/animation/image_animator.h"
 #include "style/computed_style.h"
@@ -153,7 +154,7 @@ private:
     }
 
     gool::rectf draw(const gool::rectf& to) {
-        if (!to.is_empty() && to.overlaps(box_.to_rectf())) graphics_.draw_image(image_, to);
+        if (!to.is_empty() && to.overlaps(box_.to_rectf())) draw_cropped(graphics_, image_, to, box_.to_rectf());
         return to;
     }
 

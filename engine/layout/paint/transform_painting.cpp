@@ -22,8 +22,10 @@ bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t
     const style& s = e.used_style();
     const bool is_moved = has_motion_path(s), is_transformed = s.transform && !s.transform->items.is_empty();
     if (!is_moved && !is_transformed) return false;
-    // In a drawing, it moves the plane that the text stands in.
-    if (e.tag == tag::text && e.is_inside_svg()) return false;
+    // In a drawing, it moves the plane that the box stands in.
+    const element* around = e.style_parent();
+    if (e.tag == tag::text ? e.is_inside_svg() : around && (around->is_svg_root() || around->is_svg_element()))
+        return false;
     const gool::affine_t motion = is_moved ? get_motion(v, const_cast<element&>(e), origin) : gool::affine_t();
     if (!is_transformed) return out = motion, true;
     const gool::rect box = get_transform_box(e);

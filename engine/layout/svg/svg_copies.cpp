@@ -42,13 +42,26 @@ tool::handle<element> copy_referenced(view&, element& use) {
     return copy;
 }
 
+static gool::sizef get_copy_size(view& v, const element& use, gool::sizef view_box) {
+    const attribute_lengths own(v, use, use.attributes(), view_box);
+    return {use.has_attribute(attr::width) ? own.x(attr::width) : view_box.width,
+            use.has_attribute(attr::height) ? own.y(attr::height) : view_box.height};
+}
+
 gool::affine_t get_copy_transform(view& v, const element& use, const element& copy, gool::sizef view_box) {
     const gool::rectf shown = read_view_box(copy.get_attribute(attr::viewbox));
     if (!has_own_plane(copy) || shown.is_empty()) return {};
-    const attribute_lengths own(v, use, use.attributes(), view_box);
-    const gool::sizef size{use.has_attribute(attr::width) ? own.x(attr::width) : view_box.width,
-                           use.has_attribute(attr::height) ? own.y(attr::height) : view_box.height};
-    return gool::geom::fit_transform(read_aspect_mode(copy), shown, gool::rectf::at({}, size));
+    return gool::geom::fit_transform(read_aspect_mode(copy), shown,
+                                     gool::rectf::at({}, get_copy_size(v, use, view_box)));
+}
+
+gool::rectf get_copy_clip(view& v, const element& use, const element& copy, gool::sizef view_box) {
+    static const int overflow = attr::id_of_name("overflow");
+    gool::affine_t back;
+    if (!has_own_plane(copy) || copy.get_attribute(overflow) == u"visible" ||
+        !get_copy_transform(v, use, copy, view_box).invert(back))
+        return {};
+    return back.map_box(gool::rectf::at({}, get_copy_size(v, use, view_box)));
 }
 
 }  // namespace html::svg

@@ -9,6 +9,8 @@ namespace html::svg {
 // Its children are what is drawn. Null when the element refers to nothing.
 tool::handle<element> copy_referenced(view&, element& use);
 // From the plane of the copy to that of the USE element, which may name a size for symbols.
+// What shows of a copy with a plane of its own, in that plane; empty where all does.
+gool::rectf get_copy_clip(view&, const element& use, const element& copy, gool::sizef view_box);
 gool::affine_t get_copy_transform(view&, const element& use, const element& copy, gool::sizef view_box);
 
 }  // namespace html::svg

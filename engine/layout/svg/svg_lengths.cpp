@@ -62,12 +62,15 @@ float to_units(view& v, const element& e, const size_v& length) {
     return length.unit() == length_unit::number ? float(length.number()) : dips(v, e, length).x();
 }
 
-gool::affine_t transform_of(view& v, const element& e) {
+gool::affine_t transform_of(view& v, const element& e, gool::sizef box) {
     gool::affine_t all;
     const style& s = e.used_style();
     if (!s.transform) return all;
+    auto length = [&](const size_v& l, float whole) {
+        return l.is_percent() ? float(l.number() / 100) * whole : to_units(v, e, l);
+    };
     auto moved = [&](const size_v& x, const size_v& y, float sign) {
-        return gool::affine_t::translation(sign * to_units(v, e, x), sign * to_units(v, e, y));
+        return gool::affine_t::translation(sign * length(x, box.width), sign * length(y, box.height));
     };
     // On a point, the last function acts first.
     for (int i = s.transform->items.size(); i-- > 0;) {

@@ -33,7 +33,7 @@ int to_whole(float);
 gool::rectf read_view_box(tool::wchars);
 // The bits of gool::fit that "preserveAspectRatio" asks for.
 int read_aspect_mode(const element&);
-// The transform that the style gives an element, without an origin of its own.
-gool::affine_t transform_of(view&, const element&);
+// The transform that the style gives an element, without an origin of its own; percentages are those of the box.
+gool::affine_t transform_of(view&, const element&, gool::sizef box = {});
 
 }  // namespace html::svg

@@ -11,6 +11,7 @@
 #include "layout/svg/svg_root.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
+#include "style/rare_style.h"
 #include "view/view.h"
 
 namespace html::svg {
@@ -86,8 +87,12 @@ tool::handle<gool::path> make_clip(view& v, element& clip_path, const gool::rect
     gool::affine_t plane = transform_of(v, clip_path);
     plane.multiply(plane_of(v, clip_path, "clippathunits", shape.is_inside_svg() ? &shape : nullptr, box));
     all = mapped(*all, plane);
-    if (const tool::handle<gool::path> own = get_clip_shape(v, clip_path, box))
-        all = all->combine(gool::path::boolean_operation::intersect, *own);
+    // What cuts it is measured by the same box.
+    const style& s = clip_path.used_style();
+    element* around = s.rare.is_set() && s.rare->clip_path.is_string()
+                          ? find_definition(clip_path, s.rare->clip_path, "clippath")
+                          : nullptr;
+    if (around) all = all->combine(gool::path::boolean_operation::intersect, *make_clip(v, *around, box, shape));
     return all;
 }
 

@@ -26,6 +26,7 @@
 #include "style/rare_style.h"
 #include "view/view.h"
 
+#include <numbers>
 #include <optional>
 
 namespace html::svg {
@@ -49,8 +50,8 @@ tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, 
 // Transforms begin at the origin of the drawing, or where the style says: in the view box, or in the shape itself.
 gool::affine_t turned_about_origin(view& v, const element& e, const gool::rectf& bounds, const gool::rectf& view_box) {
     const style& s = e.used_style();
-    const gool::affine_t own = transform_of(v, e);
     const bool in_shape = s.rare.is_set() && s.rare->transform_box.or_default();
+    const gool::affine_t own = transform_of(v, e, (in_shape ? bounds : view_box).size());
     if (own.is_identity() || (!in_shape && !s.transform_origin_x.is_defined())) return own;
     const gool::rectf& box = in_shape ? bounds : view_box;
     auto place = [&](const size_v& length, float start, float extent) {
@@ -62,10 +63,14 @@ gool::affine_t turned_about_origin(view& v, const element& e, const gool::rectf&
     return gool::affine_t::translation(-x, -y).multiply(own).multiply(gool::affine_t::translation(x, y));
 }
 
-void apply_stroke_style(view& v, const element& e, svg_element_data& data) {
+void apply_stroke_style(view& v, const element& e, gool::sizef view_box, svg_element_data& data) {
     const svg_paint_style& paint = *e.used_style().svg;
-    auto length = [&](const size_v& l, float otherwise) { return l.is_defined() ? to_units(v, e, l) : otherwise; };
+    const float diagonal = std::hypot(view_box.width, view_box.height) / std::numbers::sqrt2_v<float>;
+    auto length = [&](const size_v& l, float otherwise) {
+        return l.is_percent() ? float(l.number() / 100) * diagonal : l.is_defined() ? to_units(v, e, l) : otherwise;
+    };
     data.stroke_width = length(paint.stroke_width, 1);
+    if (!data.stroke) return;  // markers are as large as the stroke would be
     data.line_cap = gool::line_cap(paint.stroke_linecap.or_default());
     data.line_join = gool::line_join(paint.stroke_linejoin.or_default());
     data.miter_limit = paint.stroke_miterlimit.or_default(4);
@@ -104,6 +109,7 @@ svg_element_data& data_of(view& v, element& e, element& root) {
         const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
         gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
         data.copy = copy_referenced(v, e);
+        data.copy_clip = data.copy ? get_copy_clip(v, e, *data.copy, drawing.view_box.size()) : gool::rectf();
         if (data.copy) moved = get_copy_transform(v, e, *data.copy, drawing.view_box.size()).multiply(moved);
         data.matrix = moved.multiply(data.matrix);
     }
@@ -113,7 +119,7 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     data.fill = make_brush(v, e, paint.fill, paint.fill_url, paint.fill_gradient.get(), paint.fill_opacity, bounds);
     data.stroke =
         make_brush(v, e, paint.stroke, paint.stroke_url, paint.stroke_gradient.get(), paint.stroke_opacity, bounds);
-    if (data.stroke) apply_stroke_style(v, e, data);
+    apply_stroke_style(v, e, drawing.view_box.size(), data);
     if (data.stroke_width <= 0) data.stroke = nullptr;
     // Shapes that nobody gives a paint have the text's colour.
     const bool has_paint = paint.fill.is_defined() || !paint.fill_url.is_empty() || paint.fill_gradient;
@@ -309,6 +315,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     if (!opacity) return;
     gool::state_guard state(g);
     if (!data->matrix.is_identity()) g.multiply_transform(data->matrix);
+    if (!data->copy_clip.is_empty()) g.clip_rect(data->copy_clip);
     auto box = [&] { return data->outline ? data->outline->bounds() : get_bounds(v, e, root, false); };
     if (s.rare.is_set() && s.rare->clip_path.is_defined()) {
         if (const tool::handle<gool::path> shape = get_clip_shape(v, e, box())) g.clip_path(*shape);

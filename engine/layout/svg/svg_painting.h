@@ -16,6 +16,7 @@ struct svg_element_data final : tool::resource_x<svg_element_data> {
     tool::handle<gool::path> outline;  // null for groups
     tool::handle<element> copy;        // of what a USE element shows, see svg_copies.h
     gool::affine_t matrix;
+    gool::rectf copy_clip;  // what shows of a copy, where not all of it does
     tool::handle<gool::brush> fill, stroke;
     float stroke_width = 1, miter_limit = 4;
     gool::line_join line_join = gool::line_join::miter;

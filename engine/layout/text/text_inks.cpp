@@ -34,7 +34,11 @@ gool::color color_of(const element* owner, const style& s, text_inks::role what,
             break;
         }
     }
-    return (color.is_current() ? text : color).to_color();
+    const gool::color shown = (color.is_current() ? text : color).to_color();
+    if (!s.svg.is_set() || !owner || !owner->is_inside_svg()) return shown;
+    return what == text_inks::role::text     ? shown.with_opacity(s.svg->fill_opacity.or_opaque())
+           : what == text_inks::role::stroke ? shown.with_opacity(s.svg->stroke_opacity.or_opaque())
+                                             : shown;
 }
 
 // Elements in a line have no picture of their own that could be made transparent: their text is. Out of 255.
