@@ -95,13 +95,18 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
     by_place_.siblings = 0, by_place_.below_siblings = false;
 }
 
+void restyle_scope::add_attribute(int id, bool reads_value, const reach& readers) {
+    by_attribute_[id].merge(readers);
+    if (reads_value) read_values_.get_or_add_index(id);
+}
+
 void restyle_scope::add_tests(const style_def& compound, const reach& here) {
     if (!compound.id.is_empty()) by_name_[ancestor_names::hash_of_id(compound.id)].merge(here);
     for (const attribute_test& test : compound.attribute_tests) {
         if (test.attribute_id == attr::class_ && test.op == '~')
             by_name_[ancestor_names::hash_of_class(test.value)].merge(here);
         else
-            by_attribute_[test.attribute_id].merge(here);
+            add_attribute(test.attribute_id, test.op, here);
     }
     auto add_states = [&](uint64_t states) {
         for (uint64_t bits = states; bits; bits &= bits - 1) by_state_[std::countr_zero(bits)].merge(here);
@@ -142,30 +147,65 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
         add_tests(*negation, here);
 }
 
-bool restyle_scope::matters(const attribute_item& item) const {
-    switch (item.id) {
-        case attr::id:
-            if (by_name_.find(ancestor_names::hash_of_id(item.value))) return true;
-            [[fallthrough]];
+restyle_scope::relevance restyle_scope::relevance_of(const attribute_item& item) const {
+    static const int access_key = attr::id_of_name("accesskey"), summary = attr::id_of_name("summary");
+    const int id = item.id;
+    if (id == attr::id && by_name_.find(ancestor_names::hash_of_id(item.value))) return relevance::value;
+    if (id == attr::class_ && !by_attribute_.find(id)) return relevance::words;
+    switch (id) {
         case attr::alt:
         case attr::for_:
         case attr::href:
+        case attr::id:
         case attr::key:
         case attr::name:
+        case attr::rel:
+        case attr::role:
         case attr::title:
-        case attr::value: return by_attribute_.find(item.id) != nullptr;
-        default: return true;
+        case attr::value: break;
+        default:
+            if (id != access_key && id != summary) return relevance::value;
     }
+    if (!by_attribute_.find(id)) return relevance::none;
+    return read_values_.find(id) ? relevance::value : relevance::presence;
 }
 
 bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& b) const {
-    auto differs = [&](const attribute_bag& from, const attribute_bag& to) {
+    auto differs = [this](const attribute_bag& from, const attribute_bag& to) {
         return std::any_of(from.items().begin(), from.items().end(), [&](const attribute_item& item) {
             const attribute_item* other = to.find(item.id);
-            return !(other && *other == item) && matters(item);
+            if (other && *other == item) return false;
+            switch (relevance_of(item)) {
+                case relevance::none: return false;
+                case relevance::presence: return !other;
+                case relevance::words:
+                    return std::any_of(from.classes().begin(), from.classes().end(), [&](tool::wchars name) {
+                        return !to.has_class(name) && by_name_.find(ancestor_names::hash_of_class(name));
+                    });
+                case relevance::value: break;
+            }
+            return true;
         });
     };
     return differs(a, b) || differs(b, a);
+}
+
+uint32_t restyle_scope::hash_of(const attribute_bag& attributes) const {
+    uint32_t sum = 0;  // whatever the order
+    for (const attribute_item& item : attributes.items()) {
+        switch (relevance_of(item)) {
+            case relevance::none: break;
+            case relevance::presence: sum += tool::hash_uint32(uint32_t(item.id)); break;
+            case relevance::words:
+                for (tool::wchars name : attributes.classes()) {
+                    const uint32_t hash = ancestor_names::hash_of_class(name);
+                    if (by_name_.find(hash)) sum += hash;
+                }
+                break;
+            case relevance::value: sum += tool::hash_combine(uint32_t(item.id), tool::hash_text(item.value.to_slice()));
+        }
+    }
+    return sum;
 }
 
 bool restyle_scope::may_style_next(const element& e) const { return has_one_of(e, neighbours_); }
@@ -181,7 +221,7 @@ void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) 
     bool from_above = call.name == u"parent-attr";
     if ((!from_above && call.name != u"attr") || call.params.is_empty() || !call.param(0).is_string()) return;
     if (from_above) readers = {.descendants = true, .anything = true};
-    by_attribute_[attr::id_of_name(call.param(0).get_chars())].merge(readers);
+    add_attribute(attr::id_of_name(call.param(0).get_chars()), true, readers);
 }
 
 tool::handle<const restyle_scope> restyle_scope::of(document& page) { return page.styles().restyles(); }

@@ -14,10 +14,10 @@ public:
     using name_set = tool::dictionary<uint32_t, nothing>;  // a sheet may name thousands below one class
 
     void add_rules(tool::slice<tool::handle<style_def>>);
-    // Whether the style of its element may depend on the attribute.
-    bool matters(const attribute_item&) const;
-    // Whether the styles of two elements may differ because their attributes do.
+    // Whether the styles of two elements may differ because their attributes do. Where they can't, the hashes are
+    // equal.
     bool can_tell_apart(const attribute_bag&, const attribute_bag&) const;
+    uint32_t hash_of(const attribute_bag&) const;
     // Whether a rule begins with such an element and a "+".
     bool may_style_next(const element&) const;
 
@@ -31,6 +31,10 @@ public:
     static void rules_changed(view&, document&, tool::slice<tool::handle<style_def>> came_or_went);
 
 private:
+    // What styles may depend on, of an attribute; of "class", the words that selectors know.
+    enum class relevance { none, presence, words, value };
+    relevance relevance_of(const attribute_item&) const;
+
     static constexpr int all_siblings = INT_MAX;
     // What a selector that has the name somewhere can match, seen from the element with the name.
     struct reach {
@@ -44,6 +48,7 @@ private:
         void add_name_of(const style_def& subject);
     };
     static tool::handle<const restyle_scope> of(document&);  // held: the sheets may change meanwhile
+    void add_attribute(int id, bool reads_value, const reach&);
     void add_tests(const style_def& compound, const reach&);
     void add_attributes_read_by(const tool::value&, reach readers);
     reach of_states(uint64_t) const;
@@ -54,7 +59,8 @@ private:
 
     tool::dictionary<uint32_t, reach> by_name_;  // ids and classes
     tool::dictionary<int, reach> by_attribute_;
-    tool::dictionary<int, reach> by_state_;  // by the number of the bit
+    tool::dictionary<int, nothing> read_values_;  // attributes of which more than the presence counts
+    tool::dictionary<int, reach> by_state_;       // by the number of the bit
     reach by_content_, by_place_, by_language_, by_theme_;
     name_set neighbours_;
 };

@@ -40,18 +40,17 @@ tool::weak_handle<element>& place_of(const element& e, const restyle_scope& shee
     static thread_local std::array<tool::weak_handle<element>, 1024> recent;
     uint32_t hash = tool::hash_uint64(uint64_t(e.parent()->used_style_handle().get()));
     hash = tool::hash_combine(hash, uint32_t(e.tag));
-    for (const attribute_item& item : e.attributes().items()) {
-        if (sheets.matters(item))
-            hash = tool::hash_combine(hash, uint32_t(item.id) ^ tool::hash_text(item.value.to_slice()));
-    }
+    hash = tool::hash_combine(hash, sheets.hash_of(e.attributes()));
     return recent[hash % recent.size()];
 }
 
 }  // namespace
 
-tool::handle<const style> style_of_twin(document& page, const element& e) {
+tool::handle<const style> style_of_twin(document& page, element& e) {
+    if (!may_have_twin(e)) return nullptr;
     const tool::handle<const restyle_scope> sheets = page.styles().restyles();
-    element* const twin = may_have_twin(e) ? place_of(e, *sheets).get() : nullptr;
+    tool::weak_handle<element>& place = place_of(e, *sheets);
+    element* const twin = place.get();
     if (!twin || twin == &e || !twin->is_attached()) return nullptr;
     if (const element* before = e.prev_element(); before && sheets->may_style_next(*before)) return nullptr;
     // All that stand above the two have to be alike, up to where both ways meet.
@@ -66,6 +65,7 @@ tool::handle<const style> style_of_twin(document& page, const element& e) {
     for (own = &e, other = twin; own != other; own = own->parent(), other = other->parent())
         own->note_state_dependency(other->state_dependency());
     if (twin->parent()->has_flag(element::box_inherited)) e.parent()->set_flag(element::box_inherited, true);
+    place = &e;  // it stands nearer to those that come
     return twin->used_style_handle();
 }
 

@@ -7,7 +7,7 @@
 namespace html {
 
 // Null when it takes the rules to find out.
-tool::handle<const style> style_of_twin(document&, const element&);
+tool::handle<const style> style_of_twin(document&, element&);
 // Those that come after it may have its style, which the rules have found.
 void remember_for_twins(document&, element&);
 

@@ -76,7 +76,8 @@ TEST(Cascade, EqualSiblingsShareOneStyle) {
 // Without asking the rules again.
 TEST(Cascade, TwinsHaveOneStyle) {
     const char* table =
-        "<table><tr><td><a></a></td><td class=b></td></tr><tr><td><a></a></td><td class=b></td></tr></table>";
+        "<table><tr><td><a href=1></a></td><td class=b></td></tr><tr><td><a href=2></a></td><td class='b c'></td></tr>"
+        "</table>";
     const struct {
         const char* rules;
         const char16_t* element;
@@ -86,6 +87,8 @@ TEST(Cascade, TwinsHaveOneStyle) {
                 {"tr:first-child a { color: red }", u"a", false},
                 {"tr + tr a { color: red }", u"a", false},
                 {"td:has-child { color: red }", u".b", true},
+                {"a[href='1'] { color: red }", u"a", false},
+                {".c { color: red }", u".c", false},
                 {"p + * { color: red }", u".b", true},
                 {"td + * { color: red }", u".b", false}};
     for (const auto& row : rows) {
@@ -95,7 +98,7 @@ TEST(Cascade, TwinsHaveOneStyle) {
         while (!has_twin && pages.size() < 3) {
             html::document& page =
                 *pages.emplace_back(std::string("<style>") + row.rules + "</style>" + table).view->root();
-            tool::handle<element> e = page.select_all(row.element).pop();
+            tool::handle<element> e = page.select_first(row.element);
             tool::handle<const html::style> resolved = e->used_style_handle();
             e->reset_style();
             tool::handle<const html::style> twins = html::style_of_twin(page, *e);
