@@ -113,6 +113,13 @@ int keep_proportions(view& v, element& e, ctl& c, axis a, int size) {
 
 }  // namespace
 
+int get_greatest_width_by_ratio(view& v, element& e) {
+    const int own = get_behavior_size(v, e, across);
+    if (is_set(own)) return own;
+    const int most = width_by_ratio(v, e, INT_MAX);
+    return most < INT_MAX ? most : unset_int;
+}
+
 int get_behavior_size(view& v, element& e, axis a) {
     if (int size = size_by_ratio(v, e, a); is_set(size)) return size;
     const element_extras* extras = e.extras_if_any();

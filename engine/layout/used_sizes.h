@@ -49,6 +49,9 @@ width_range get_width_range(view&, element&);
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);
 
+// Where proportions tie it to a height that is given, or limited; unset otherwise.
+int get_greatest_width_by_ratio(view&, element&);
+
 // "fit-content": as wide as the content where there is room for it.
 bool fits_its_room(const size_v& width);
 int get_declared_width(view&, element&);

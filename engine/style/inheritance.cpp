@@ -159,7 +159,8 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     take_marked(appearance, parent.appearance);
 
     bool took_box = false;
-    if (display == display::inline_ && parent.display == display::inline_) {
+    const bool leaves_text = position.or_default() >= position::absolute || get_float();
+    if (display == display::inline_ && parent.display == display::inline_ && !leaves_text) {
         took_box = true;
         take(background_color, parent.background_color);
         if (!vertical_align.is_set())
