@@ -1,5 +1,6 @@
 #include "css/css_script_lexer.h"
 
+#include "css/media_features.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "style/length.h"
@@ -111,6 +112,7 @@ int css_script_lexer::scan_number() {
         if (unit.view() == known) return literal_ = tool::angle::of(n, angle_unit), number;
     }
     if (is_measured_unit(unit)) return literal_ = n, measured_length;
+    if (unit == u"dppx" || unit == u"dpcm") return literal_ = read_media_number(text_), number;
     literal_ = parse_length(text_, bare_number::pixels).to_value();
     return length;
 }

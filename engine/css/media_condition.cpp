@@ -24,7 +24,10 @@ public:
         if (name.to_slice().starts_with(u":"))
             return out = media_feature::value_in(page_, name.to_slice().skip(1)), true;
         if (page_.get_media_variable(name, out)) return true;
-        return page_.get_media_variable(tool::ustring(name).to_lower(), out);  // "SCREEN"
+        const tool::ustring lower = tool::ustring(name).to_lower();  // "SCREEN"
+        if (page_.get_media_variable(lower, out)) return true;
+        out = media_feature::value_in(page_, lower);  // (aspect-ratio > 1/2)
+        return out.is_defined();
     }
     bool to_pixels(const tool::value& v, double& out) override {
         view* shown_in = page_.view();

@@ -11,8 +11,10 @@
 #include "script/debugger/debug_module.h"
 #include "script/document_context.h"
 #include "script/dom/iterators.h"
+#include "script/dom/named_elements.h"
 #include "script/dom/node_classes.h"
 #include "script/events/event_class.h"
+#include "script/events/window_events.h"
 #include "script/graphics/graphics_class.h"
 #include "script/intl/intl_object.h"
 #include "script/language/markup_globals.h"
@@ -88,6 +90,8 @@ constexpr entry entries[] = {
     {[](JSContext* c) { declare(c, audio_class); }, pages | sandboxed_pages},
     {declare_css_object, pages | sandboxed_pages},
     {declare_page_globals, pages | sandboxed_pages},
+    {declare_window_events, pages | sandboxed_pages},
+    {declare_named_elements, pages | sandboxed_pages},
     {declare_program_globals, programs},
 };
 

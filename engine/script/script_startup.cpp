@@ -6,6 +6,7 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "script/context_parts.h"
+#include "script/events/window_events.h"
 #include "script/script_files.h"
 #include "script/script_runtime.h"
 #include "view/view.h"
@@ -108,6 +109,7 @@ void run_page_scripts(html::view& v, html::document& page) {
     const tool::handle<context> c = context::existing(page);
     if (c) style_bound_scripts::apply_to_page(*c);
     if (c && !c->is_closed()) call_ready(*c);
+    if (!c || !c->is_closed()) listen_for_body(page);
 }
 
 void set_init_script(tool::string text) {

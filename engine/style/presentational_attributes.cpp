@@ -46,6 +46,13 @@ public:
         if (!list) list = new style_prop_list;
         list->variables.set(attr::id_of_name(variable), color.to_value());
     }
+    void add_background(document& page) {
+        const tool::ustring& address = e_.get_attribute(attr::background);
+        if (address.is_empty()) return;
+        const tool::string url = page.resolve_url(tool::utf8::from_wchars(address));
+        add(id::background_image, value::make_utf8(url, value::url));
+        add(id::background_repeat, value::make_symbol("repeat"));
+    }
     void add_length(id property, int attribute) {
         if (!e_.has_attribute(attribute)) return;
         add(property, parse_length(e_.get_attribute(attribute), bare_number::dips).to_value());
@@ -374,6 +381,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
             styles.add_color(id::background_color, attr::bgcolor);
             static const int text = attr::id_of_name("text");
             styles.add_color(id::color, text);
+            styles.add_background(page);
             styles.add_color_variable("link", "link");
             styles.add_color_variable("link-visited", "vlink");
             for (const auto& [side, name] : page_margins()) styles.add_length(side, name);
@@ -383,6 +391,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
             styles.add_table_size(id::width, attr::width);
             styles.add_table_size(id::height, attr::height);
             styles.add_color(id::background_color, attr::bgcolor);
+            styles.add_background(page);
             if (e.get_attribute(attr::align) == u"center") {
                 for (id side : {id::margin_left, id::margin_right})
                     styles.add(side, value::make_null(value::automatic));
@@ -410,7 +419,14 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         case tag::col:
         case tag::colgroup: styles.add_length(id::width, attr::width); break;
         case tag::td:
-        case tag::th: add_cell(styles, e); break;
+        case tag::th:
+            add_cell(styles, e);
+            styles.add_background(page);
+            break;
+        case tag::caption:
+            if (e.get_attribute(attr::align).to_slice().equals_ignore_case(u"bottom"))
+                styles.add(id::caption_side, value::make_symbol("bottom"));
+            break;
         case tag::tbody:
         case tag::thead:
         case tag::tfoot:

@@ -68,7 +68,7 @@ const tag_style tag_styles[] = {
     {{tag::h5}, u"margin-top:1.67em; margin-bottom:1.67em; font-size:0.83em; font-weight:700"},
     {{tag::h6}, u"margin-top:2.33em; margin-bottom:2.33em; font-size:0.67em; font-weight:700"},
     {{tag::hr},
-     u"margin-top:6dip; margin-bottom:6dip; height:0dip; border-top-width:1dip; border-bottom-width:1dip;"
+     u"margin:6dip auto; height:0dip; border-top-width:1dip; border-bottom-width:1dip;"
      u"border-top-style:solid; border-bottom-style:solid; border-top-color:threedshadow;"
      u"border-bottom-color:threedlight"},
     {{tag::body}, u"margin:8dip; overflow:none; width:1fr; height:1fr"},

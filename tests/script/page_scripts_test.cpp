@@ -23,6 +23,16 @@ TEST(PageScripts, RunInTheirOrder) {
     EXPECT_EQ(page.take_messages(), "timer\n");
 }
 
+TEST(PageScripts, KnowWindowsAsTheWebDoes) {
+    script_page page(
+        "<body onload='console.log(note.id, typeof gone)'><p id=note></p><p id=taken></p><script>var taken = 1;"
+        "window.addEventListener('load', () => console.log('load', window.note === note, taken, 'none' in window))"
+        "</script>");
+    page.settle();
+    EXPECT_EQ(page.take_messages(), "load true 1 false\nnote undefined\n");
+    page.expect({{"note.hidden = true; [note.hidden, note.getAttribute('hidden'), taken.hidden].join()", "true,,"}});
+}
+
 TEST(PageScripts, ImportWhatTheyNeed) {
     script_page page;
     const struct {

@@ -76,6 +76,11 @@ void set_named_attribute(call& c, element& e, tool::ustring value) {
     e.set_attribute(c.number, std::move(value), c.context.view());
 }
 
+bool is_hidden(element& e) { return e.has_attribute(html::attr::hidden); }
+void set_hidden(const xcontext& c, element& e, bool on) {
+    on ? e.set_attribute(html::attr::hidden, {}, c.view()) : e.remove_attribute(html::attr::hidden, c.view());
+}
+
 // ---- Addresses
 
 tool::string base_of(const xcontext& c, const element& e) {
@@ -131,17 +136,18 @@ void set_length(call& c, element& e, float value) {
     first->set_drawing_size(*v, e, size);
 }
 
-constinit const auto rows = members(
-    accessor<named_attribute, set_named_attribute>("className", listed, html::attr::class_),
-    accessor<named_attribute, set_named_attribute>("id", listed, html::attr::id),
-    accessor<named_attribute, set_named_attribute>("name", listed, html::attr::name),
-    method<get_attribute>("getAttribute", 1), method<attribute_names>("getAttributeNames", 0),
-    method<remove_attribute>("removeAttribute", 1), method<set_attribute>("setAttribute", 2),
-    getter<class_list>("classList", hidden), getter<attributes>("attributes", hidden),
-    method<has_attributes>("hasAttributes", 0), method<has_attribute>("hasAttribute", 1),
-    accessor<has_state, set_state>("disabled", listed, 0), accessor<has_state, set_state>("readonly", listed, 1),
-    accessor<has_state, set_state>("checked", listed, 2), accessor<length, set_length>("width", hidden, width),
-    accessor<length, set_length>("height", hidden, height), accessor<source, set_source>("src"));
+constinit const auto rows =
+    members(accessor<named_attribute, set_named_attribute>("className", listed, html::attr::class_),
+            accessor<named_attribute, set_named_attribute>("id", listed, html::attr::id),
+            accessor<named_attribute, set_named_attribute>("name", listed, html::attr::name),
+            accessor<is_hidden, set_hidden>("hidden"), method<get_attribute>("getAttribute", 1),
+            method<attribute_names>("getAttributeNames", 0), method<remove_attribute>("removeAttribute", 1),
+            method<set_attribute>("setAttribute", 2), getter<class_list>("classList", hidden),
+            getter<attributes>("attributes", hidden), method<has_attributes>("hasAttributes", 0),
+            method<has_attribute>("hasAttribute", 1), accessor<has_state, set_state>("disabled", listed, 0),
+            accessor<has_state, set_state>("readonly", listed, 1), accessor<has_state, set_state>("checked", listed, 2),
+            accessor<length, set_length>("width", hidden, width),
+            accessor<length, set_length>("height", hidden, height), accessor<source, set_source>("src"));
 
 }  // namespace
 
