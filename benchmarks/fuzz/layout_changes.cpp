@@ -15,7 +15,9 @@ using namespace html;
 
 constexpr char page_markup[] =
     "<div><p>one two<p>three <b>four</b> five</div><div><p>six</p><div><p>seven eight</p>nine</div></div>"
-    "<ul><li>a<li>b</ul><table><tr><td>x<td><p>y<tr><td colspan=2>z</table>text";
+    "<ul><li>a<li>b</ul><table><tr><td>x<td><p>y<tr><td colspan=2>z</table>text"
+    "<table style='border-collapse:collapse'><thead><tr><th>a<th>b<tbody><tr><td style='border:3px solid'>c<td>d d"
+    "<tr><td>e<td>f<tr><td rowspan=2>g<td>h<tr><td>i<tr><td>j<td>k</table>";
 
 constexpr const char16_t* styles[] = {u"",
                                       u"display:none",
@@ -76,6 +78,7 @@ void change(view& v, element& e, unsigned what) {
     } else if (what % 4 == 1) {
         e.append_child(new text(u" more words"), &v);
     } else if (what % 4 == 2) {
+        if (e.is_table_row()) return e.parent()->insert_child(e.index(), e.clone(), &v);
         tool::handle<element> fresh = new element(e.is_table_cell() ? e.tag : int(tag::div));
         fresh->append_child(new text(u"new"));
         e.is_table_cell() ? e.parent()->append_child(fresh, &v) : e.insert_child(0, fresh, &v);

@@ -290,12 +290,20 @@ tool::handle<element> layout_builder::wrap(int tag, element& owner, const tool::
 
 void layout_builder::append_item(tool::handle<element> item) {
     layout_record& l = element_.layout();
+    const bool stood_here = item->layout_parent() == &element_ && element_.flow_ == flow_before_;
     layout::take_over(element_, *item);
     item->used_style(view_);
-    // What a part of a table is depends on where it stands.
-    const bool is_part = layout::is_table_part(*item) || item->used_style().flow == flow_code::table_body;
-    if (item->has_layout() && is_part) {
-        for (const tool::handle<element>& inner : item->layout().items) inner->layout().placed = {};
+    // What a part of a table is depends on where it stands. Rows that stood in this group before keep what they know:
+    // one that comes or goes costs nothing for the others.
+    auto is_part = [](const element& e) {
+        return layout::is_table_part(e) || e.used_style().flow == flow_code::table_body;
+    };
+    const bool keeps_layout = stood_here && element_.is_table_body();
+    if (!keeps_layout && item->has_layout() && is_part(*item)) {
+        for (const tool::handle<element>& inner : item->layout().items) {
+            inner->layout().placed = {};
+            if (is_part(*inner)) inner->drop_layout(&view_);
+        }
         item->drop_layout(&view_);
     }
     item->ensure_layout(view_);

@@ -17,7 +17,7 @@ void take_over(element& container, element& box);
 
 class layout_builder {
 public:
-    layout_builder(view& v, element& e) : view_(v), element_(e) {}
+    layout_builder(view& v, element& e) : view_(v), element_(e), flow_before_(e.flow_) {}
     void build();
     // The items go their own ways again: whoever lays them out next starts afresh.
     static void release_items(layout_record&);
@@ -48,6 +48,7 @@ private:
 
     view& view_;
     element& element_;
+    const layout_flow* const flow_before_;  // of the last time
 };
 
 }  // namespace html

@@ -144,9 +144,11 @@ int element::set_height(html::view& v, int height) {
         return layout_->width;
     }
     const layout::pass_scope pass;
+    const int last_height = layout_->height, last_pass = layout_->laid_out_height;  // below 0 after a width pass
     int width = flow_->layout_height(v, *this, height);
     align_down(*this);
-    layout_->forget_paint_box();
+    const bool is_as_it_was = last_pass >= 0 && last_pass == layout_->laid_out_height && last_height == height;
+    if (!is_as_it_was || layout_->out_of_flow) layout_->forget_paint_box();
     if (layout_->out_of_flow) layout::lay_out_positioned(v, *this);
     layout::update_scrollbars(v, *this);
     layout_->confirmed_width = layout_->laid_out_width;

@@ -15,8 +15,10 @@ namespace {
 // The cell of this row group that holds a node, perhaps by way of tables inside it.
 const table_cell_ref* find_in_grid(const table_grid& grid, const element& group, const node& n) {
     for (const element* e = find_cell(n); e && e->is_descendant_of(group); e = e->parent()) {
-        for (const table_cell_ref& c : grid.cells) {
-            if (c.cell == e) return &c;
+        for (const table_row& row : grid.rows) {
+            for (const table_cell_ref& c : grid.cells_of(row)) {
+                if (c.cell == e) return &c;
+            }
         }
     }
     return nullptr;
@@ -41,10 +43,12 @@ tool::array<tool::handle<element>> cell_selection::list() const {
     const tool::handle<element> group = row_group.lock();
     const table_grid* grid = group ? table_grid::of(*group) : nullptr;
     if (!grid) return cells;
-    for (const table_cell_ref& c : grid->cells) {
-        if (c.first_row <= last_row && c.last_row >= first_row && c.first_column <= last_column &&
-            c.last_column >= first_column)
-            cells.push(c.cell);
+    for (const table_row& row : grid->rows) {
+        for (const table_cell_ref& c : grid->cells_of(row)) {
+            if (c.first_row <= last_row && c.last_row >= first_row && c.first_column <= last_column &&
+                c.last_column >= first_column)
+                cells.push(c.cell);
+        }
     }
     return cells;
 }

@@ -94,6 +94,23 @@ public:
         }
     }
 
+    // Whether any part of the table has one.
+    bool has_lines() {
+        auto has_line = [&](const element* e, origin from) {
+            return e && std::ranges::any_of(known_of(*e, from).widths, [](int width) { return width; });
+        };
+        auto in_row = [&](const row& r) {
+            return has_line(r.group, origin::row_group) || has_line(r.get().element.get(), origin::row) ||
+                   std::ranges::any_of(r.grid->cells_of(r.get()),
+                                       [&](const table_cell_ref& c) { return has_line(c.cell.get(), origin::cell); });
+        };
+        auto in_column = [&](const column& c) {
+            return has_line(c.own, origin::column) || has_line(c.group, origin::column_group);
+        };
+        return has_line(&table_, origin::table) || std::ranges::any_of(columns_, in_column) ||
+               std::ranges::any_of(rows_, in_row);
+    }
+
     // The last row that begins at y or above it.
     size_t row_at(int y) const {
         auto found = std::ranges::upper_bound(
@@ -171,24 +188,28 @@ private:
     }
 
     line of(const element* e, int side, origin from) {
-        if (!e) return {};
-        const style& s = e->used_style();
-        // Most cells have the same style.
-        known& k = known_[size_t(from)];
-        if (k.of != &s) {
-            k.of = &s;
-            for (int i = 0; i < 4; ++i)
-                k.widths[i] = s.border_style[size_t(i)] == border_style::hidden ? -1 : get_border_width(view_, *e, i);
-        }
-        if (!k.widths[side]) return {};
+        const int width = e ? known_of(*e, from).widths[side] : 0;
+        if (!width) return {};
         constexpr int origins = 8;
-        return {e, side, k.widths[side], rank_of(s.border_style[size_t(side)]) * origins + int(from)};
+        return {e, side, width, rank_of(e->used_style().border_style[size_t(side)]) * origins + int(from)};
     }
 
     struct known {
         const style* of = nullptr;
         int widths[4] = {};
     };
+
+    // Most cells have the same style.
+    const known& known_of(const element& e, origin from) {
+        const style& s = e.used_style();
+        known& k = known_[size_t(from)];
+        if (k.of != &s) {
+            k.of = &s;
+            for (int i = 0; i < 4; ++i)
+                k.widths[i] = s.border_style[size_t(i)] == border_style::hidden ? -1 : get_border_width(view_, e, i);
+        }
+        return k;
+    }
 
     view& view_;
     element& table_;
@@ -204,16 +225,32 @@ int part_behind(int width) { return width / 2; }
 
 }  // namespace
 
+namespace {
+
+template <class Visit>
+void each_row(const element& table, Visit&& visit) {
+    const tool::array<tool::handle<element>> groups = table.layout().items;
+    for (const tool::handle<element>& item : groups) {
+        const tool::handle<table_grid> grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
+        for (size_t i = 0; grid && i < grid->rows.size(); ++i) visit(grid->rows[i]);
+    }
+}
+
+}  // namespace
+
 void measure_shared_borders(view& v, element& table) {
     table_columns& shared = *table_columns::of(table);
-    for (const tool::handle<element>& item : tool::array<tool::handle<element>>(table.layout().items)) {
-        const tool::handle<table_grid> grid = item->is_table_body() ? table_grid::of(*item) : nullptr;
-        for (size_t i = 0; grid && i < grid->cells.size(); ++i) grid->cells[i].cell->used_style(v);
-    }
+    std::vector<gool::insets> before;
+    each_row(table, [&](const table_row& row) {
+        for (table_cell_ref& c : table_grid::cells_of(row)) {
+            c.cell->used_style(v);
+            before.push_back(std::exchange(c.borders, {}));
+        }
+    });
     gool::insets outside;
     border_sweep::cells upper;
-    border_sweep(v, table).run([&](const border_sweep::row* r, const border_sweep::cells& now,
-                                   const std::vector<line>& above, const std::vector<line>& upright) {
+    auto give_borders = [&](const border_sweep::row* r, const border_sweep::cells& now, const std::vector<line>& above,
+                            const std::vector<line>& upright) {
         for (size_t c = 0; c < now.size(); ++c) {
             const int width = above[c].seen_width();
             if (upper.empty()) outside.top = std::max(outside.top, part_before(width));
@@ -233,8 +270,18 @@ void measure_shared_borders(view& v, element& table) {
         }
         upper = now;
         return true;
-    });
+    };
+    if (border_sweep sweep(v, table); sweep.has_lines()) sweep.run(give_borders);
     shared.outer_borders = outside;
+    // Neighbours may have changed a cell that is as it was.
+    size_t i = 0;
+    each_row(table, [&](const table_row& row) {
+        for (const table_cell_ref& c : table_grid::cells_of(row)) {
+            if (c.borders == before[i++]) continue;
+            forget_widths(*c.cell);
+            forget_heights(*row.element);
+        }
+    });
 }
 
 // ---- Painting

@@ -55,26 +55,30 @@ bool get_cell_baseline(view& v, element& cell, int& baseline) {
     return true;
 }
 
+tool::handle<table_row_cells> cells_in_grid(const element& row) {
+    const table_grid* grid = table_grid::around(row);
+    return grid ? grid->rows[size_t(row.layout().item_index)].cells : nullptr;
+}
+
 int table_row_flow::layout_width(view& v, element& row, int width) const {
     compute_intrinsic_widths(v, row);
     layout_record& l = row.layout();
     int least = 0, most = 0;
-    if (const tool::handle<table_grid> grid = table_grid::around(row)) {
+    if (const tool::handle<table_row_cells> own = cells_in_grid(row)) {
         element& table = *row.layout_parent()->layout_parent();
-        table_row& own = grid->rows[size_t(l.item_index)];
-        own.baseline = 0;
+        own->baseline = 0;
         const size_v& height = row.used_style().height;
         if (height.is_definite_length()) least = to_pixels(v, row, height, axis::vertical, 0);
         int baseline = 0;
-        for (const table_cell_ref& c : grid->cells_of(own)) {
+        for (const table_cell_ref& c : own->list) {
             if (!c.cell->has_box()) continue;
             lay_out_cell(v, c, table, width);
-            if (get_cell_baseline(v, *c.cell, baseline)) own.baseline = std::max(own.baseline, baseline);
+            if (get_cell_baseline(v, *c.cell, baseline)) own->baseline = std::max(own->baseline, baseline);
         }
-        for (const table_cell_ref& c : grid->cells_of(own)) {
+        for (const table_cell_ref& c : own->list) {
             if (!c.cell->has_box() || c.rows() > 1 || c.cell->is_out_of_flow(v)) continue;
             const table_need need = get_cell_height(v, *c.cell);
-            const int drop = get_cell_baseline(v, *c.cell, baseline) ? own.baseline - baseline : 0;
+            const int drop = get_cell_baseline(v, *c.cell, baseline) ? own->baseline - baseline : 0;
             least = std::max(least, need.least + drop), most = std::max(most, need.most);
         }
     }
@@ -88,13 +92,12 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
     l.content_extent = {0, 0, l.width, height};
     if (l.laid_out_height == height) return l.width;
     l.laid_out_height = height;
-    if (const tool::handle<table_grid> grid = table_grid::around(row)) {
-        for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(l.item_index)])) {
+    if (const tool::handle<table_row_cells> own = cells_in_grid(row)) {
+        for (const table_cell_ref& c : own->list) {
             if (c.rows() > 1 || !c.cell->has_box() || c.cell->is_out_of_flow(v)) continue;
             c.cell->set_height(v, std::max(0, height - c.cell->layout().outer_insets().vertical()));
             int baseline = 0;
-            if (get_cell_baseline(v, *c.cell, baseline))
-                c.cell->layout().content_offset.y = baseline - grid->rows[size_t(l.item_index)].baseline;
+            if (get_cell_baseline(v, *c.cell, baseline)) c.cell->layout().content_offset.y = baseline - own->baseline;
         }
     }
     return l.width;

@@ -208,26 +208,6 @@ private:
     std::vector<spanning_cell> spanning_;
 };
 
-// Lays out again the rows whose own cells are as they were, but stand elsewhere because of others, or share other
-// borders. The others keep what is known of them.
-void forget_changed_rows(table_grid& before, table_grid& after, bool shares_borders) {
-    for (size_t i = 0; i < after.rows.size(); ++i) {
-        table_row& row = after.rows[i];
-        if (!row.element->is_table_row()) continue;
-        auto same_cells = [&] {
-            return i < before.rows.size() && std::ranges::equal(before.cells_of(before.rows[i]), after.cells_of(row));
-        };
-        if (same_cells()) {
-            row.baseline = before.rows[i].baseline;
-            continue;
-        }
-        forget_heights(*row.element);
-        for (const table_cell_ref& c : after.cells_of(row)) {
-            if (shares_borders && c.cell->has_box()) c.cell->layout().outer_min_width = gool::unset_int;
-        }
-    }
-}
-
 }  // namespace
 
 // So wide that columns with a share of the table have what they would like, and the others in what is left, too.
@@ -255,7 +235,6 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
 
     int count = 0, reach = 0;
     tool::array<tool::handle<element>> groups;
-    std::vector<tool::handle<table_grid>> grids_before;
     for (const tool::handle<element>& item : items) {
         item->ensure_layout(v);
         if (!item->is_table_body()) continue;
@@ -263,7 +242,6 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         const tool::handle<table_grid> grid = build_table_grid(v, *item);
         count = std::max(count, grid->column_count);
         reach = std::max(reach, grid->widest_row());
-        grids_before.emplace_back(table_grid::of(*item));
         item->layout().flow_state = grid;
         groups.push(item);
     }
@@ -271,12 +249,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     shared->columns.resize(size_t(count));
     add_column_elements(v, table, shared->columns);
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
-    const bool shares_borders = has_collapsed_borders(table);
-    if (shares_borders) measure_shared_borders(v, table);
-    for (int i = 0; i < groups.size(); ++i) {
-        if (const tool::handle<table_grid>& before = grids_before[size_t(i)])
-            forget_changed_rows(*before, *table_grid::of(*groups[i]), shares_borders);
-    }
+    if (has_collapsed_borders(table)) measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
     for (const tool::handle<element>& group : groups) {
         has_fixed_columns(table) ? needs.collect_declared(*group) : needs.collect(*group);

@@ -196,7 +196,7 @@ private:
             if (is_skipped(row)) continue;
             table_column& track = tracks.emplace_back();
             track.min_width = track.max_width = row.height;
-            track.share = row.share, track.has_width = row.has_height;
+            if (row.cells) track.share = row.cells->share, track.has_width = row.cells->has_height;
         }
         share_table_width(tracks, room);
         size_t i = 0;

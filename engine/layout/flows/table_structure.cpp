@@ -10,21 +10,29 @@ namespace html {
 
 element* table_grid::cell_at(int row, int column) const {
     if (row < 0 || row >= int(rows.size())) return nullptr;
-    auto from = cells.begin() + rows[size_t(row)].first_cell, to = cells.begin() + rows[size_t(row)].end_cell;
-    auto at = std::lower_bound(from, to, column, [](const table_cell_ref& c, int x) { return c.first_column < x; });
-    return at != to && at->first_column == column ? at->cell.get() : nullptr;
+    const auto cells = cells_of(rows[size_t(row)]);
+    const auto at = std::ranges::lower_bound(cells, column, {}, &table_cell_ref::first_column);
+    return at != cells.end() && at->first_column == column ? at->cell.get() : nullptr;
 }
 
 int table_grid::widest_row() const {
     int widest = column_count;
     if (!has_column_spans) return widest;
-    for (const table_cell_ref& c : cells) widest = std::max(widest, c.last_column + 1);
+    for (const table_row& row : rows) {
+        for (const table_cell_ref& c : cells_of(row)) widest = std::max(widest, c.last_column + 1);
+    }
     return widest;
 }
 
 void table_grid::cut_column_spans(int count) {
     if (!has_column_spans) return;
-    for (table_cell_ref& c : cells) c.last_column = std::min(c.last_column, count - 1);
+    for (const table_row& row : rows) {
+        for (table_cell_ref& c : cells_of(row)) c.last_column = std::min(c.last_column, count - 1);
+    }
+}
+
+tool::handle<table_row_cells> table_row_cells::of(const element& row) {
+    return tool::as<table_row_cells>(row.layout().flow_state.get());
 }
 
 table_grid* table_grid::of(const element& row_group) {
@@ -33,7 +41,8 @@ table_grid* table_grid::of(const element& row_group) {
 
 table_grid* table_grid::around(const element& row) {
     const element* group = row.layout_parent();
-    table_grid* grid = group && group->is_table_body() ? of(*group) : nullptr;
+    const element* table = group && group->is_table_body() ? group->layout_parent() : nullptr;
+    table_grid* grid = table && table_columns::of(*table) ? of(*group) : nullptr;
     const int at = row.layout().item_index;
     return grid && at >= 0 && at < int(grid->rows.size()) && grid->rows[size_t(at)].element == &row ? grid : nullptr;
 }
@@ -136,6 +145,7 @@ struct hanging_cells {
         std::erase_if(stretches, [=](const stretch& s) { return s.last_row < row; });
         next_ = 0;
     }
+    bool is_none() const { return stretches.empty(); }
 
     // Asked with growing columns.
     int free_column(int column) {
@@ -185,50 +195,90 @@ int span_of(const element& cell, int attribute) {
     return has_no_end ? widest_span : std::clamp(span, 1, widest_span);
 }
 
-}  // namespace
+// Finds out where the cells of a group stand, row by row.
+class grid_builder {
+public:
+    grid_builder(view& v, const tool::array<tool::handle<element>>& rows) : view_(v), last_row_(rows.size() - 1) {
+        grid->rows.reserve(size_t(rows.size()));
+        for (const tool::handle<element>& row : rows) {
+            row->ensure_layout(view_);
+            const tool::handle<table_row_cells> cells = row->is_table_row() ? cells_of(*row) : nullptr;
+            grid->rows.push_back({.element = row, .cells = cells, .weight = cells ? cells->weight : 0});
+        }
+    }
 
-tool::handle<table_grid> build_table_grid(view& v, element& group) {
-    tool::handle<table_grid> grid = new table_grid;
-    const tool::array<tool::handle<element>> rows = group.layout().items;
-    const int last_row = rows.size() - 1;
-    grid->rows.resize(size_t(rows.size()));
-    if (const table_grid* before = table_grid::of(group)) grid->cells.reserve(before->cells.size());
-    hanging_cells hanging;
-    std::vector<hanging_cells::stretch> fresh;
-    for (int r = 0; r <= last_row; ++r) {
-        table_row& row = grid->rows[size_t(r)];
-        row.element = rows[r];
-        row.element->ensure_layout(v);
-        row.first_cell = row.end_cell = int(grid->cells.size());
-        if (!row.element->is_table_row()) continue;
-        auto consider = [&](const size_v& height) {
-            row.has_height |= height.is_definite_length();
-            row.share = std::max(row.share, share_of(height));
-            row.weight = std::max(row.weight, height.flex_weight());
-        };
-        const size_v& own_height = row.element->used_style(v).height;
-        row.has_height = own_height.is_definite_length(), row.share = share_of(own_height);
-        hanging.start_row(r);
-        fresh.clear();
+    const tool::handle<table_grid> grid = new table_grid;
+
+private:
+    tool::handle<table_row_cells> cells_of(element& row) {
+        const int r = int(grid->rows.size());
+        hanging_.start_row(r);
+        const tool::handle<table_row_cells> before = table_row_cells::of(row);
+        if (before && before->is_plain && hanging_.is_none() && row.is_layout_valid()) {
+            for (table_cell_ref& c : before->list) c.first_row = c.last_row = r;
+            grid->column_count = std::max(grid->column_count, int(before->list.size()));
+            return before;
+        }
+        const tool::handle<table_row_cells> cells = read_cells(row, r);
+        if (before && stand_alike(*before, *cells)) {
+            cells->baseline = before->baseline;
+            for (size_t i = 0; i < cells->list.size(); ++i) cells->list[i].borders = before->list[i].borders;
+        } else {
+            // They themselves may be as they were, but stand elsewhere because of others.
+            forget_heights(row);
+            for (const table_cell_ref& c : cells->list) forget_widths(*c.cell);
+        }
+        row.layout().flow_state = cells;
+        return cells;
+    }
+
+    tool::handle<table_row_cells> read_cells(element& row, int r) {
+        tool::handle<table_row_cells> cells = new table_row_cells;
+        const size_v& own_height = row.used_style(view_).height;
+        cells->has_height = own_height.is_definite_length(), cells->share = share_of(own_height);
+        cells->is_plain = hanging_.is_none();
+        std::vector<hanging_cells::stretch> fresh;
         int column = 0;
-        each_cell_of(v, *row.element, [&](element& cell) {
-            column = hanging.free_column(column);
+        each_cell_of(view_, row, [&](element& cell) {
+            column = hanging_.free_column(column);
             const int columns = std::min(span_of(cell, attr::colspan), std::max(1, widest_span - column));
-            const int end_row = std::min(last_row, r + span_of(cell, attr::rowspan) - 1);
-            grid->cells.push_back({tool::handle<element>(&cell), column, column + columns - 1, r, end_row});
-            if (end_row > r)
+            const int end_row = std::min(last_row_, r + span_of(cell, attr::rowspan) - 1);
+            cells->list.push_back({tool::handle<element>(&cell), column, column + columns - 1, r, end_row});
+            if (end_row > r) {
                 fresh.push_back({column, column + columns - 1, end_row});
-            else
-                consider(cell.used_style(v).height);
+            } else {
+                const size_v& height = cell.used_style(view_).height;
+                cells->has_height |= height.is_definite_length();
+                cells->share = std::max(cells->share, share_of(height));
+                cells->weight = std::max(cells->weight, height.flex_weight());
+            }
+            cells->is_plain = cells->is_plain && columns == 1 && !cell.has_attribute(attr::rowspan);
             grid->has_column_spans = grid->has_column_spans || columns > 1;
             grid->column_count = std::max(grid->column_count, column + 1);
             column += columns;
         });
-        row.end_cell = int(grid->cells.size());
         grid->has_row_spans = grid->has_row_spans || !fresh.empty();
-        hanging.finish_row(fresh);
+        hanging_.finish_row(fresh);
+        return cells;
     }
-    return grid;
+
+    static bool stand_alike(const table_row_cells& a, const table_row_cells& b) {
+        return std::ranges::equal(a.list, b.list, [](const table_cell_ref& x, const table_cell_ref& y) {
+            return x.cell == y.cell && x.first_column == y.first_column && x.last_column == y.last_column &&
+                   x.rows() == y.rows();
+        });
+    }
+
+    view& view_;
+    const int last_row_;
+    hanging_cells hanging_;
+};
+
+}  // namespace
+
+tool::handle<table_grid> build_table_grid(view& v, element& group) {
+    const tool::array<tool::handle<element>> rows = group.layout().items;  // it may change as styles are resolved
+    return grid_builder(v, rows).grid;
 }
 
 // ---- Rows, spacings and borders
@@ -294,6 +344,10 @@ table_need get_cell_height(view& v, element& cell) {
 
 void forget_heights(element& part) {
     part.layout().min_content_height = part.layout().max_content_height = gool::unset_int;
+}
+
+void forget_widths(element& cell) {
+    if (cell.has_box()) cell.layout().outer_min_width = cell.layout().outer_max_width = gool::unset_int;
 }
 
 }  // namespace layout

@@ -26,37 +26,45 @@ struct table_cell_ref {
     int first_row = 0, last_row = 0;
     gool::insets borders;  // what lies in it of the lines that it shares, where borders are collapsed
 
-    bool operator==(const table_cell_ref&) const = default;
     int columns() const { return last_column - first_column + 1; }
     int rows() const { return last_row - first_row + 1; }
 };
 
+// What a row has found out about its cells. It keeps that while nothing in it changes.
+struct table_row_cells final : tool::resource_x<table_row_cells> {
+    std::vector<table_cell_ref> list;  // from the first column on
+    bool is_plain = true;              // they cover a column each, and no other row
+    int weight = 0;                    // of the most flexible one
+    int share = 0;                     // of the table's height, as columns have one of its width
+    bool has_height = false;           // in pixels
+    int baseline = 0;                  // of those that are aligned by their text
+
+    static tool::handle<table_row_cells> of(const element& row);
+};
+
 struct table_row {
     tool::handle<html::element> element;
-    int first_cell = 0, end_cell = 0;  // in the grid's list
+    tool::handle<table_row_cells> cells;  // null for another box among the rows
     int min_height = 0, max_height = 0;
-    int weight = 0;  // of the most flexible cell
+    int weight = 0;  // its own, or that of the first row in a fixed table
     int height = 0, y = 0;
-    int share = 0;            // of the table's height, as columns have one of its width
-    bool has_height = false;  // in pixels
-    int baseline = 0;         // of the cells that are aligned by their text
 };
 
 // Belongs to a row group, and is made anew with its widths.
 struct table_grid final : tool::resource_x<table_grid> {
-    std::vector<table_row> rows;        // the items of the group
-    std::vector<table_cell_ref> cells;  // row by row; in each, from the first column on
-    int column_count = 0;               // that cells begin in
+    std::vector<table_row> rows;  // the items of the group
+    int column_count = 0;         // that cells begin in
     bool has_row_spans = false, has_column_spans = false;
 
-    std::span<table_cell_ref> cells_of(const table_row& r) {
-        return std::span(cells).subspan(size_t(r.first_cell), size_t(r.end_cell - r.first_cell));
+    static std::span<table_cell_ref> cells_of(const table_row& r) {
+        return r.cells ? std::span(r.cells->list) : std::span<table_cell_ref>();
     }
     int widest_row() const;  // with all that its cells span
     void cut_column_spans(int column_count);
     element* cell_at(int row, int column) const;  // that begins there
     static table_grid* of(const element& row_group);
-    static table_grid* around(const element& row);  // null unless the row's item index is its place there
+    // Null unless the row's item index is its place there, and the table has its columns.
+    static table_grid* around(const element& row);
 };
 
 // Belongs to the table.
@@ -98,6 +106,8 @@ struct table_need {
 table_need get_cell_height(view&, element& cell);
 // Of a row or a group whose cells don't stand where they stood.
 void forget_heights(element&);
+// What a cell asks of its columns.
+void forget_widths(element& cell);
 
 // Gives what a spanning cell needs beyond its columns or rows to them, in proportion to what they have.
 template <auto Least, auto Most, class Track>

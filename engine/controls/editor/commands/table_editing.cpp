@@ -33,8 +33,11 @@ public:
     edited_rows(view& v, range_action& entry, element& group) : view_(v), entry_(entry) {
         const table_grid* grid = table_grid::of(group);
         if (!grid) return;
-        for (const table_row& row : grid->rows) rows_.push_back(row.element);
-        cells = grid->cells;
+        for (const table_row& row : grid->rows) {
+            rows_.push_back(row.element);
+            const auto own = grid->cells_of(row);
+            cells.insert(cells.end(), own.begin(), own.end());
+        }
         for (cell_ref& c : cells) set_span(c, c.rows(), c.columns());  // none reaches beyond the table
     }
 
@@ -274,8 +277,10 @@ bool is_to_be_split(const cell_ref& c, const cell_selection& which) {
 
 bool can_split_cells(const cell_selection& which) {
     const table_grid* grid = which.is_none() ? nullptr : table_grid::of(*which.row_group.get());
-    return grid && std::any_of(grid->cells.begin(), grid->cells.end(),
-                               [&](const cell_ref& c) { return is_to_be_split(c, which); });
+    return grid && std::ranges::any_of(grid->rows, [&](const table_row& row) {
+               return std::ranges::any_of(grid->cells_of(row),
+                                          [&](const cell_ref& c) { return is_to_be_split(c, which); });
+           });
 }
 
 bool split_cells(view& v, range_action& entry, const cell_selection& which) {
