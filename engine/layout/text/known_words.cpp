@@ -30,13 +30,13 @@ uint32_t hash_of(int font, std::u16string_view text) {
 
 }  // namespace
 
-int known_words::number_of(const SkFont& font) {
-    const auto at = std::find(fonts_.begin(), fonts_.end(), font);
-    if (at != fonts_.end()) return int(at - fonts_.begin());
-    const auto relative = std::find_if(fonts_.begin(), fonts_.end(),
-                                       [&](const SkFont& f) { return f.getTypeface() == font.getTypeface(); });
-    shapers_.emplace_back(font, relative == fonts_.end() ? nullptr : &shapers_[size_t(relative - fonts_.begin())]);
-    fonts_.push_back(font);
+int known_words::number_of(const SkFont& font, const font_features& features) {
+    const word_shaper* relative = nullptr;
+    for (const word_shaper& known : fonts_) {
+        if (known.font() == font && known.features() == features) return int(&known - fonts_.data());
+        if (known.font().getTypeface() == font.getTypeface()) relative = &known;
+    }
+    fonts_.emplace_back(font, features, relative);
     return int(fonts_.size()) - 1;
 }
 
@@ -88,7 +88,7 @@ void known_words::grow() {
 
 void known_words::add(int font, std::u16string_view text) {
     const int first = glyphs_.size();
-    const float width = shapers_[size_t(font)].shape(text, glyphs_);
+    const float width = fonts_[size_t(font)].shape(text, glyphs_);
     // A line break needs no glyph.
     const bool is_complete = text == u"\n" || std::all_of(glyphs_.begin() + first, glyphs_.end(),
                                                           [](const word_glyph& g) { return g.id != 0; });
@@ -104,7 +104,6 @@ bool known_words::has_many() const {
 
 void known_words::forget() {
     fonts_.clear();
-    shapers_.clear();
     table_.clear();
     words_.clear();
     glyphs_.clear();

@@ -20,8 +20,8 @@ public:
     };
 
     // A number for the font, which stays the same until the words are forgotten.
-    int number_of(const SkFont&);
-    const SkFont& font(int number) const { return fonts_[size_t(number)]; }
+    int number_of(const SkFont&, const font_features&);
+    const SkFont& font(int number) const { return fonts_[size_t(number)].font(); }
     // Stays there until the next one is asked for.
     const word& find(int font, std::u16string_view text);
     // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
@@ -40,9 +40,8 @@ private:
     void grow();
     void add(int font, std::u16string_view text);
 
-    std::vector<SkFont> fonts_;
-    std::vector<word_shaper> shapers_;  // of each font
-    std::vector<place> table_;          // open addressing; its size is a power of two
+    std::vector<word_shaper> fonts_;
+    std::vector<place> table_;  // open addressing; its size is a power of two
     tool::array<word> words_;
     tool::array<word_glyph> glyphs_;
     tool::array<char16_t> texts_;

@@ -138,7 +138,6 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
     known_words& words = text_fonts::of_thread().words();
     for (size_t p = first_part; p < end_part; ++p) {
         const text_measures& measures = parts_[p].measures;
-        if (measures.has_features) return false;
         const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
         const std::u16string_view part = text_.substr(size_t(from), size_t(to - from));
         out.begin_part(measures.height);

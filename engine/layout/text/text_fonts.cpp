@@ -24,20 +24,21 @@ void text_fonts::forget_old() {
 const text_font& text_fonts::find(const style& s, float size) {
     const SkFontStyle face = font_style_of(s);
     const bool subpixel = has_subpixel_text(s);
+    const font_features features = font_features_of(s);
     auto fits = [&](const text_font& f) {
         return f.font.getSize() == size && f.face == face && f.font.isSubpixel() == subpixel &&
-               f.family == s.font_family;
+               f.features == features && f.family == s.font_family;
     };
     if (last_ < fonts_.size() && fits(fonts_[last_])) return fonts_[last_];
     last_ = size_t(std::find_if(fonts_.begin(), fonts_.end(), fits) - fonts_.begin());
     if (last_ < fonts_.size()) return fonts_[last_];
 
-    text_font added{s.font_family, face, SkFont(xskia::find_typeface(s.font_family, face), size), {}, 0};
+    text_font added{s.font_family, face, features, SkFont(xskia::find_typeface(s.font_family, face), size), {}, 0};
     added.font.setEdging(SkFont::Edging::kSubpixelAntiAlias);
     added.font.setHinting(skia::textlayout::TextStyle().getFontHinting());
     added.font.setSubpixel(subpixel);
     added.font.getMetrics(&added.metrics);
-    added.known_as = words_.number_of(added.font);
+    added.known_as = words_.number_of(added.font, features);
     return fonts_.emplace_back(std::move(added));
 }
 

@@ -11,6 +11,7 @@ namespace html {
 struct text_font {
     tool::ustring family;  // as in style sheets
     SkFontStyle face;
+    font_features features;
     SkFont font;  // of the first family that there is
     SkFontMetrics metrics;
     int known_as = 0;  // among the fonts of the words

@@ -63,36 +63,37 @@ void set_decoration(view& v, element& e, const style& s, float font_size, int in
     }
 }
 
-void add_features(const style& s, TextStyle& out) {
+// Those that change the glyphs of the font, by their names of four letters.
+template <class Add>
+void each_feature(const style& s, Add&& add) {
     const rare_text_style& rare = *s.rare_text;
     if (int on = rare.font_variant_numeric.or_default()) {
         constexpr const char* names[] = {"lnum", "onum", "pnum", "tnum", "frac", "afrc", "ordn", "zero"};
         for (size_t bit = 0; bit < std::size(names); ++bit) {
-            if (on >> bit & 1) out.addFontFeature(SkString(names[bit]), 1);
+            if (on >> bit & 1) add(names[bit], 1);
         }
     }
-    if (rare.font_kerning == 0) out.addFontFeature(SkString("kern"), 0);
+    if (rare.font_kerning == 0) add("kern", 0);
     // Written as "liga=0,smcp=1".
     constexpr size_t name_length = 4;
     const tool::string features = tool::utf8::from_wchars(rare.font_features);
     for (std::string_view rest = features.view(); rest.size() > name_length && rest[name_length] == '=';) {
-        out.addFontFeature(SkString(rest.substr(0, name_length)), std::atoi(rest.data() + name_length + 1));
+        add(rest.substr(0, name_length), std::atoi(rest.data() + name_length + 1));
         rest.remove_prefix(std::min(rest.find(','), rest.size() - 1) + 1);
     }
 
     constexpr const char* caps[][2] = {{}, {"smcp"}, {"smcp", "c2sc"}, {"pcap"}, {"pcap", "c2pc"}, {"unic"}, {"titl"}};
     for (const char* feature : caps[std::clamp(s.font_variant_caps.or_default(), 0, 6)]) {
-        if (feature) out.addFontFeature(SkString(feature), 1);
+        if (feature) add(feature, 1);
     }
     if (int off = s.font_variant_ligatures.or_default()) {
         for (auto [feature, bit] : {std::pair("liga", 1), {"clig", 1}, {"dlig", 2}, {"hlig", 4}, {"calt", 8}})
-            out.addFontFeature(SkString(feature), !(off & bit));
+            add(feature, !(off & bit));
     }
 }
 
 bool has_word_spacing(const style& s) { return s.word_spacing.is_defined() && !s.word_spacing.is_zero(); }
 
-// Only the library knows how to set such text.
 bool has_features(const style& s) {
     if (s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default()) return true;
     if (!s.rare_text.is_set()) return false;
@@ -108,6 +109,14 @@ SkFontStyle font_style_of(const style& s) {
                                              SkFontStyle::kOblique_Slant};
     return {s.font_weight.or_default(SkFontStyle::kNormal_Weight), SkFontStyle::kNormal_Width,
             slants[std::clamp(s.font_style.or_default(), 0, 2)]};
+}
+
+font_features font_features_of(const style& s) {
+    font_features all;
+    if (!has_features(s)) return all;
+    each_feature(s,
+                 [&](std::string_view n, int value) { all.push({SkSetFourByteTag(n[0], n[1], n[2], n[3]), value}); });
+    return all;
 }
 
 static std::vector<SkString> font_families_of(const style& s) {
@@ -134,7 +143,6 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     out.font = font.known_as;
     if (s.letter_spacing.is_defined()) out.spacing = to_px(v, e, s.letter_spacing);
     if (has_word_spacing(s)) out.word_spacing = to_px(v, e, s.word_spacing);
-    out.has_features = has_features(s);
     out.wraps = s.text_wraps();
     out.breaks_spaces = s.white_space == white_space::break_spaces;
 
@@ -220,7 +228,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
     if (has_word_spacing(s)) out.setWordSpacing(to_px(v, e, s.word_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
-    add_features(s, out);
+    each_feature(s, [&](std::string_view name, int value) { out.addFontFeature(SkString(name), value); });
 
     if (s.text_decoration_line.or_default()) {
         const int line = ink(text_inks::role::decoration);

@@ -3,6 +3,7 @@
 
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_inks.h"
+#include "layout/text/word_shaping.h"
 
 #include "modules/skparagraph/include/TextStyle.h"
 
@@ -19,7 +20,6 @@ skia::textlayout::TextStyle make_text_style(view&, const element& block, element
 struct text_measures {
     int font = 0;  // among the known ones
     float spacing = 0, word_spacing = 0;
-    bool has_features = false;  // which change the glyphs of the font
     bool wraps = true;
     bool breaks_spaces = false;  // which take room at the end of a line as anywhere else
     line_height height;
@@ -36,6 +36,7 @@ std::u16string_view hyphen_of(const style&);
 float hyphen_width_of(view&, element&);
 
 SkFontStyle font_style_of(const style&);
+font_features font_features_of(const style&);
 bool has_subpixel_text(const style&);
 
 // Whether its capitals have to stand in for small ones, which the font hasn't got.

@@ -107,19 +107,24 @@ std::shared_ptr<hb_font_t> read(const SkTypeface& typeface) {
 
 }  // namespace
 
-word_shaper::word_shaper(const SkFont& font, const word_shaper* relative)
-    : typeface_(relative ? relative->typeface_ : read(*font.getTypeface())),
-      font_(hb_font_create_sub_font(typeface_.get()), hb_font_destroy),
+word_shaper::word_shaper(const SkFont& font, const font_features& features, const word_shaper* relative)
+    : font_(font),
+      features_(features),
+      typeface_(relative ? relative->typeface_ : read(*font.getTypeface())),
+      sized_(hb_font_create_sub_font(typeface_.get()), hb_font_destroy),
       buffer_(hb_buffer_create(), hb_buffer_destroy) {
-    hb_font_set_funcs(font_.get(), measured_font::functions(), new measured_font(font),
+    hb_font_set_funcs(sized_.get(), measured_font::functions(), new measured_font(font),
                       [](void* data) { delete static_cast<measured_font*>(data); });
-    hb_font_set_scale(font_.get(), to_units(font.getSize()), to_units(font.getSize()));
+    hb_font_set_scale(sized_.get(), to_units(font.getSize()), to_units(font.getSize()));
 }
 
 float word_shaper::shape(std::u16string_view word, tool::array<word_glyph>& out) const {
     static const hb_language_t any_language = hb_language_from_string("und", -1);
     auto script_of = [&](size_t at) { return hb_unicode_script(hb_unicode_funcs_get_default(), word[at]); };
     auto is_shared = [](hb_script_t s) { return s == HB_SCRIPT_COMMON || s == HB_SCRIPT_INHERITED; };
+    std::vector<hb_feature_t> features;
+    for (const font_feature& f : features_)
+        features.push_back({f.name, uint32_t(f.value), HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END});
     float x = 0;
     for (size_t start = 0, end; start < word.size(); start = end) {
         // Each script by itself. Digits, signs and punctuation go with any.
@@ -138,7 +143,7 @@ float word_shaper::shape(std::u16string_view word, tool::array<word_glyph>& out)
         hb_buffer_set_direction(buffer_.get(), HB_DIRECTION_LTR);
         hb_buffer_set_script(buffer_.get(), script == HB_SCRIPT_INHERITED ? HB_SCRIPT_COMMON : script);
         hb_buffer_set_language(buffer_.get(), any_language);
-        hb_shape(font_.get(), buffer_.get(), nullptr, 0);
+        hb_shape(sized_.get(), buffer_.get(), features.data(), unsigned(features.size()));
 
         unsigned count = 0;
         const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer_.get(), &count);

@@ -21,17 +21,28 @@ struct word_glyph {
     SkPoint offset;
 };
 
+struct font_feature {
+    uint32_t name;  // of four letters
+    int value;
+    bool operator==(const font_feature&) const = default;
+};
+using font_features = tool::array<font_feature>;
+
 // Knows one font at one size. The words run from left to right, and their characters take one unit each.
 class word_shaper {
 public:
     // Shares what another one knows of the same typeface.
-    explicit word_shaper(const SkFont&, const word_shaper* relative = nullptr);
+    explicit word_shaper(const SkFont&, const font_features& = {}, const word_shaper* relative = nullptr);
+    const SkFont& font() const { return font_; }
+    const font_features& features() const { return features_; }
 
     // Appends the glyphs, and answers how wide they are.
     float shape(std::u16string_view word, tool::array<word_glyph>& out) const;
 
 private:
-    std::shared_ptr<hb_font_t> typeface_, font_;
+    SkFont font_;
+    font_features features_;
+    std::shared_ptr<hb_font_t> typeface_, sized_;
     std::shared_ptr<hb_buffer_t> buffer_;
 };
 
