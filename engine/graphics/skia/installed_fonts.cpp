@@ -89,6 +89,16 @@ SkFontStyle style_of(FcPattern* p) {
                                        : SkFontStyle::kOblique_Slant};
 }
 
+// What fontconfig does of itself also reads the descriptions of all rules that nobody has turned on.
+FcConfig* read_configuration() {
+    std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcConfigCreate(), FcConfigDestroy);
+    if (!config || !FcConfigParseAndLoad(config.get(), nullptr, FcFalse)) return FcInitLoadConfigAndFonts();
+    const std::unique_ptr<FcStrList, decltype(&FcStrListDone)> caches(FcConfigGetCacheDirs(config.get()),
+                                                                      FcStrListDone);
+    if (!caches || !FcStrListNext(caches.get()) || !FcConfigBuildFonts(config.get())) return FcInitLoadConfigAndFonts();
+    return config.release();
+}
+
 std::string lower_case(const char* name) { return tool::string(name ? name : "").to_lower().c_str(); }
 
 }  // namespace
@@ -126,7 +136,7 @@ private:
     std::map<std::pair<int, SkFontStyle::Slant>, sk_sp<SkTypeface>> by_style_;
 };
 
-installed_fonts::installed_fonts() : config_(FcInitLoadConfigAndFonts()) {}
+installed_fonts::installed_fonts() : config_(read_configuration()) {}
 
 tool::string installed_fonts::family_for(const char* name) const {
     owned<FcPattern> wanted = make_question(name, true);
