@@ -192,6 +192,7 @@ public:
     // Set by element painting while an element draws its content.
     html::element* current_element = nullptr;
     const html::style* current_style = nullptr;
+    argb ground = argb::none;         // what the target shows all over before the page is painted
     bool draws_only_letters = false;  // in opaque black: what is painted already is cut to them
     const int serial;
 

@@ -46,9 +46,12 @@ void drawing_device::draw(gool::rect area, bool clear, const paint_function& pai
     SkCanvas& canvas = *context_->surface()->getCanvas();
     SkAutoCanvasRestore restore(&canvas, true);
     canvas.clipRect(to_sk(area));
-    if (clear) canvas.clear(to_sk(view_.background_color()));
 
     tool::handle<graphics> g = new graphics(canvas, true);
+    if (clear) {
+        canvas.clear(to_sk(view_.background_color()));
+        g->ground = view_.background_color().to_argb();
+    }
     g->scale(view_.device_scale(), view_.device_scale());
     g->clip_box = area;
     g->begin_drawing();

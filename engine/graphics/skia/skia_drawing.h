@@ -106,6 +106,9 @@ protected:
     bool is_recorded_ = false;
 
 private:
+    SkRect cut_to_clip(const SkRect&) const;  // only what reaches far out
+    bool shows_pixels(const gool::rect& from, const SkRect& to) const;
+
     // Plain colours need no brush.
     struct paint_source {
         tool::handle<gool::brush> brush;

@@ -22,12 +22,31 @@ SkPaint graphics::image_paint(int opacity) const {
 }
 
 void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const gool::rect& from, int opacity) {
+    const sk_sp<SkImage>& picture = image_of(pixels);
+    if (!picture) return;
     SkPaint paint = image_paint(opacity);
+    SkRect target = to_sk(to.to_rectf());
+    // A single row or column looks the same wherever it is cut.
+    const SkRect seen = cut_to_clip(target);
+    if (seen.isEmpty()) return;
+    if (from.width() == 1) target.fLeft = seen.fLeft, target.fRight = seen.fRight;
+    if (from.height() == 1) target.fTop = seen.fTop, target.fBottom = seen.fBottom;
     // What lies beside a part doesn't mix with it.
     const bool is_whole = from.size() == pixels.get_size();
-    if (const sk_sp<SkImage>& picture = image_of(pixels))
-        canvas_->drawImageRect(picture.get(), to_sk(from), to_sk(to.to_rectf()), sampling(), &paint,
-                               is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
+    canvas_->drawImageRect(picture.get(), to_sk(from), target,
+                           shows_pixels(from, target) ? SkSamplingOptions() : sampling(), &paint,
+                           is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
+}
+
+// Whether each pixel stays one, or becomes an even stripe, so that there is nothing to smooth.
+bool graphics::shows_pixels(const gool::rect& from, const SkRect& to) const {
+    const SkMatrix& m = canvas_->getTotalMatrix();
+    if (is_recorded_ || !m.isScaleTranslate()) return false;
+    const SkRect shown = m.mapRect(to);
+    auto is_exact = [](int pixels, float start, float length) {
+        return pixels == 1 || (length == float(pixels) && start == std::floor(start));
+    };
+    return is_exact(from.width(), shown.left(), shown.width()) && is_exact(from.height(), shown.top(), shown.height());
 }
 
 void graphics::tile_image(gool::image& image, const gool::rect& to, const gool::rect& from, gool::point offset,

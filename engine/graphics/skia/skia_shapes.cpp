@@ -80,8 +80,16 @@ void graphics::draw_path(const gool::path& shape, gool::paint_mode mode) {
     paint_shape(mode, [&](const SkPaint& p) { canvas_->drawPath(sk_path(shape), p); });
 }
 
+// Skia fills what doesn't fit in 16 bits as a path, which takes much longer.
+SkRect graphics::cut_to_clip(const SkRect& r) const {
+    constexpr float far = 16'000;
+    if (is_recorded_ || SkRect::MakeLTRB(-far, -far, far, far).contains(r)) return r;
+    SkRect seen = canvas_->getLocalClipBounds();
+    return seen.intersect(r) ? seen : SkRect::MakeEmpty();
+}
+
 void graphics::fill_rect(gool::argb color, const gool::rect& r) {
-    canvas_->drawRect(to_sk(r), color_paint(color, is_turned()));
+    canvas_->drawRect(cut_to_clip(to_sk(r)), color_paint(color, is_turned()));
 }
 void graphics::fill_rect(const gool::brush& brush, const gool::rect& r) {
     SkPaint paint;

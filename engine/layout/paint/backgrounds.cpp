@@ -164,6 +164,7 @@ private:
         const gool::argb color = style_.background_color.to_color().to_argb();
         if (clip_code == clip::text)
             return within_letters([&](const gool::rect& box) { graphics_.fill_rect(color, box); });
+        if (view_area_ && color == graphics_.ground && !graphics_.layer_count()) return;
         const area a = area_of(clip_code);
         if (a.shape)
             graphics_.fill_path(color, *a.shape);
@@ -234,8 +235,12 @@ void paint_background(view& v, element& e, gool::graphics& g, gool::point origin
     const gool::rect all = get_view_area(v, e).translated(origin);
     element* body = find_body(e);
     if (body && !(body->has_box() && is_background_of_view(v, *body))) body = nullptr;
-    if (!body || !is_plain_and_opaque(*body)) background_painter(v, e, g, origin, &all, paint_letters).paint();
+    if (!body || !is_plain_and_opaque(*body)) {
+        background_painter(v, e, g, origin, &all, paint_letters).paint();
+        g.ground = gool::argb::none;
+    }
     if (body) background_painter(v, *body, g, origin, &all, paint_letters).paint();
+    g.ground = gool::argb::none;
 }
 
 void paint_foreground(view& v, element& e, gool::graphics& g, gool::point origin) {

@@ -115,7 +115,7 @@ void paint_blurred(view& v, gool::graphics& g, shadow_shape shape, const gool::r
     shape.spread = std::clamp(shape.spread, -greatest_blur, greatest_blur);
     // Beyond this size, the middle is the same for all boxes: in each direction by itself, as cards of one width and
     // many heights need it.
-    constexpr int middle = 8;
+    constexpr int middle = 1;
     gool::insets edges = changing_edges(shape);
     const gool::size least{edges.horizontal() + middle, edges.vertical() + middle};
     const bool is_wide = box.width() >= least.width, is_high = box.height() >= least.height;
