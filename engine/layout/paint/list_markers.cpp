@@ -118,7 +118,6 @@ private:
         gutter_ = std::max(gutter_, least);
         if (is_inside()) anchor = content_area(element_);
         edge_ = origin.x + (is_rtl_ ? anchor.right : anchor.left);
-        top_ = origin.y + anchor.top;
     }
 
     // Something of a width stands in the middle of the gutter, or at the edge.
@@ -130,7 +129,7 @@ private:
     void paint_image(gool::image& image) {
         const gool::size size = image.get_size();
         const float x = center(float(size.width));
-        const float y = float(top_ + line_.top + (line_.height - size.height) / 2);
+        const float y = float(origin_.y + line_.top + (line_.height - size.height) / 2);
         graphics_->draw_image(image, gool::rectf{x, y, x + float(size.width), y + float(size.height)});
     }
 
@@ -138,7 +137,7 @@ private:
         const int size = shape_radius();
         const float radius = float(size), x = center(radius) + (is_inside() ? (is_rtl_ ? 0 : radius) : 0);
         // Somewhat above the middle between the baseline and the height of small letters.
-        const float y = float(top_ + line_.top + line_.ascent) + float(line_.height - 2 * line_.ascent) / 2 + 0.5f;
+        const float y = float(origin_.y + line_.top + line_.ascent) + float(line_.height - 2 * line_.ascent) / 2 + 0.5f;
         gool::state_guard state(*graphics_);
         const int type = list_marker_type(style_);
         if (type == list_style_type::circle) {
@@ -201,7 +200,7 @@ private:
         const int x = is_rtl_ ? edge_ + gap : edge_ - width - gap;
         block.layout().text->forced_color = uint32_t(color_);
         block.flow().draw_content(view_, block, *graphics_,
-                                  {x, top_ + line_.top + line_.ascent - own.top - own.ascent});
+                                  {x, origin_.y + line_.top + line_.ascent - own.top - own.ascent});
     }
 
     // ---- Trees of options
@@ -256,7 +255,7 @@ private:
     gool::argb color_;
     gool::point origin_;
     text_line_box line_;
-    int gutter_ = 0, edge_ = 0, top_ = 0;
+    int gutter_ = 0, edge_ = 0;
 };
 
 }  // namespace
