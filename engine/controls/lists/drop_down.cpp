@@ -94,10 +94,10 @@ bool dd_select_ctl::is_empty(element&, bool& is_so) {
 bool dd_select_ctl::intrinsic_width(view& v, element& e, int& width) {
     if (!caption_ || caption_->parent() != &e) return false;  // the page has put something else in their place
     width = width_of_options(v);
-    for (element* part = e.first_element(); part; part = part->next_element()) {
-        if (part->is_hidden(v) || part->is_out_of_flow(v) || part == popup_list_.get()) continue;
-        width += layout::get_horizontal_outer_extras(v, *part);
-        if (part != caption_) width += layout::get_max_content_width(v, *part);
+    for (const tool::handle<element>& part : e.layout().items) {
+        if (part->is_out_of_flow(v) || part.get() == popup_list_.get()) continue;
+        width += part == caption_ ? layout::get_horizontal_outer_extras(v, *part)
+                                  : layout::get_width_range(v, *part).most;
     }
     return true;
 }
