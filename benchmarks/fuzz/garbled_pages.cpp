@@ -1,9 +1,11 @@
-// Cuts pages off, mixes and garbles them at random, and shows what comes of it: nothing may crash or hang. Prints which
+// Cuts pages off, mixes and garbles them at random, and uses what comes of it: nothing may crash or hang. Prints which
 // took long; the page at work lies in OUTPUT, if the program ends early.
 //   ninja -C build/dev garbled_pages && build/dev/bin/garbled_pages FIRST_SEED LAST_SEED OUTPUT.html PAGE.html…
 #include "dom/document.h"
 #include "tests/graphics/canvas.h"
 #include "tests/layout/laid_out_page.h"
+#include "view/events/event_records.h"
+#include "view/input/key_codes.h"
 
 #include <chrono>
 #include <cstdio>
@@ -74,6 +76,27 @@ std::string garbler::make_page() {
     return page;
 }
 
+void use(html::view& v, std::mt19937& random) {
+    using namespace html::key;
+    static constexpr int keys[] = {tab,   enter, escape, backspace, del, left,   up,
+                                   right, down,  home,   end,       a,   a + 21, a + 25};
+    const gool::point at = {int(random() % 400), int(random() % 300)};
+    const unsigned modifiers = random() % 3 ? 0 : random() % 2 ? html::key_modifier::ctrl : html::key_modifier::shift;
+    switch (random() % 4) {
+        case 0: v.on_mouse(html::mouse_code::wheel, random() % 2 ? 240 : unsigned(-240), 0, at); break;
+        case 1: v.on_key(html::event_key::character, int('a' + random() % 26), 0); break;
+        case 2:
+            for (int code : {html::event_key::down, html::event_key::up})
+                v.on_key(code, keys[random() % std::size(keys)], modifiers);
+            break;
+        default:
+            v.on_mouse(html::mouse_code::move, 0, 0, at);
+            v.on_mouse(html::mouse_code::down, random() % 5 ? 1 : 2, modifiers, at);
+            if (random() % 3 == 0) v.on_mouse(html::mouse_code::move, 1, modifiers, at + gool::point{30, 20});
+            v.on_mouse(html::mouse_code::up, 1, modifiers, at);
+    }
+}
+
 void show(const std::string& markup, std::mt19937& random) {
     tests::laid_out_page page(markup, {400, 300});
     tests::canvas canvas({400, 300});
@@ -85,8 +108,10 @@ void show(const std::string& markup, std::mt19937& random) {
     for (int width : {400, 90, 1200}) {
         v.on_size({width, 300});
         draw();
-        for (int i = 0; i < 5 && v.root(); ++i)
-            v.root()->element_at_point(v, {int(random() % unsigned(width)), int(random() % 300)});
+    }
+    for (int i = 0; i < 20 && v.root(); ++i) {
+        use(v, random);
+        if (i % 4 == 0) draw();
     }
     // What an element leaves behind.
     for (int i = 0; i < 5 && v.root(); ++i) {

@@ -46,6 +46,7 @@ bool view::animations_enabled() const { return parts_->animations.enabled && !is
 void view::set_animations_enabled(bool enabled) { parts_->animations.enabled = enabled; }
 
 bool view::start_animation(element& e, tool::handle<animation> a, const style& now, const style& before) {
+    if (is_closing()) return false;
     tool::handle<element> keep(&e);
     a->start_time = frame_time();
     element_extras& extras = e.extras();

@@ -93,7 +93,9 @@ void view::close() {
     if (!std::exchange(parts_->closing, true) && !is_page_in_use()) tear_down();
 }
 
+// Whoever hears that his page ends may measure it once more.
 void view::tear_down() {
+    if (std::exchange(parts_->is_torn_down, true)) return;
     tool::handle<view> keep(this);
     while (ctl* behavior = window_behaviors()) detach_window_behavior(*behavior);
     unload_document(true);

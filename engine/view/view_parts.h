@@ -31,7 +31,7 @@ struct view::parts {
 
     tool::handle<html::application> application;
     tool::weak_handle<view> parent;
-    bool closing = false, debug = false;
+    bool closing = false, is_torn_down = false, debug = false;
 
     tool::handle<tool::async::dispatch> thread_dispatch = tool::async::dispatch::current();
     view_timers timers;

@@ -4,7 +4,7 @@
 #include "graphics/bitmap.h"
 #include "style/animation/animation.h"
 #include "tests/graphics/canvas.h"
-#include "tests/layout/laid_out_page.h"
+#include "tests/view/input/input_page.h"
 #include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
@@ -110,6 +110,18 @@ TEST(View, LetsBehaviorsReplaceAndCloseItInTheMiddleOfItsWork) {
         EXPECT_TRUE(show(place, [](view& v) { v.load_url("data:text/html,<p id=next>next"); })) << place;
         EXPECT_FALSE(show(place, [](view& v) { v.close(); })) << place;
     }
+}
+
+TEST(View, ClosesOnceThoughItsPageMeasuresThen) {
+    tests::input_page page("<p>x");
+    int heard = 0;
+    page.listen(u"beforeunload document-before-unload").answer = [&](event&) {
+        ++heard;
+        page.view->flush_updates();
+        return false;
+    };
+    page.view->close();
+    EXPECT_EQ(heard, 1);
 }
 
 TEST(View, MovesNothingWhileNobodySeesIt) {
