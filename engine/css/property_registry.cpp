@@ -148,7 +148,11 @@ constexpr property built_in[] = {
     {"backface-visibility", restyle}, {"shape-outside", full_relayout}, {"shape-margin", full_relayout},
     {"shape-image-threshold", full_relayout}, {"object-view-box", restyle},
     {"offset", restyle}, {"offset-path", restyle}, {"offset-distance", restyle}, {"offset-rotate", restyle},
-    {"offset-anchor", restyle}, {"offset-position", restyle}, {"dominant-baseline", restyle}};
+    {"offset-anchor", restyle}, {"offset-position", restyle}, {"dominant-baseline", restyle},
+    {"contain", full_relayout},
+    {"contain-intrinsic-size", full_relayout}, {"contain-intrinsic-width", full_relayout},
+    {"contain-intrinsic-height", full_relayout}, {"content-visibility", full_relayout}, {"will-change", full_relayout},
+    {"writing-mode", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -186,6 +190,8 @@ constexpr struct {
                     {"border-block-end-color", css_property_id::border_bottom_color},
                     {"overflow-inline", css_property_id::overflow_x},
                     {"overflow-block", css_property_id::overflow_y},
+                    {"contain-intrinsic-inline-size", css_property_id::contain_intrinsic_width},
+                    {"contain-intrinsic-block-size", css_property_id::contain_intrinsic_height},
                     {"background-position-x", css_property_id::background_position_left},
                     {"background-position-y", css_property_id::background_position_top}};
 

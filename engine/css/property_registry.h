@@ -77,7 +77,9 @@ enum class css_property_id : int {
     container, container_type, container_name, all,
     transform_box, perspective, perspective_origin, transform_style, backface_visibility, shape_outside,
     shape_margin, shape_image_threshold, object_view_box, offset, offset_path, offset_distance,
-    offset_rotate, offset_anchor, offset_position, dominant_baseline, last_added = dominant_baseline
+    offset_rotate, offset_anchor, offset_position, dominant_baseline,
+    contain, contain_intrinsic_size, contain_intrinsic_width, contain_intrinsic_height,
+    content_visibility, will_change, writing_mode, last_added = writing_mode
 };
 
 // Built-in names are found without a lock and without a copy.

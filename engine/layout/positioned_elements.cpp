@@ -68,7 +68,9 @@ bool has_items(const List& list) {
 // Elsewhere, fixed boxes stay where they are when the page is scrolled.
 bool holds_fixed(const style& s) {
     return has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) ||
-           (s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined()));
+           (s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() ||
+                                (s.rare->will_change.or_default() & announced_change::transform))) ||
+           contains(s, containment::layout | containment::paint);
 }
 
 bool contains_positioned(view& v, element& e) {

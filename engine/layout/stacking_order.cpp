@@ -66,7 +66,8 @@ bool is_one_picture(const style& s) {
         return true;
     return s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() || has_motion_path(s) ||
                                s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
-                               s.rare->isolation == isolation::isolate || has_mask(s));
+                               s.rare->isolation == isolation::isolate || s.rare->will_change.or_default() ||
+                               contains(s, containment::layout | containment::paint) || has_mask(s));
 }
 
 namespace {

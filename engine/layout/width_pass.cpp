@@ -84,6 +84,8 @@ public:
         l_.laid_out_height = not_yet;
         ++laid_out;
         int height = element_.flow().layout_width(view_, element_, width);
+        if (const int contained = get_contained_size(view_, element_, axis::vertical); gool::is_set(contained))
+            height = l_.min_content_height = l_.max_content_height = contained;
         if (!is_root_) note_floats(floats_before);
         return height;
     }

@@ -203,23 +203,6 @@ bool apply_hyphenate_character(style& s, const declared_value& v) {
     return true;
 }
 
-bool set_container_type(style& s, const value& v) {
-    constexpr std::u16string_view names[] = {u"normal", u"inline-size", u"size"};
-    const auto known = std::find(std::begin(names), std::end(names), v.is_string() ? v.get_chars().view() : u"");
-    if (known == std::end(names)) return false;
-    s.rare.edit().container_type = int(known - names);
-    return true;
-}
-
-// "card / inline-size"
-bool apply_container(style& s, const declared_value& v) {
-    const bool has_type = v.list_kind == value::slash_list && v.items.size() == 2;
-    if (!has_type) s.rare.edit().container_type = {};
-    if (has_type && !set_container_type(s, v.items[1].items()[0])) return false;
-    s.rare.edit().container_name = has_type ? v.items[0] : whole_value(v);
-    return true;
-}
-
 }  // namespace
 
 void add_rare_rules(property_rules& rules) {
@@ -271,14 +254,10 @@ void add_rare_rules(property_rules& rules) {
     add(id::font_variant_numeric, flags_rule<text_field<&rare_text_style::font_variant_numeric>>());
     add(id::table_layout, {apply_table_layout, nullptr, reset_field<box_field<&rare_box_style::has_fixed_columns>>});
 
-    add(id::container, {apply_container});
-    add(id::container_type, {[](style& s, const declared_value& v) { return set_container_type(s, v.only()); }, nullptr,
-                             reset_field<box_field<&rare_box_style::container_type>>});
-    add(id::container_name, value_rule<box_field<&rare_box_style::container_name>>());
-
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
     add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
     add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());
+    add(id::writing_mode, keyword_rule<text_field<&rare_text_style::writing_mode>>());
     add(id::quotes, value_rule<text_field<&rare_text_style::quotes>>());
 }
 
