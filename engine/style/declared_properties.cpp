@@ -77,7 +77,13 @@ bool style_prop_list::add_declaration(int property, value v, bool important) {
         default: break;
     }
     references_ = -1;
-    (important ? important_declarations : declarations).push({property, std::move(v)});
+    tool::array<declaration>& all = important ? important_declarations : declarations;
+    int place = all.size();
+    // Which sides others mean depends on it.
+    if (property == int(css_property_id::writing_mode)) {
+        for (place = 0; place < all.size() && all[place].property == property;) ++place;
+    }
+    all.insert(place, {property, std::move(v)});
     return true;
 }
 

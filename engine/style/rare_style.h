@@ -71,8 +71,10 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(enum_v<css_keywords::column_span>, column_span)                                                   \
     FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                   \
     FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                                 \
-    FIELD(int_v, container_type) /* style/container_query.h */                                              \
-    FIELD(int_v, contain)        /* bits of containment */                                                  \
+    FIELD(int_v, container_type)                   /* style/container_query.h */                            \
+    FIELD(enum_v<css_keywords::flow>, turned_flow) /* of a box whose lines run across those around it */    \
+    FIELD(enum_v<css_keywords::display>, turned_display)                                                    \
+    FIELD(int_v, contain) /* bits of containment */                                                         \
     FIELD(size_v, contain_intrinsic_width)                                                                  \
     FIELD(size_v, contain_intrinsic_height)                                                                 \
     FIELD(enum_v<css_keywords::content_visibility>, content_visibility)                                     \

@@ -4,6 +4,7 @@
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "style/writing_modes.h"
 
 #include <algorithm>
 
@@ -127,6 +128,13 @@ void adjust_for_tag(const element& e, style& s) {
         if (!parent) s.background_layer(0).clip = clip::content_box;
         break;
     }
+    case tag::body: {
+        // The page scrolls in its place.
+        const int x = s.overflow_x.or_default(), y = s.overflow_y.or_default();
+        const bool scrolls = x != overflow::hidden && y != overflow::hidden && std::max(x, y) >= overflow::scroll;
+        if (scrolls && e.parent() && e.parent()->tag == tag::html) s.overflow_x = s.overflow_y = {};
+        break;
+    }
     case tag::input:
         if (s.flow == flow_code::text && e.get_attribute(attr::type) == u"image") {
             s.flow = flow_code::image;
@@ -155,8 +163,6 @@ void adjust_row_group(style& s) {
     if (!s.width.is_flex()) s.width = {};
 }
 
-}  // namespace
-
 // Lines of text contain nothing, and of a table's parts only cells do. The size of tables follows their cells.
 void adjust_containment(style& s) {
     constexpr int content = containment::layout | containment::paint;
@@ -175,6 +181,26 @@ void adjust_containment(style& s) {
     s.overflow_x = s.overflow_y = overflow::hidden;
 }
 
+// What the box held as if there were no other lines is turned with them: layout/flows/turned_content.h.
+void turn_content(const element& e, style& s) {
+    const int d = s.display;
+    const bool is_table = d == display::table || d == display::inline_table;
+    const bool can_turn = d <= display::list_item || d == display::inline_block || is_table || d == display::table_cell;
+    const bool is_arranged = !s.flow.or_default() || (s.flow >= flow_code::vertical && s.flow <= flow_code::w3grid) ||
+                             s.flow == flow_code::columns;
+    if (!can_turn || !is_arranged || is_one_piece(e) || tag::get_kind(e.tag) == tag::kind::inline_block) return;
+    rare_box_style& rare = s.rare.edit();
+    rare.turned_flow = s.flow;
+    if (is_table) rare.turned_display = display::table;
+    s.flow = flow_code::turned;
+    if (d == display::inline_ || d == display::inline_table) s.display = display::inline_block;
+    if (d == display::table) s.display = display::block;
+    const bool is_page = e.tag == tag::html || e.tag == tag::body;
+    if (!is_page && d != display::table_cell && s.width.is_undefined_or_auto()) s.width = length_keyword::max_content;
+}
+
+}  // namespace
+
 // "translate", "rotate" and "scale" act before the functions of "transform".
 void join_transforms(style& s) {
     const rare_box_style& rare = *s.rare;
@@ -187,6 +213,8 @@ void join_transforms(style& s) {
 
 void adjust_style(const element& e, style& s) {
     constexpr int sticky_position = 5;
+    const int mode = get_writing_mode(s), mode_around = s.rare_text.is_set() ? get_mode_around(e) : 0;
+    if (mode_around) turn_to_lines(s, mode_around);
     adjust_for_tag(e, s);
     if (!s.display.is_set()) s.display = display::inline_;  // "initial"
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
@@ -212,6 +240,7 @@ void adjust_style(const element& e, style& s) {
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
     if (s.rare->has_columns() && can_have_columns(s)) s.flow = flow_code::columns;
+    if (is_vertical(mode) != is_vertical(mode_around)) turn_content(e, s);
 }
 
 }  // namespace html

@@ -13,6 +13,7 @@
 #include "layout/text/text_places.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
+#include "style/writing_modes.h"
 #include "view/view.h"
 
 #include "include/core/SkCanvas.h"
@@ -21,8 +22,10 @@ namespace html {
 
 namespace {
 
+// Where lines follow each other from left to right, the turned page is mirrored, and each line is turned back in
+// itself.
 void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible,
-                 bool only_letters) {
+                 bool only_letters, bool is_mirrored) {
     const tool::array<placed_line>& lines = flow.paragraph->lines();
     const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
         return float(at.y) + l.y + l.height < float(visible.top);
@@ -32,8 +35,13 @@ void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, con
     // Accents and shadows may reach into the neighbouring lines.
     if (line != lines.begin()) --line;
     for (; line != lines.end() && float(at.y) + line->y - line->height <= float(visible.bottom); ++line) {
-        if (line->is_on_page(v.current_page))
-            flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y), color);
+        if (!line->is_on_page(v.current_page)) continue;
+        SkAutoCanvasRestore restore(&canvas, is_mirrored);
+        if (is_mirrored) {
+            canvas.translate(0, 2 * (float(at.y) + line->y) + line->height);
+            canvas.scale(1, -1);
+        }
+        flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y), color);
     }
 }
 
@@ -151,7 +159,8 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
     if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, g, at);
-    paint_lines(v, *flow, *canvas, at, g.clip_box, g.draws_only_letters);
+    const bool is_mirrored = get_writing_mode(block.used_style()) == writing_mode::vertical_lr;
+    paint_lines(v, *flow, *canvas, at, g.clip_box, g.draws_only_letters, is_mirrored);
     paint_selection(v, block, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (!o.has_box() || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;

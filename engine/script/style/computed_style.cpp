@@ -1,5 +1,6 @@
 #include "script/style/computed_style.h"
 
+#include "css/values/shorthands.h"
 #include "dom/element_extras.h"
 #include "layout/layout_record.h"
 #include "script/binding/class_table.h"
@@ -67,6 +68,8 @@ value computed_value(JSValueConst object, int property) {
     const tool::handle<html::view> v = e ? e->view() : nullptr;
     if (!v || property < 0) return {};
     e->ensure_geometry(*v);
+    // "inline-size" is the width.
+    if (const auto parts = html::longhands_of(property); parts.size() == 1) property = int(parts[0]);
     const std::optional<measure> length = measured(*v, *e, css_property_id(property));
     if (!length) return used_value(*e, property);
     const gool::pointf dips = v->pixels_to_dips(float(length->pixels), float(length->pixels));
