@@ -74,8 +74,10 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
-// A grid has moved its columns and rows already, and what is left over is theirs.
-bool aligns_tracks(const element& e) { return e.flow().code() == flow_code::w3grid; }
+// A grid has moved its columns and rows already, and what is left over is theirs. A turned sheet fills its box.
+bool aligns_tracks(const element& e) {
+    return e.flow().code() == flow_code::w3grid || e.flow().code() == flow_code::turned;
+}
 
 // Where content scrolls, the offset is that of the scroll position.
 void align_across(element& e) {

@@ -186,9 +186,10 @@ void turn_content(const element& e, style& s) {
     const int d = s.display;
     const bool is_table = d == display::table || d == display::inline_table;
     const bool can_turn = d <= display::list_item || d == display::inline_block || is_table || d == display::table_cell;
-    const bool is_arranged = !s.flow.or_default() || (s.flow >= flow_code::vertical && s.flow <= flow_code::w3grid) ||
-                             s.flow == flow_code::columns;
-    if (!can_turn || !is_arranged || is_one_piece(e) || tag::get_kind(e.tag) == tag::kind::inline_block) return;
+    const bool has_usual_flow = !s.flow.or_default() ||
+                                (s.flow >= flow_code::vertical && s.flow <= flow_code::w3grid) ||
+                                s.flow == flow_code::columns;
+    if (!can_turn || !has_usual_flow || is_one_piece(e) || tag::get_kind(e.tag) == tag::kind::inline_block) return;
     rare_box_style& rare = s.rare.edit();
     rare.turned_flow = s.flow;
     if (is_table) rare.turned_display = display::table;
@@ -196,7 +197,8 @@ void turn_content(const element& e, style& s) {
     if (d == display::inline_ || d == display::inline_table) s.display = display::inline_block;
     if (d == display::table) s.display = display::block;
     const bool is_page = e.tag == tag::html || e.tag == tag::body;
-    if (!is_page && d != display::table_cell && s.width.is_undefined_or_auto()) s.width = length_keyword::max_content;
+    if (!is_page && d != display::table_cell && !is_arranged(e) && s.width.is_undefined_or_auto())
+        s.width = length_keyword::max_content;
 }
 
 }  // namespace
@@ -240,6 +242,7 @@ void adjust_style(const element& e, style& s) {
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
     if (s.rare->has_columns() && can_have_columns(s)) s.flow = flow_code::columns;
+    if (mode_around) turn_effects_to_lines(s, mode_around);
     if (is_vertical(mode) != is_vertical(mode_around)) turn_content(e, s);
 }
 

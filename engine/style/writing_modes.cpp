@@ -1,5 +1,7 @@
 #include "style/writing_modes.h"
 
+#include "style/effects/shadow.h"
+#include "style/effects/transform.h"
 #include "style/rare_style.h"
 
 #include <utility>
@@ -68,6 +70,75 @@ void turn_to_page(style& s, int mode) {
     std::array<int, 4> page;
     for (size_t i = 0; i < 4; ++i) page[size_t(lines[i])] = int(i);
     turn(s, page);
+}
+
+gool::affine_t lines_to_page(int mode) {
+    switch (mode) {
+        case writing_mode::vertical_lr: return {0, 1, 1, 0, 0, 0};
+        case writing_mode::sideways_lr: return {0, -1, 1, 0, 0, 0};
+        default: return {0, 1, -1, 0, 0, 0};
+    }
+}
+
+gool::affine_t page_to_lines(int mode) {
+    gool::affine_t back;
+    lines_to_page(mode).invert(back);
+    return back;
+}
+
+namespace {
+
+void turn_transform(style& s, int mode) {
+    tool::handle<transforms> all = new transforms;
+    auto add = [&](const gool::affine_t& matrix) {
+        tool::handle<x_matrix> item = new x_matrix;
+        item->matrix = matrix;
+        all->items.push(item);
+    };
+    add(page_to_lines(mode));
+    all->items.push_range(s.transform->items);
+    add(lines_to_page(mode));
+    s.transform = all;
+}
+
+void turn_shadows(style& s, int mode) {
+    const gool::affine_t turn = page_to_lines(mode);
+    // Along each axis of the lines lies one of the page, forwards or backwards.
+    auto turned = [](const shadow_def& shadow, float by_x, float by_y) {
+        const size_v& from = by_x != 0 ? shadow.x : shadow.y;
+        return by_x + by_y < 0 ? size_v(from.unit(), -from.value()) : from;
+    };
+    tool::handle<const shadow_def> chain;
+    std::vector<const shadow_def*> shadows;
+    for (const shadow_def* each = s.box_shadow.get(); each; each = each->next.get()) shadows.push_back(each);
+    for (auto each = shadows.rbegin(); each != shadows.rend(); ++each) {
+        tool::handle<shadow_def> copy = new shadow_def(**each);
+        copy->x = turned(**each, turn.a, turn.c), copy->y = turned(**each, turn.b, turn.d);
+        copy->next = chain;
+        chain = copy;
+    }
+    s.box_shadow = chain;
+}
+
+void turn_background(image_layer& layer, int mode) {
+    side_lengths& place = layer.position;
+    for (size_t side : {0, 1}) {
+        if (!place[side].is_defined() && !place[side + 2].is_defined()) place[side] = size_v::ppx(0);
+    }
+    const side_lengths page = place;
+    const std::array<int, 4> lines = sides_of_lines(mode);
+    for (size_t i = 0; i < 4; ++i) place[i] = page[size_t(lines[i])];
+    std::swap(layer.width, layer.height);
+    constexpr int x = 2, y = 3;
+    if (layer.repeat == x || layer.repeat == y) layer.repeat = layer.repeat == x ? y : x;
+}
+
+}  // namespace
+
+void turn_effects_to_lines(style& s, int mode) {
+    if (s.transform && !s.transform->items.is_empty()) turn_transform(s, mode);
+    if (s.box_shadow && !s.box_shadow->is_none() && !s.box_shadow->is_inherit()) turn_shadows(s, mode);
+    for (image_layer& layer : s.background_layers) turn_background(layer, mode);
 }
 
 }  // namespace html

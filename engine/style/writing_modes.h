@@ -20,4 +20,11 @@ std::array<int, 4> sides_of_lines(int mode);
 void turn_to_lines(style&, int mode);
 void turn_to_page(style&, int mode);
 
+// What happens on the page whatever its lines do: transforms, shadows, the places of backgrounds.
+void turn_effects_to_lines(style&, int mode);
+
+// For vertical lines: from the place among them to that on the page, and back.
+gool::affine_t lines_to_page(int mode);
+gool::affine_t page_to_lines(int mode);
+
 }  // namespace html

@@ -17,15 +17,9 @@ namespace {
 
 // From where something stands among lines to its place around them. That is the page, or vertical lines that
 // horizontal ones stand in.
-gool::affine_t turn_of_mode(int mode, bool to_page) {
-    if (mode == writing_mode::vertical_lr) return {0, 1, 1, 0, 0, 0};
-    const bool is_up = (mode == writing_mode::sideways_lr) == to_page;
-    return is_up ? gool::affine_t{0, -1, 1, 0, 0, 0} : gool::affine_t{0, 1, -1, 0, 0, 0};
-}
-
 gool::affine_t turn_of(const element& container) {
     const int own = get_writing_mode(container.used_style());
-    return is_vertical(own) ? turn_of_mode(own, true) : turn_of_mode(get_mode_around(container), false);
+    return is_vertical(own) ? lines_to_page(own) : page_to_lines(get_mode_around(container));
 }
 
 class turned_flow final : public arranged_flow {
@@ -155,7 +149,7 @@ int get_turned_height(view& v, const element& sheet) {
 }
 
 gool::affine_t get_upright(const element& picture, const gool::rectf& box) {
-    const gool::affine_t back = turn_of_mode(get_mode_around(picture), false);
+    const gool::affine_t back = page_to_lines(get_mode_around(picture));
     const float x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
     return gool::affine_t::translation(-x, -y).multiply(back).multiply(gool::affine_t::translation(x, y));
 }
