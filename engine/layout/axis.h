@@ -20,6 +20,9 @@ inline const size_v& declared_max(const style& s, axis a) { return a == axis::ho
 
 inline int content_size(const layout_record& l, axis a) { return a == axis::horizontal ? l.width : l.height; }
 
+// On each side of what stands in the middle. Browsers draw half a pixel on the next whole one.
+constexpr int half_of(int room) { return (room + 1) >> 1; }
+
 // Grows with what is included; nothing yet while it is empty.
 struct extent {
     int from = 0, to = 0;

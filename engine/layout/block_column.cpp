@@ -61,7 +61,9 @@ void block_column::add(element& item) {
 
 void block_column::add_float(element& item) {
     size_float(view_, item, room_);
-    floats_.place(item, y_ + (last_ ? std::max(0, last_->layout().margins.bottom) : 0));
+    joined_margins above = empty_margins_;
+    if (last_) above.add(get_margins_below(view_, *last_));
+    floats_.place(item, y_ + (last_ ? above.pixels() : 0));
     gool::rect box = item.layout().margin_box();
     across_.include(box.left, box.right);
 }
@@ -74,7 +76,7 @@ void block_column::add_positioned(element& item) {
     // What would stand in a line begins where an empty one does.
     if (item.used_style().display <= display::inline_block) {
         const int code = box_.used_style().text_align.or_default();
-        x += code == text_align::center ? room_.width / 2 : code == text_align::right ? room_.width : 0;
+        x += code == text_align::center ? half_of(room_.width) : code == text_align::right ? room_.width : 0;
     }
     meet_positioned(view_, item, {x + before.left, y_ + before.top});
 }
@@ -94,7 +96,8 @@ void block_column::add_in_flow(element& item) {
         child.placed.after = last_.get();
     }
     y_ += child.placed.space_before;
-    if (int sides = s.clear.or_default()) y_ = std::max(y_, floats_.clear(sides));
+    // A box may reach above its container, but not when it stands below floats.
+    if (const int below = floats_.clear(s.clear.or_default())) y_ = std::max(y_, below);
     child.y = y_ + child.border_widths.top + child.padding.top;
 
     int height = child.height;

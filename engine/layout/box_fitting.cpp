@@ -22,7 +22,7 @@ void share_with_auto_margins(element& child, box_fit& fit) {
     const style& s = child.used_style();
     bool left = is_auto_margin(s, 0), right = is_auto_margin(s, 2);
     if (fit.left_over <= 0 || (!left && !right)) return;
-    int before = !left ? 0 : right ? fit.left_over / 2 : fit.left_over;
+    int before = !left ? 0 : right ? half_of(fit.left_over) : fit.left_over;
     child.layout().margins.left += before;
     child.layout().margins.right += fit.left_over - before;
     fit.before += before;
@@ -122,7 +122,7 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
     // A preferred width counts the larger of "width" and "max-width". The box keeps the first and may not exceed the
     // second.
     const bool is_declared = !s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword();
-    if (is_declared || s.width.is(length_keyword::min_content))
+    if (is_declared || s.width.is(length_keyword::min_content) || s.width.is(length_keyword::max_content))
         most = clamp_to_limits(v, child, axis::horizontal, get_declared_width(v, child), base);
     if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
     int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)
@@ -134,7 +134,7 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
 
 void place_across(view& v, element& child, int slot_start, const box_fit& fit, int alignment) {
     int x = slot_start + fit.before;
-    if (fit.left_over > 0 && alignment == text_align::center) x += fit.left_over / 2;
+    if (fit.left_over > 0 && alignment == text_align::center) x += half_of(fit.left_over);
     const element* around = child.layout_parent();
     const bool from_right = around && around->used_style().direction == direction::rtl;
     if (alignment == text_align::right && (fit.left_over > 0 || from_right)) x += fit.left_over;
@@ -191,7 +191,7 @@ void fit_child_vertically(view& v, element& child, slot room, int alignment, int
     int y = room.start + fit.before;
     if (fit.left_over > 0) {
         int total = fit.before + fit.after + child.layout().height;
-        if (alignment == vertical_align::middle) y += (room.size - total) / 2;
+        if (alignment == vertical_align::middle) y += half_of(room.size - total);
         if (alignment == vertical_align::bottom) y += room.size - total;
         if (alignment == vertical_align::baseline && is_set(row_baseline) && content.flex < 100)
             y += row_baseline - get_line_box(v, child).ascent;

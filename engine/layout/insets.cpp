@@ -1,5 +1,6 @@
 // Margins, borders and paddings in pixels.
 #include "dom/document.h"
+#include "dom/element_extras.h"
 #include "layout/flows/css_grid.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
@@ -23,6 +24,10 @@ namespace {
 // That the percentages of all sides refer to: of the container, or of the columns that a grid has for the element.
 int get_column_width(view& v, const element& e) {
     const element* above = e.layout_parent();
+    if (e.used_style().position.or_default() >= position::absolute && e.extras_if_any()) {
+        const element* around = e.extras_if_any()->positioned_container.get();
+        if (around && around->has_box()) return get_client_size(*around).width + around->layout().padding.horizontal();
+    }
     const css_grid* grid = above && above->used_style().flow == flow_code::w3grid ? css_grid::of(*above) : nullptr;
     const size_t index = size_t(e.layout().item_index);
     const bool has_columns = grid && index < grid->areas.size() && grid->areas[index].columns.size() > 0;

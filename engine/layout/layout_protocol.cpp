@@ -68,7 +68,7 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     end = std::max(start, end);
     switch (alignment) {
         case 1: return start - insets_before;
-        case 2: return start + (end - start - size) / 2;
+        case 2: return start + layout::half_of(end - start - size);
         case 3: return end + insets_after - size;
         default: return 0;
     }

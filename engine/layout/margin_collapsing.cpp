@@ -35,6 +35,21 @@ bool is_higher_than_content(const element& e) {
     return e.used_style().min_height.is_defined() && l.height > gool::or_zero(l.min_content_height);
 }
 
+// What clears floats stands where they end. Without any, it is like all others. Those beside it may not be placed yet.
+bool clears_floats(view& v, const element& e) {
+    const int sides = e.used_style().clear.or_default();
+    if (!sides) return false;
+    if (const element* root = v.float_container; root && root->has_box()) {
+        if (const floats_ctx* floats = root->layout().floats.get(); floats && floats->lowest_edge(sides) > 0)
+            return true;
+    }
+    const element* around = e.layout_parent();
+    if (!around || !around->has_box()) return false;
+    const tool::array<tool::handle<element>>& items = around->layout().items;
+    return std::any_of(items.begin(), items.begin() + std::clamp(e.layout().item_index, 0, items.size()),
+                       [&](const tool::handle<element>& item) { return item->float_side(v) != 0; });
+}
+
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
 
 bool is_beside_margins(view& v, element& item) {
@@ -59,7 +74,7 @@ bool is_empty_through(view& v, element& e, int levels) {
     if (!levels) return false;
     const style& s = e.used_style(v);
     if (s.display != display::block || e.ensure_layout(v) == flow_code::text) return false;
-    return is_open(e, top) && is_open(e, bottom) && s.clear.or_default() == clear::none &&
+    return is_open(e, top) && is_open(e, bottom) && !clears_floats(v, e) &&
            (!s.min_height.is_defined() || s.min_height.is_zero()) &&
            (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.behaviors() &&
            e.tag != tag::br && !is_formatting_root(v, e) &&
@@ -75,10 +90,9 @@ joined_margins margin_of(view& v, element& e, int side) {
     return {std::max(px, 0), std::min(px, 0), weight};
 }
 
-bool belongs_to_container(const element& container, const element& child, int side, const joined_margins& margin) {
-    // What clears floats stands where they end.
-    const bool is_cleared = side == top && child.used_style().clear.or_default();
-    return !margin.flex && !is_cleared && shares_margin_with_child(container, side);
+bool belongs_to_container(view& v, const element& container, const element& child, int side,
+                          const joined_margins& margin) {
+    return !margin.flex && !(side == top && clears_floats(v, child)) && shares_margin_with_child(container, side);
 }
 
 // The margin of a box with those of its first or last descendants that meet it.
@@ -91,13 +105,15 @@ joined_margins margin_chain(view& v, element& e, int side) {
         if (!is_beside_margins(v, child)) continue;
         const bool is_empty = is_empty_through(v, child);
         const joined_margins inner = is_empty ? get_empty_margins(v, child) : margin_chain(v, child, side);
-        if (belongs_to_container(e, child, side, inner)) all.add(inner);
+        if (belongs_to_container(v, e, child, side, inner)) all.add(inner);
         if (!is_empty) break;
     }
     return all;
 }
 
 }  // namespace
+
+joined_margins get_margins_below(view& v, element& e) { return margin_chain(v, e, bottom); }
 
 joined_margins get_empty_margins(view& v, element& e) {
     joined_margins all = margin_of(v, e, top);
@@ -146,8 +162,8 @@ gap collapse_vertical_margins(view& v, element& container, element* before, elem
     }
     if (before) joined.add(margin_chain(v, *before, bottom));
     if (after) joined.add(margin_chain(v, *after, top));
-    if (!before && after && belongs_to_container(container, *after, top, joined)) return {};
-    if (before && !after && belongs_to_container(container, *before, bottom, joined)) return {};
+    if (!before && after && belongs_to_container(v, container, *after, top, joined)) return {};
+    if (before && !after && belongs_to_container(v, container, *before, bottom, joined)) return {};
     gap between = {joined.pixels(), joined.flex};
     bool meets_auto = before && after && between.flex == 0 &&
                       (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());

@@ -30,6 +30,8 @@ bool shares_margin_with_child(const element&, int side);
 bool is_empty_through(view&, element&, int levels = 8);
 // All the margins of such a box, with those of the empty ones in it.
 joined_margins get_empty_margins(view&, element&);
+// The margin below a box, with those of its last children that meet it.
+joined_margins get_margins_below(view&, element&);
 
 // The legend that stands on the upper border of its fieldset; null when there is none.
 element* find_legend(view&, const element& fieldset);

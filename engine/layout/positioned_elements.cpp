@@ -243,8 +243,8 @@ struct placement {
 int share_of_start_margin(const style& s, axis a, int free, bool from_end) {
     auto gives_way = [&](int side) { return s.margin[side].is_flex() || s.margin[side].is_auto(); };
     bool start = gives_way(start_side(a)), end = gives_way(end_side(a));
-    if (from_end && (free < 0 || start == end)) return free < 0 || !start ? free : free / 2;
-    return !start || free < 0 ? 0 : end ? free / 2 : free;
+    if (from_end && (free < 0 || start == end)) return free < 0 || !start ? free : half_of(free);
+    return !start || free < 0 ? 0 : end ? half_of(free) : free;
 }
 
 // Pictures and controls keep their size between two edges.
@@ -283,7 +283,7 @@ placement place_along(view& v, element& e, axis a, int room_start, int room_size
             size = clamp_to_limits(v, e, a, free, room_size);
         start += share_of_start_margin(s, a, free - size, from_end);
         if (is_aligned)
-            start += align == text_align::center ? (free - size) / 2 : align == text_align::end ? free - size : 0;
+            start += align == text_align::center ? half_of(free - size) : align == text_align::end ? free - size : 0;
     }
     if (o.start_given()) return {room_start + start + before, size};
     if (o.end_given()) return {room_start + room_size - end - after - size, size};

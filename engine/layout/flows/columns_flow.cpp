@@ -127,7 +127,7 @@ private:
         const int height = item.layout().height, left = room_height_ ? std::max(1, room_height_ - (y - top_)) : INT_MAX;
         if (height <= 0) return 0;
         const column_cuts cuts(view_, item, height);
-        const bool fills = element_.used_style().rare->column_fill == column_fill::auto_ && room_height_;
+        const bool fills = element_.used_style().rare->column_fill == column_fill::auto_;
         const column_run run = fills ? cuts.fill(left) : cuts.balance(c.count, left);
         const bool from_right = element_.used_style().direction == direction::rtl;
         for (const stretch& part : run.columns) {
@@ -136,7 +136,11 @@ private:
             sheet.pieces.push_back({part, {x, y}});
             across_ = std::max(across_, x + c.width);
         }
-        return sheet.height = run.height;
+        // The lines between columns are as long as the box is high.
+        const bool is_last = l_.items.back() == &item;
+        const bool is_given = room_height_ && !element_.used_style().height.is_undefined_or_auto();
+        sheet.height = is_last && is_given ? left : run.height;
+        return run.height;
     }
 
     view& view_;

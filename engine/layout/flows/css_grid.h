@@ -27,8 +27,9 @@ struct css_grid_track {
 
 // The columns or the rows.
 struct css_grid_tracks {
-    std::vector<css_grid_track> tracks;  // those of the template, then as many more as the items need
+    std::vector<css_grid_track> tracks;  // those of the template, and as many more as the items need
     int template_count = 0;
+    int added_before = 0;                   // that items need before those of the template
     std::vector<css_grid_track> implicit;   // what those others are like, in turn
     std::vector<tool::ustring> line_names;  // separated by spaces
     int least = 0, most = 0;                // of all tracks with their gaps, after the last sizing

@@ -17,12 +17,12 @@ bool has_word(tool::wchars words, tool::wchars wanted) {
 
 }  // namespace
 
-named_areas read_areas(const value& picture) {
+named_areas read_areas(const value& picture, int first_column, int first_row) {
     named_areas areas;
-    int row = 0;
+    int row = first_row;
     for (const value& line : picture.is_array() ? picture.items() : tool::slice<value>()) {
         if (!line.is_string()) return {};
-        int column = 0;
+        int column = first_column;
         for (tool::wchars rest = line.get_chars(); !(rest = rest.trim_left()).is_empty(); ++column) {
             const tool::ustring name(rest.chop(' '));
             if (name == u".") continue;
@@ -79,7 +79,7 @@ line_name read_line(const value& line) {
 int find_line(const line_name& wanted, const css_grid_tracks& along, std::u16string_view side) {
     const int n = wanted.number, count = along.template_count;
     if (wanted.is_span || (!n && wanted.name.is_empty())) return no_line;
-    if (wanted.name.is_empty()) return std::max(0, n < 0 ? count + 1 + n : n - 1);
+    if (wanted.name.is_empty()) return std::max(0, along.added_before + (n < 0 ? count + 1 + n : n - 1));
     std::vector<int> lines;
     auto find = [&](tool::wchars name) {
         for (size_t i = 0; i < along.line_names.size(); ++i) {
@@ -90,7 +90,7 @@ int find_line(const line_name& wanted, const css_grid_tracks& along, std::u16str
     if (lines.empty()) find(wanted.name.to_slice());
     const int at = n < 0 ? int(lines.size()) + n : std::max(n, 1) - 1;
     if (at >= 0 && size_t(at) < lines.size()) return lines[size_t(at)];
-    return n > 0 ? count + 1 + at - int(lines.size()) : no_line;
+    return n > 0 ? along.added_before + count + 1 + at - int(lines.size()) : no_line;
 }
 
 // How many tracks lie between this line and the one that a span ends at; backwards from the end of an item.
@@ -123,6 +123,17 @@ wanted_tracks read_lines(const value& start, const value& end, const css_grid_tr
     return {first, std::max(1, last - first)};
 }
 
+int count_tracks_before(const value& start, const value& end, const css_grid_tracks& along) {
+    int first = 0;
+    const line_name from = read_line(start), to = read_line(end);
+    for (const line_name& line : {from, to}) {
+        if (line.is_span || !line.name.is_empty() || !line.number) continue;
+        const int at = line.number < 0 ? along.template_count + 1 + line.number : line.number - 1;
+        first = std::min(first, &line == &from || !from.is_span ? at : at - std::max(1, from.number));
+    }
+    return -first;
+}
+
 // ---- Positioned children
 
 gool::rect get_room_between_lines(const element& grid, const element& child, gool::rect box) {
@@ -130,7 +141,8 @@ gool::rect get_room_between_lines(const element& grid, const element& child, goo
     if (!made || !child.used_style().grid.is_set()) return box;
     const grid_style &s = *child.used_style().grid, &around = *grid.used_style().grid;
     const layout_record& l = grid.layout();
-    const named_areas areas = read_areas(around.grid_template_areas);
+    const named_areas areas =
+        read_areas(around.grid_template_areas, made->columns.added_before, made->rows.added_before);
     const css_grid_area* area = s.grid_area.is_string() ? areas.find(s.grid_area.get_string()) : nullptr;
     auto narrow = [&](const css_grid_tracks& along, const value& start, const value& end, const track_range* named,
                       int before, int& from, int& to) {

@@ -67,7 +67,7 @@ public:
         } else if (cross.is_fixed())
             take(item, lead.range(), cross.range());
         else
-            take(item, lead.range(), cross.at(end_of_taken(lead.range())));
+            place_in_lead(item, lead.range(), cross);
     }
 
     void place_waiting() {
@@ -88,9 +88,13 @@ private:
         wanted_tracks lead, cross;
     };
 
-    int end_of_taken(track_range lead) const {
-        const taken_area* last = taken_.find(lead, {0, INT32_MAX});
-        return last ? last->cross.end : 0;
+    // Where its row, or column, has room behind those that were placed there like it.
+    void place_in_lead(size_t item, track_range lead, const wanted_tracks& cross) {
+        int& start = locked_to_[lead.first];
+        int at = fills_gaps_ ? 0 : start;
+        while (const taken_area* other = taken_.find(lead, cross.at(at))) at = other->cross.end;
+        start = at + cross.span;
+        take(item, lead, cross.at(at));
     }
 
     // In its own columns, beside or below what has been placed so far.
@@ -133,12 +137,23 @@ private:
     int lead_at_ = 0, cross_at_ = 0;
     int full_lead_ = -1, full_to_ = 0;  // how far the row that was searched last is full, without a gap
     taken_areas taken_;
+    tool::dictionary<int, int> locked_to_;  // by row
     std::vector<waiting_item> waiting_;
 };
 
+// Those before the template repeat backwards from it.
+void add_tracks_before(css_grid_tracks& along, int count) {
+    along.added_before = count;
+    along.line_names.insert(along.line_names.begin(), size_t(count), {});
+    const size_t kinds = along.implicit.size();
+    for (int i = 0; i < count; ++i)
+        along.tracks.insert(along.tracks.begin(),
+                            kinds ? along.implicit[kinds - 1 - size_t(i) % kinds] : css_grid_track());
+}
+
 void add_implicit_tracks(css_grid_tracks& along, int end) {
     while (along.tracks.size() < size_t(end)) {
-        const size_t n = along.tracks.size() - size_t(along.template_count);
+        const size_t n = along.tracks.size() - size_t(along.template_count + along.added_before);
         along.tracks.push_back(along.implicit.empty() ? css_grid_track() : along.implicit[n % along.implicit.size()]);
     }
 }
@@ -157,21 +172,37 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
         along.tracks.assign(shared.size(), {});  // they aren't sized yet
         along.line_names.assign(shared.size() + 1, {});
     }
-    const named_areas named = read_areas(style.grid_template_areas);
+    named_areas named = read_areas(style.grid_template_areas);
     name_lines(named, grid);
 
     const tool::array<tool::handle<element>>& items = e.layout().items;
+    int columns_before = 0, rows_before = 0;
+    for (const tool::handle<element>& item : items) {
+        const grid_style& s = *item->used_style().grid;
+        columns_before =
+            std::max(columns_before, count_tracks_before(s.grid_column_start, s.grid_column_end, grid.columns));
+        rows_before = std::max(rows_before, count_tracks_before(s.grid_row_start, s.grid_row_end, grid.rows));
+    }
+    if (columns_before || rows_before) {
+        add_tracks_before(grid.columns, columns_before), add_tracks_before(grid.rows, rows_before);
+        named = read_areas(style.grid_template_areas, columns_before, rows_before);
+    }
     grid.areas.assign(size_t(items.size()), {});
     placement places(grid, by_columns, e.used_style().grid->grid_auto_flow.or_default() & grid_auto_flow::dense);
-    for (int i = 0; i < items.size(); ++i) {
-        if (!is_in_row(v, *items[i])) continue;
-        const grid_style& s = *items[i]->used_style().grid;
-        // Named areas may lie one over the other, and over what is placed by itself.
-        if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr)
-            grid.areas[size_t(i)] = *area;
-        else
-            places.add(size_t(i), read_lines(s.grid_column_start, s.grid_column_end, grid.columns),
-                       read_lines(s.grid_row_start, s.grid_row_end, grid.rows));
+    // Whoever names all its lines comes before those that look for room.
+    for (const bool is_searching : {false, true}) {
+        for (int i = 0; i < items.size(); ++i) {
+            if (!is_in_row(v, *items[i])) continue;
+            const grid_style& s = *items[i]->used_style().grid;
+            // Named areas may lie one over the other, and over what is placed by itself.
+            if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr) {
+                grid.areas[size_t(i)] = *area;
+                continue;
+            }
+            const wanted_tracks columns = read_lines(s.grid_column_start, s.grid_column_end, grid.columns);
+            const wanted_tracks rows = read_lines(s.grid_row_start, s.grid_row_end, grid.rows);
+            if ((columns.is_fixed() && rows.is_fixed()) != is_searching) places.add(size_t(i), columns, rows);
+        }
     }
     places.place_waiting();
     for (const css_grid_area& area : grid.areas) {

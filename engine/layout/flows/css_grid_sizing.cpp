@@ -245,7 +245,7 @@ private:
             line_gaps gaps = spread_lines(element_, axis_, free, int(along_.tracks.size()));
             // The codes of both axes say the same but for "right".
             const bool is_at_end = code == text_align::end || (is_across() && code == text_align::right);
-            if (code == text_align::center || is_at_end) gaps = {is_at_end ? free : free / 2, 0};
+            if (code == text_align::center || is_at_end) gaps = {is_at_end ? free : half_of(free), 0};
             for (size_t i = 0; i < rooms_.size(); i += 2) rooms_[i].size += i ? gaps.between : gaps.before;
             return;
         }

@@ -78,7 +78,10 @@ bool is_picture(const element& box) {
 static int get_least_width(view& v, element& box, int room) {
     const style& s = box.used_style();
     const bool is_declared = has_own_width(s, room) && !s.width.is_flex();
-    const int content = get_min_content_width(v, box);
+    int content = get_min_content_width(v, box);
+    // In given proportions, it is as wide as its height asks for.
+    if (const int own = s.aspect_ratio.is_set() ? get_behavior_size(v, box, axis::horizontal) : 0; is_set(own))
+        content = std::max(content, own);
     if (!is_picture(box) || (!room && (s.width.is_percent() || s.max_width.is_percent())))
         return is_declared ? std::min(content, get_declared_width(v, box)) : content;
     return is_declared ? get_declared_width(v, box) : or_zero(get_behavior_size(v, box, axis::horizontal));
@@ -205,12 +208,12 @@ bool begins_at_right(const element& container) {
 }  // namespace
 
 int align_in_row(const element& row, int alignment, int free) {
-    if (alignment == vertical_align::middle) return free / 2;
+    if (alignment == vertical_align::middle) return half_of(free);
     return (alignment == vertical_align::bottom) != is_reversed_across(row) ? free : 0;
 }
 
 int align_in_column(const element& column, int alignment, int free) {
-    if (alignment == text_align::center) return free / 2;
+    if (alignment == text_align::center) return half_of(free);
     return alignment == text_align::right || (alignment != text_align::left && begins_at_right(column)) ? free : 0;
 }
 
@@ -236,7 +239,7 @@ void fit_into_row(view& v, element& box, slot room, int alignment, int row_basel
     const int left = free - l.height;
     l.y = room.start + l.margins.top + l.outer_insets().top;
     if (above || below)
-        l.y += !above ? 0 : std::max(0, below ? left / 2 : left);
+        l.y += !above ? 0 : std::max(0, below ? half_of(left) : left);
     else if (alignment == vertical_align::baseline && is_set(row_baseline))
         l.y += row_baseline - get_line_box(v, box).ascent;
     else if (row)
@@ -265,7 +268,7 @@ void fit_into_column(view& v, element& box, slot room, int alignment) {
     const int left = free - width;
     l.x = room.start + l.margins.left + l.outer_insets().left;
     if (before || after)
-        l.x += !before ? 0 : std::max(0, after ? left / 2 : left);
+        l.x += !before ? 0 : std::max(0, after ? half_of(left) : left);
     else if (const element* column = box.layout_parent())
         l.x += align_in_column(*column, alignment, left);
     box.set_width(v, width);

@@ -8,6 +8,7 @@
 #include "graphics/filter_graph_builder.h"
 #include "layout/floats.h"
 #include "layout/flows/table_structure.h"
+#include "layout/hit_testing.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
@@ -62,11 +63,10 @@ public:
     element_painter(view& v, element& e, gool::graphics& g, gool::point origin)
         : view_(v), element_(e), graphics_(g), origin_(origin), style_(e.used_style()) {}
 
-    // The background, the content and the foreground. Boxes that cut off their content have their border over it.
+    // The background, the content and the foreground.
     void paint_layers(bool has_background = false) {
         if (graphics_.draws_only_letters) return paint_content(graphics_, origin_);
         const image_rendering_scope rendering(graphics_, style_);
-        const bool clips = style_.clips_overflow();
         if (layout::is_hidden_cell(element_)) return;
         if (!has_background) paint_back();
         set_backgrounds_painted(has_background && has_plain_content());
@@ -76,7 +76,7 @@ public:
             paint_content(graphics_, origin_);
         set_backgrounds_painted(false);
         paint_scrollbars(view_, element_, graphics_, origin_);
-        if (clips) paint_borders(view_, element_, graphics_, origin_);
+        if (has_border_above()) paint_borders(view_, element_, graphics_, origin_);
         if (!offer(&ctl::draw_foreground) && !offer_to_script(paints_foreground, painted_layer::foreground))
             paint_foreground(view_, element_, graphics_, origin_);
         if (style_.display == display::list_item) paint_list_marker(view_, element_, graphics_, origin_);
@@ -85,18 +85,21 @@ public:
 
     void paint_back() {
         if (keeps_depth(style_)) paint_behind(view_, element_, graphics_, origin_);
-        const bool clips = style_.clips_overflow();
         if (offer(&ctl::draw_background) || offer_to_script(paints_background, painted_layer::background)) return;
         paint_box_shadows(view_, element_, graphics_, origin_, shadow_side::outside);
         paint_background(view_, element_, graphics_, origin_);
         paint_box_shadows(view_, element_, graphics_, origin_, shadow_side::inside);
-        if (!clips) paint_borders(view_, element_, graphics_, origin_);
+        if (!has_border_above()) paint_borders(view_, element_, graphics_, origin_);
     }
 
     // Nothing but blocks in the flow.
     bool has_plain_content() const {
-        return element_.flow().code() == flow_code::block && !style_.clips_overflow() && !element_.behaviors() &&
-               !layout::is_formatting_root(view_, element_);
+        return element_.flow().code() == flow_code::block && !has_border_above() && !element_.behaviors();
+    }
+
+    // Round corners cut their box's content, which is seen behind them.
+    bool has_border_above() const {
+        return style_.clips_overflow() && (style_.has_rounded_corners() || style_.border_shape);
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
@@ -229,6 +232,9 @@ void paint_backgrounds_ahead(view& v, element& e, gool::graphics& g, gool::point
         painter.paint_back();
     }
     if (!painter.has_plain_content()) return;
+    const gool::rect visible = layout::get_children_clip(v, e).translated(at).intersect(g.clip_box);
+    if (visible.is_empty()) return;
+    const gool::clip_guard clip(g, visible, keep->clips_overflow(), keep->is_background_opaque());
     const hidden_scope seen(false);
     for_each_shown_item(v, e, g, at - e.layout().content_offset, paint_backgrounds_ahead);
 }

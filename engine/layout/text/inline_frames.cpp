@@ -103,6 +103,13 @@ void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& co
     l.border_widths = borders, l.padding = padding;
 }
 
+// Blocks interrupt the inline elements that they stand in.
+bool holds_block(const shaped_text& text, const placed_line& line) {
+    return std::ranges::any_of(text.objects(), [&](const inline_object& o) {
+        return o.is_block && o.position >= line.start && o.position < line.end;
+    });
+}
+
 }  // namespace
 
 void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
@@ -122,7 +129,7 @@ void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::poin
             constexpr int farthest = 50;  // that a frame reaches around its text
             const int baseline = at.y + int(std::lround(line->baseline));
             if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
-                !line->is_on_page(v.current_page))
+                !line->is_on_page(v.current_page) || holds_block(*flow.paragraph, *line))
                 continue;
             SkRect text = SkRect::MakeEmpty();
             const int start = std::max(first, line->start), end = std::min(std::max(f.end, first + 1), line->end);

@@ -46,7 +46,11 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
         const bool may_break = o.edge_of == inline_object::edge::start && is_open_ && words_.back().spaces < length_;
         if (is_open_) end_word(may_break ? word_end::may_break : word_end::joined);
         ++length_;
-        words_.push({int(at), length_, 0, 0, index, false, word_end::joined});
+        // The line may end behind the room, as it could behind what stands before it.
+        const bool follows_object = o.edge_of == inline_object::edge::end && !words_.is_empty() &&
+                                    words_.back().object >= 0 && words_.back().after == word_end::may_break;
+        if (follows_object) words_.back().after = word_end::joined;
+        words_.push({int(at), length_, 0, 0, index, false, follows_object ? word_end::may_break : word_end::joined});
         return;
     }
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
