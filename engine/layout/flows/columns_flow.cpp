@@ -128,7 +128,7 @@ private:
         if (height <= 0) return 0;
         const column_cuts cuts(view_, item, height);
         const bool fills = element_.used_style().rare->column_fill == column_fill::auto_;
-        const column_run run = fills ? cuts.fill(left) : cuts.balance(c.count, left);
+        const column_run run = fills ? cuts.fill(room_height_ ? left : height) : cuts.balance(c.count, left);
         const bool from_right = element_.used_style().direction == direction::rtl;
         for (const stretch& part : run.columns) {
             const int before = int(sheet.pieces.size()) * (c.width + c.gap);
