@@ -7,6 +7,7 @@
 #include "include/core/SkBlurTypes.h"
 #include "include/core/SkCanvas.h"
 #include "include/core/SkMaskFilter.h"
+#include "include/core/SkPathBuilder.h"
 #include "modules/skparagraph/include/ParagraphPainter.h"
 
 #include <algorithm>
@@ -53,7 +54,12 @@ public:
         canvas_.drawRect(on_whole_pixels(r.makeOffset(0, shift_of(r.centerY(), style))), paint);
     }
     void drawPath(const SkPath& path, const DecorationStyle& style) override {
-        canvas_.drawPath(path.makeOffset(0, shift_of(path.getBounds().centerY(), style)), paint_of(style));
+        const SkRect& r = path.getBounds();
+        const bool is_wave = r.height() > 0;
+        SkPaint paint = paint_of(style);
+        if (is_wave) paint.setStrokeWidth(std::max<SkScalar>(1.5f, paint.getStrokeWidth()));
+        const SkPath line = is_wave ? wave(r, paint.getStrokeWidth()) : path;
+        canvas_.drawPath(line.makeOffset(0, shift_of(r.centerY(), style)), paint);
     }
     void drawLine(SkScalar x0, SkScalar y0, SkScalar x1, SkScalar y1, const DecorationStyle& style) override {
         const SkScalar shift = shift_of(y0, style);
@@ -78,6 +84,19 @@ private:
         if (natural <= 0) return 0;
         const float* below = measure_of(ink);
         return below ? *below + style.getStrokeWidth() / 2 - natural : 0;
+    }
+    // High enough to be seen as one under small text, too; the library's own is as high as its line is thick.
+    static SkPath wave(const SkRect& along, SkScalar thickness) {
+        const SkScalar y = along.centerY() + thickness, bend = 3 * thickness;
+        const int count = std::max(1, int(std::lround(along.width() / (4 * thickness))));
+        const SkScalar length = along.width() / SkScalar(count);
+        SkPathBuilder path;
+        path.moveTo(along.left(), y);
+        for (int i = 0; i < count; ++i) {
+            const SkScalar x = along.left() + length * SkScalar(i), middle = x + length / 2;
+            path.cubicTo({middle, y + bend}, {middle, y - bend}, {x + length, y});
+        }
+        return path.detach();
     }
     // Lines under and through text are as sharp as the text, and don't touch its feet. They are drawn after the text.
     SkRect on_whole_pixels(const SkRect& r) const {
