@@ -97,7 +97,9 @@ void restyle_scope::add_rules(tool::slice<tool::handle<style_def>> rules) {
 
 void restyle_scope::add_attribute(int id, bool reads_value, const reach& readers) {
     by_attribute_[id].merge(readers);
-    if (reads_value) read_values_.get_or_add_index(id);
+    if (id < 0 || id >= attr::built_in_count) return;
+    tested_attributes_.set(size_t(id));
+    if (reads_value) read_attributes_.set(size_t(id));
 }
 
 void restyle_scope::add_tests(const style_def& compound, const reach& here) {
@@ -150,24 +152,27 @@ void restyle_scope::add_tests(const style_def& compound, const reach& here) {
 restyle_scope::relevance restyle_scope::relevance_of(const attribute_item& item) const {
     static const int access_key = attr::id_of_name("accesskey"), summary = attr::id_of_name("summary");
     const int id = item.id;
-    if (id == attr::id && by_name_.find(ancestor_names::hash_of_id(item.value))) return relevance::value;
-    if (id == attr::class_ && !by_attribute_.find(id)) return relevance::words;
     switch (id) {
+        case attr::class_: return tested_attributes_[attr::class_] ? relevance::value : relevance::words;
+        case attr::id:
+            if (by_name_.find(ancestor_names::hash_of_id(item.value))) return relevance::value;
+            break;
         case attr::alt:
         case attr::for_:
         case attr::href:
-        case attr::id:
         case attr::key:
         case attr::name:
         case attr::rel:
         case attr::role:
         case attr::title:
         case attr::value: break;
-        default:
-            if (id != access_key && id != summary) return relevance::value;
+        default: {
+            const bool is_for_others = id == access_key || id == summary;
+            return is_for_others && !by_attribute_.find(id) ? relevance::none : relevance::value;
+        }
     }
-    if (!by_attribute_.find(id)) return relevance::none;
-    return read_values_.find(id) ? relevance::value : relevance::presence;
+    if (!tested_attributes_[size_t(id)]) return relevance::none;
+    return read_attributes_[size_t(id)] ? relevance::value : relevance::presence;
 }
 
 bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& b) const {
@@ -187,7 +192,7 @@ bool restyle_scope::can_tell_apart(const attribute_bag& a, const attribute_bag& 
             return true;
         });
     };
-    return differs(a, b) || differs(b, a);
+    return !(a == b) && (differs(a, b) || differs(b, a));
 }
 
 uint32_t restyle_scope::hash_of(const attribute_bag& attributes) const {

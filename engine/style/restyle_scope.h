@@ -4,6 +4,7 @@
 #include "dom/document.h"
 #include "style/style_rule.h"
 
+#include <bitset>
 #include <climits>
 
 namespace html {
@@ -59,8 +60,9 @@ private:
 
     tool::dictionary<uint32_t, reach> by_name_;  // ids and classes
     tool::dictionary<int, reach> by_attribute_;
-    tool::dictionary<int, nothing> read_values_;  // attributes of which more than the presence counts
-    tool::dictionary<int, reach> by_state_;       // by the number of the bit
+    // Of the built-in attributes: those that somebody asks for, and those of which more than the presence counts.
+    std::bitset<attr::built_in_count> tested_attributes_, read_attributes_;
+    tool::dictionary<int, reach> by_state_;  // by the number of the bit
     reach by_content_, by_place_, by_language_, by_theme_;
     name_set neighbours_;
 };

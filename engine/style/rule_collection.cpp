@@ -54,7 +54,7 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
     bool is_generated = e.pseudo_kind();
     // What pages say of all buttons doesn't concern those that they haven't written.
     const bool is_part = !scope && this != &page.styles().master() && is_control_part(e);
-    index_->for_each_candidate(e, ancestor_names::above(e), [&](const style_def& rule) {
+    index_->for_each_candidate(e, scope, [&](const style_def& rule) {
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;

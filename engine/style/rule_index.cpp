@@ -18,14 +18,30 @@ bool asks_for_attribute(const attribute_test& test) {
     return !test.op || test.op == '=' || test.op == '#' || !test.value.is_empty();
 }
 
+uint32_t first_name(const style_def& compound) {
+    uint32_t first = 0;
+    for_each_name(compound, [&](uint32_t name) { first = first ? first : name; });
+    return first;
+}
+
+// The name that the parent of the element must have, as in ".row > *"; 0 when there is none.
+uint32_t parent_of(const style_def& rule) {
+    const style_def* left = rule.next.get();
+    return left && left->is_parent && left->before == style_def::sibling::none ? first_name(*left) : 0;
+}
+
+// What asks for a state or a part that only browsers have.
+bool matches_nothing(const style_def& rule) {
+    return std::any_of(rule.selector_tests.begin(), rule.selector_tests.end(), [](const selector_test& test) {
+        return test.what == selector_test::kind::any && test.selectors.is_empty();
+    });
+}
+
 }  // namespace
 
 uint32_t rule_index::neighbour_of(const style_def& rule) {
-    uint32_t first = 0;
     const style_def* left = rule.next.get();
-    if (left && left->before == style_def::sibling::adjacent)
-        for_each_name(*left, [&](uint32_t name) { first = first ? first : name; });
-    return first;
+    return left && left->before == style_def::sibling::adjacent ? first_name(*left) : 0;
 }
 
 void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
@@ -36,6 +52,7 @@ void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
                                     [](const attribute_test& test) { return test.attribute_id == attr::class_; });
     }
     for (const tool::handle<style_def>& rule : rules) {
+        if (by_names_ && matches_nothing(*rule)) continue;
         // Of ".btn.active", the name that fewer rules have.
         uint32_t key = 0;
         if (by_names_) {
@@ -54,7 +71,10 @@ void rule_index::add(tool::slice<tool::handle<style_def>> rules) {
                 if (count < 4) fresh.needs[count++] = name;
             });
         }
-        (key ? by_name_[key] : unnamed_).push(fresh);
+        const uint32_t parent = key || !by_names_ ? 0 : parent_of(*rule);
+        has_parents_ |= parent != 0;
+        const bool is_of_root = by_names_ && rule->state_masks[1] & element_state::root >> 32;
+        (key ? by_name_[key] : parent ? by_parent_[parent] : is_of_root ? of_roots_ : unnamed_).push(fresh);
     }
 }
 
@@ -64,6 +84,8 @@ void rule_index::remove(tool::slice<tool::handle<style_def>> rules) {
             if (entries) entries->remove_if([&](const entry& e) { return e.rule == rule.get(); });
         };
         remove_from(&unnamed_);
+        remove_from(&of_roots_);
+        remove_from(by_parent_.find(parent_of(*rule)));
         for_each_name(*rule, [&](uint32_t name) { remove_from(by_name_.find(name)); });
         for (const attribute_test& test : rule->attribute_tests)
             remove_from(by_name_.find(hash_of_attribute(test.attribute_id)));

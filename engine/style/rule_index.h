@@ -16,9 +16,10 @@ public:
     // The name that the element right before must have, as in "legend + *"; 0 when there is none.
     static uint32_t neighbour_of(const style_def&);
 
-    // Calls with every rule that may match, in no order, and with some twice.
+    // Calls with every rule that may match, in no order, and with some twice. The scope is the root of its rules.
     template <class Callback>
-    void for_each_candidate(const element& e, const ancestor_names& above, Callback&& found) const {
+    void for_each_candidate(const element& e, const element* scope, Callback&& found) const {
+        const ancestor_names above = ancestor_names::above(e);
         const element* const before = has_neighbours_ ? e.prev_element() : nullptr;
         const ancestor_names names_before = before ? ancestor_names::of_alone(*before) : ancestor_names();
         auto has_neighbour = [&](uint32_t name) {
@@ -35,7 +36,13 @@ public:
         offer(&unnamed_);
         offer_named(e, offer);
         // The names of a generated element are its owner's.
-        if (const element* owner = e.pseudo_kind() ? e.layout_parent() : nullptr) offer_named(*owner, offer);
+        const element* const owner = e.pseudo_kind() ? e.layout_parent() : nullptr;
+        const element& named = owner ? *owner : e;
+        if (owner) offer_named(named, offer);
+        if (scope ? &named == scope : named.is_document()) offer(&of_roots_);
+        const element* const parent = has_parents_ ? named.parent_in_view() : nullptr;
+        if (parent)
+            ancestor_names::is_named(*parent, [&](uint32_t name) { return offer(by_parent_.find(name)), false; });
     }
 
 private:
@@ -63,10 +70,11 @@ private:
     static uint32_t hash_of_attribute(int id) { return tool::hash_uint32(uint32_t(id)) * 5; }
 
     bool has_ids_ = false, has_classes_ = false;  // the built-in sheet has neither, and is asked for every element
-    bool has_neighbours_ = false;
+    bool has_neighbours_ = false, has_parents_ = false;
     const bool by_names_;
     tool::dictionary<uint32_t, tool::array<entry>> by_name_;
-    tool::array<entry> unnamed_;
+    tool::dictionary<uint32_t, tool::array<entry>> by_parent_;  // the others, as ".row > *"
+    tool::array<entry> unnamed_, of_roots_;
     tool::dictionary<uint32_t, int> uses_;
 };
 

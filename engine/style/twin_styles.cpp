@@ -23,11 +23,13 @@ bool is_alike(const element& e, const element& other, const restyle_scope& sheet
     }
     // Only the other one has been made ready; what is derived, as :empty, counts where a selector asked for it.
     constexpr uint64_t compared = ~uint64_t(element_state::ready);
-    uint64_t tested = other.state_dependency() & compared;
-    if (((e.stored_state().all() ^ other.stored_state().all()) & compared) ||
-        sheets.can_tell_apart(e.attributes(), other.attributes()) ||
-        (tested && (e.derived_state(tested).all() ^ other.derived_state(tested).all()) & tested))
-        return false;
+    if ((e.stored_state().all() ^ other.stored_state().all()) & compared) return false;
+    if (sheets.can_tell_apart(e.attributes(), other.attributes())) return false;
+    // Those of the mouse and of links are as they are stored.
+    constexpr uint64_t never_derived = element_state::link | element_state::visited | element_state::hover |
+                                       element_state::active | element_state::focus;
+    const uint64_t tested = other.state_dependency() & compared & ~never_derived;
+    if (tested && (e.derived_state(tested).all() ^ other.derived_state(tested).all()) & tested) return false;
     if ((ours && ours->style_set) != (theirs && theirs->style_set)) return false;
     return !(ours && ours->style_set) || ours->style_set->bag == theirs->style_set->bag;
 }

@@ -116,7 +116,7 @@ TEST(Cascade, SharesOnlyWhatIsTheSame) {
     const char* const compounds[] = {"b",           "i",          ".x",           ".y",          "*",
                                      "b.x",         "[t]",        ":first-child", ":last-child", ":nth-child(2)",
                                      ":empty",      ":has-child", ":disabled",    ":not(.x)",    ":not(:first-child)",
-                                     ":only-child", ":rtl",       "[title=a]"};
+                                     ":only-child", ":rtl",       "[title=a]",    "[class]"};
     const char* const combinators[] = {" ", " ", " > ", " + ", " ~ "};
     const char* const bodies[] = {"width: %dpx",     "letter-spacing: 0.%dem", "--v: %dpx",        "border: inherit",
                                   "width: var(--v)", "border: %dpx solid",     "font-size: 1.%dem"};
