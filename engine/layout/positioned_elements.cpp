@@ -205,6 +205,16 @@ place get_place(view& v, element& e) {
     return found;
 }
 
+gool::point get_place_in(view& v, element& e, const element& ancestor) {
+    gool::point sum;
+    for (element* at = &e; at && at != &ancestor;) {
+        const place next = get_place(v, *at);
+        sum = sum + next.at;
+        at = next.container;
+    }
+    return sum;
+}
+
 gool::point get_offset_from(view& v, element& e, const element& ancestor) {
     if (&e == &ancestor) return {};
     place next = get_flow_place(v, e);

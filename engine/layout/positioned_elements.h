@@ -87,6 +87,8 @@ struct place {
     gool::point at;
 };
 place get_place(view&, element&);
+// From the content box of an ancestor that the element's place depends on, to where it really stands.
+gool::point get_place_in(view&, element&, const element& ancestor);
 // From the content box of the ancestor, for what is positioned from where the flow has put it.
 gool::point get_offset_from(view&, element&, const element& ancestor);
 

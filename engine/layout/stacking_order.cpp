@@ -95,9 +95,8 @@ namespace {
 
 bool keeps_stack(const element& e) {
     const style& s = e.used_style();
-    return !s.is_positioned() || s.position == position::fixed || s.z_index.is_set() || s.opacity.or_opaque() < 255 ||
-           has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) || s.clips_overflow() ||
-           e.is_document() || e.stored_state().has(element_state::popup) || !e.layout_parent();
+    return !s.is_positioned() || is_stacking_context(s) || s.clips_overflow() || e.is_document() ||
+           e.stored_state().has(element_state::popup) || !e.layout_parent();
 }
 
 enum class wanted { all, without_z_index, with_z_index };

@@ -60,9 +60,21 @@ public:
         advance();
         return true;
     }
-    // "at" and up to two places.
-    void take_center(size_v& x, size_v& y) {
+    // "at" and up to two places, or two sides with a distance each.
+    template <class Round>
+    void take_center(Round& g) {
+        size_v &x = g.center_x, &y = g.center_y;
         if (!take_word(u"at")) return;
+        if (items_.size() == 4) {
+            for (int i = 0; i < 2; ++i) {
+                const bool is_right = take_word(u"right"), is_bottom = take_word(u"bottom");
+                if (is_right || take_word(u"left"))
+                    g.from_right = is_right, take_length(x);
+                else if (is_bottom || take_word(u"top"))
+                    g.from_bottom = is_bottom, take_length(y);
+            }
+            return;
+        }
         bool y_is_next = false;
         for (int i = 0; i < 2 && has_more(); ++i) {
             if (take_length(y_is_next ? y : x))
@@ -162,7 +174,7 @@ tool::handle<gradient> read_radial(geometry_reader& in) {
         if (g->form == radial_gradient::shape::ellipse) in.take_length(g->radius_y);
         if (g->radius_x.value() < 0 || g->radius_y.value() < 0) return nullptr;
     }
-    in.take_center(g->center_x, g->center_y);
+    in.take_center(*g);
     return g;
 }
 
@@ -170,7 +182,7 @@ tool::handle<gradient> read_conic(geometry_reader& in) {
     tool::handle<conic_gradient> g = new conic_gradient;
     g->center_x = g->center_y = percent(50);
     if (in.take_word(u"from")) in.take_angle(g->angle);
-    in.take_center(g->center_x, g->center_y);
+    in.take_center(*g);
     return g;
 }
 

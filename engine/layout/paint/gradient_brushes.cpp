@@ -63,7 +63,7 @@ public:
     }
 
     tool::handle<gool::gradient_brush> place(const radial_gradient& g) const {
-        const gool::pointf at = center_of(g.center_x, g.center_y);
+        const gool::pointf at = center_of(g);
         if (g.radius_x.is_defined()) {
             const float rx = x_of(g.radius_x);
             return radial(g, at, rx, g.form == radial_gradient::shape::circle ? rx : y_of(g.radius_y));
@@ -84,7 +84,7 @@ public:
     tool::handle<gool::gradient_brush> place(const conic_gradient& g) const {
         const stops_on_line on = place_stops(g, 0);
         const float start = g.angle == gool::unset_float ? 0 : g.angle;
-        return finished(new gool::conic_brush(center_of(g.center_x, g.center_y), start, on.reach), g, on);
+        return finished(new gool::conic_brush(center_of(g), start, on.reach), g, on);
     }
 
 private:
@@ -192,9 +192,11 @@ private:
     pixels resolve(const size_v& l) const {
         return {view_, element_, l, int(std::lround(box_.width())), int(std::lround(box_.height()))};
     }
-    gool::pointf center_of(const size_v& x, const size_v& y) const {
-        const float at = box_.left + x_of(x);
-        return {is_mirrored() ? mirror(at) : at, box_.top + y_of(y)};
+    template <class Round>
+    gool::pointf center_of(const Round& g) const {
+        const float at = g.from_right ? box_.right - x_of(g.center_x) : box_.left + x_of(g.center_x);
+        return {is_mirrored() ? mirror(at) : at,
+                g.from_bottom ? box_.bottom - y_of(g.center_y) : box_.top + y_of(g.center_y)};
     }
 
     bool is_mirrored() const {

@@ -84,7 +84,7 @@ private:
             element_.is_out_of_flow(view_) ? element_.positioned_container(view_) : element_.layout_parent();
         if (!around) return own_.to_rectf();
         return clip_area(*around, code)
-            .translated(origin_ - layout::get_offset_from(view_, element_, *around))
+            .translated(origin_ - layout::get_place_in(view_, element_, *around))
             .to_rectf();
     }
 

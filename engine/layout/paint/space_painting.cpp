@@ -48,7 +48,7 @@ gool::space_matrix get_perspective(view& v, element& e, gool::point origin) {
     element* around = e.layout_parent();
     const style* s = around ? &around->used_style(v) : nullptr;
     if (!s || !s->rare.is_set() || !s->rare->perspective.is_defined()) return {};
-    const gool::rect box = border_box(*around).translated(origin - layout::get_offset_from(v, e, *around));
+    const gool::rect box = border_box(*around).translated(origin - layout::get_place_in(v, e, *around));
     const double distance = double(pixels(v, *around, s->rare->perspective).x());
     const auto& [left, top, right, bottom] = s->rare->perspective_origin;
     return about(place_in(v, *around, box, left, top), 0, gool::space_matrix::perspective(std::max(1.0, distance)));

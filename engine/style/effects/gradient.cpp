@@ -98,7 +98,8 @@ bool radial_gradient::equals(const gradient& other) const {
     if (!gradient::equals(other)) return false;
     const auto& o = static_cast<const radial_gradient&>(other);
     return form == o.form && size == o.size && center_x == o.center_x && center_y == o.center_y &&
-           radius_x == o.radius_x && radius_y == o.radius_y;
+           radius_x == o.radius_x && radius_y == o.radius_y && from_right == o.from_right &&
+           from_bottom == o.from_bottom;
 }
 bool radial_gradient::is_compatible(const gradient& other) const {
     if (!gradient::is_compatible(other)) return false;
@@ -115,7 +116,8 @@ uint32_t radial_gradient::hash() const {
 bool conic_gradient::equals(const gradient& other) const {
     if (!gradient::equals(other)) return false;
     const auto& o = static_cast<const conic_gradient&>(other);
-    return center_x == o.center_x && center_y == o.center_y && or_zero(angle) == or_zero(o.angle);
+    return center_x == o.center_x && center_y == o.center_y && from_right == o.from_right &&
+           from_bottom == o.from_bottom && or_zero(angle) == or_zero(o.angle);
 }
 bool conic_gradient::is_compatible(const gradient& other) const {
     return gradient::is_compatible(other) &&

@@ -77,6 +77,7 @@ public:
     radial_gradient::shape form = shape::ellipse;
     radial_gradient::extent size = extent::farthest_corner;
     size_v center_x, center_y, radius_x, radius_y;
+    bool from_right = false, from_bottom = false;  // where the center is measured from
 };
 
 class conic_gradient final : public gradient {
@@ -89,6 +90,7 @@ public:
     uint32_t hash() const override;
 
     size_v center_x, center_y;
+    bool from_right = false, from_bottom = false;  // where the center is measured from
     float angle = gool::unset_float;
 };
 
