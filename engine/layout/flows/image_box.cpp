@@ -42,7 +42,14 @@ void find_words(element& e) {
     shown_picture* picture = picture_of(e);
     const tool::ustring words = e.get_attribute(attr::alt);
     picture->words = nullptr;
-    if (picture->source.record().state != image_rec::progress::failed || words.is_empty()) return;
+    if (picture->source.record().state != image_rec::progress::failed) return;
+    if (e.tag == tag::object && !e.children().is_empty()) {
+        picture->words = element::create_synthetic(tag::div);
+        picture->words->set_owner(&e);
+        for (const tool::handle<node>& child : e.children()) picture->words->append_child(child->clone());
+        return;
+    }
+    if (words.is_empty()) return;
     picture->words = element::create_synthetic(tag::text);
     picture->words->set_owner(&e);
     picture->words->append_child(new text(words));

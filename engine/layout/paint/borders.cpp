@@ -91,10 +91,13 @@ void paint_rounded(gool::graphics& g, const style& s, const gool::rect& box, con
     const gool::rectf outer = box.to_rectf(), inner = box.deflated(widths).to_rectf();
     tool::handle<gool::path> ring =
         ring_path(outer, radii, box.deflated(widths).is_empty() ? gool::rectf() : inner, inside);
+    // Where a side has no width, there is nothing of the ring.
+    int first = 0;
+    while (first < 3 && !(s.draws_border(first) && widths[first])) ++first;
     bool is_uniform = true;
     for (int side = 0; side < 4; ++side)
-        is_uniform &= border_color(s, side) == border_color(s, 0) && s.draws_border(side) == s.draws_border(0);
-    if (is_uniform) return g.fill_path(border_color(s, 0).to_color().to_argb(), *ring);
+        is_uniform &= !widths[side] || (s.draws_border(side) && border_color(s, side) == border_color(s, first));
+    if (is_uniform) return g.fill_path(border_color(s, first).to_color().to_argb(), *ring);
 
     for (int side : {1, 2, 3, 0}) {
         const gool::color color = border_color(s, side).to_color();

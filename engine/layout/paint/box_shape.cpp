@@ -81,7 +81,16 @@ void add_border_side(gool::path& path, int side, const gool::rectf& outer, const
                                     {inner.right - r.bottom_right.x, inner.bottom - r.bottom_right.y},
                                     {inner.left + r.bottom_left.x, inner.bottom - r.bottom_left.y}};
     const int start = (side + 3) % 4, end = side;
-    const gool::pointf points[] = {corners[start], corners[end], centers[end], centers[start]};
+    // Where the neighbour has no width, the whole corner belongs to this side.
+    const float widths[] = {inner.left - outer.left, inner.top - outer.top, outer.right - inner.right,
+                            outer.bottom - inner.bottom};
+    auto reach = [&](int corner, int neighbour) {
+        if (widths[neighbour] > 0) return corners[corner];
+        return side % 2 ? gool::pointf{corners[corner].x, centers[corner].y}
+                        : gool::pointf{centers[corner].x, corners[corner].y};
+    };
+    const gool::pointf points[] = {reach(start, start), corners[start], corners[end],
+                                   reach(end, (side + 1) % 4), centers[end], centers[start]};
     path.add_polygon(points);
 }
 

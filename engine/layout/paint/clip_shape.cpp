@@ -24,12 +24,19 @@ public:
 
     tool::handle<gool::path> read(const tool::function_value& call) {
         tool::handle<gool::path> path = application::instance().create_path();
+        // Behind a slash stand the radii that lead down.
+        const value& first = call.param(0);
+        const bool has_slash = first.is(value::kind::array) && first.units() == value::slash_list;
+        const tool::slice<value> items = call.params.is_empty() ? tool::slice<value>()
+                                         : has_slash            ? first.get_element(0).items()
+                                                                : first.items();
+        if (has_slash) radii_down_ = first.get_element(1).items();
         if (call.name == u"inset") {
-            read_inset(call.param(0).items(), *path);
+            read_inset(items, *path);
         } else if (call.name == u"rect" || call.name == u"xywh") {
-            read_rectangle(call.param(0).items(), call.name == u"xywh", *path);
+            read_rectangle(items, call.name == u"xywh", *path);
         } else if (call.name == u"circle" || call.name == u"ellipse") {
-            read_ellipse(call.param(0).items(), call.name == u"circle", *path);
+            read_ellipse(items, call.name == u"circle", *path);
         } else if (call.name == u"polygon") {
             tool::array<gool::pointf> corners;
             for (const auto& param : call.params) {
@@ -91,9 +98,13 @@ private:
         gool::corner_radii radii;
         if (items.size() > 1) {
             const tool::slice<value> given = items.skip(1);
+            const tool::slice<value> down = radii_down_.is_empty() ? given : radii_down_;
+            auto of_corner = [](tool::slice<value> all, size_t corner) -> const value& {
+                return all[corner < all.size() ? corner : corner == 3 && all.size() > 1 ? 1 : 0];
+            };
             auto radius = [&](size_t corner) {
-                const size_t at = corner < given.size() ? corner : corner == 3 && given.size() > 1 ? 1 : 0;
-                return gool::pointf{length(given[at], true, box_.width()), length(given[at], false, box_.height())};
+                return gool::pointf{length(of_corner(given, corner), true, box_.width()),
+                                    length(of_corner(down, corner), false, box_.height())};
             };
             radii =
                 gool::corner_radii{radius(0), radius(1), radius(2), radius(3)}.fitted(inner.width(), inner.height());
@@ -128,6 +139,17 @@ private:
         auto is_vertical = [](const value& v) {
             return v.is_string() && (v.get_chars() == u"top" || v.get_chars() == u"bottom");
         };
+        if (items.size() == 4) {
+            // Two sides, each with a distance.
+            for (size_t i : {0, 2}) {
+                const tool::wchars side = items[i].get_chars();
+                if (is_vertical(items[i]))
+                    center.y = side == u"top" ? y(items[i + 1]) : box_.top + box_.bottom - y(items[i + 1]);
+                else
+                    center.x = side == u"left" ? x(items[i + 1]) : box_.left + box_.right - x(items[i + 1]);
+            }
+            return;
+        }
         if (items.size() == 1) {
             is_vertical(items[0]) ? center.y = y(items[0]) : center.x = x(items[0]);
             return;
@@ -139,6 +161,7 @@ private:
     view& view_;
     element& element_;
     const gool::rectf box_;
+    tool::slice<value> radii_down_;
 };
 
 // Of what is absolute: four distances from the upper left corner; "auto" is the edge of the border.
@@ -163,7 +186,14 @@ tool::handle<gool::path> read_shape(view& v, element& e, const value& clip, cons
         return drawn ? svg::make_clip(v, *drawn, box, e) : nullptr;
     }
     tool::handle<gool::path> path = application::instance().create_path();
-    svg::parse_path_data(clip.get_chars(), *path);
+    tool::wchars text = clip.get_chars();
+    // path(evenodd, "…") says how it is filled, too.
+    if (text.starts_with(u"evenodd") || text.starts_with(u"nonzero")) {
+        path->set_fill_rule(text.starts_with(u"evenodd"));
+        text = text.skip(std::min(text.view().find_first_of(u"\"'"), text.size()));
+        if (text.size() > 2) text = text.sub(1, int(text.size()) - 2);
+    }
+    svg::parse_path_data(text, *path);
     path->offset(box.left, box.top);
     return path;
 }
