@@ -152,6 +152,7 @@ value mix(const tool::function_value& call, element_context& context) {
         }
     }
     const tool::slice<value> in = call.param(0).items();
+    if (!in.front().is_string() || in.front().get_chars() != u"in") return {};
     const std::optional<gool::mixing_space> space =
         in.size() > 1 ? gool::mixing_space_named(in[1].get_chars().view()) : std::nullopt;
     const bool takes_longer_way = in.size() > 2 && in[2].is_string() && in[2].get_chars() == u"longer";
@@ -207,6 +208,12 @@ value evaluate_color_function(const value& v, element_context& context) {
         return evaluate_color_function(value::make_function(plain.get()), context);
     if (name == u"color") return in_named_space(all);  // or a variable that isn't there
     if (all.size() != 3 && all.size() != 4) return {};
+    // The newer functions know no commas, and between commas stand numbers only.
+    const bool has_commas = call->params.size() > 1,
+               is_old = name.to_slice().starts_with(u"rgb") || name.to_slice().starts_with(u"hs");
+    const bool is_plain = std::none_of(
+        all.begin(), all.end(), [](const value& v) { return v.is(value::kind::array) || v.is_null(value::none); });
+    if (has_commas && !(is_old && is_plain)) return {};
 
     uint8_t alpha = alpha_of(all);
     float opacity = alpha / 255.0f;

@@ -60,11 +60,11 @@ tool::handle<tool::function_value> without_origin(const tool::ustring& name, too
     if (arguments.size() < 5 || !arguments[0].is_string() || !(arguments[0].get_chars() == u"from") ||
         !origin.from_value(arguments[1]))
         return nullptr;
-    tool::handle<tool::function_value> plain = new tool::function_value(name.view());
+    tool::array<value> plain;
     // color() names its space first.
     const bool has_space = name == u"color";
     if (has_space && (arguments.size() < 6 || !arguments[2].is_string())) return nullptr;
-    if (has_space) plain->add_param(arguments[2]);
+    if (has_space) plain.push(arguments[2]);
     parts_of_color parts(has_space ? arguments[2].get_string() : name, origin.to_color());
     const bool counts_to_255 = name.to_slice().starts_with(u"rgb");
     const bool counts_to_100 = name.to_slice().starts_with(u"hsl") || name == u"hwb";
@@ -84,10 +84,12 @@ tool::handle<tool::function_value> without_origin(const tool::ustring& name, too
             else if (counts_to_100 && i > 2)
                 v = value::make_length(int(length_unit::percent), v.get_double());
         }
-        plain->add_param(v);
+        plain.push(v);
     }
-    if (arguments.size() == first + 3) plain->add_param(origin.to_color().alpha() / 255.0);
-    return plain;
+    if (arguments.size() == first + 3) plain.push(origin.to_color().alpha() / 255.0);
+    tool::handle<tool::function_value> call = new tool::function_value(name.view());
+    call->add_param(value::make_array(plain, value::space_list));
+    return call;
 }
 
 }  // namespace html

@@ -33,6 +33,8 @@ value best_of_set(const tool::function_value& call) {
 
 }  // namespace
 
+value choose_image(const value& v) { return v.is_function_call(u"image-set") ? best_of_set(*v.get_function()) : v; }
+
 bool parse_image_value(gool::image_ref& out, element_context& context, const value& v) {
     if (v.is_null(value::none)) return out.reset(), true;
     document* page = context.document();
@@ -62,7 +64,7 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
     }
     if (call->name == u"url" && call->params.size() == 1)
         return out = page->image_record(text_in(call->param(0))), true;
-    if (call->name == u"image-set") return parse_image_value(out, context, best_of_set(*call));
+    if (call->name == u"image-set") return parse_image_value(out, context, choose_image(v));
     if (!call->name.to_slice().ends_with(u"-gradient")) return false;
     gool::image_ref made = page->get_gradient_image(v);
     if (made.is_set()) out = made;

@@ -42,6 +42,14 @@ svg_root_data svg_image::frame() const {
     const element* part = fragment_.is_empty() ? nullptr : page_->view->root()->find_by_id(fragment_);
     const gool::rectf box = part ? svg::read_view_box(part->get_attribute(attr::viewbox)) : gool::rectf();
     if (box.is_empty()) return data;
+    // Another view of the whole is as large as that.
+    static const int view_tag = tag::id_of_name("view"), aspect_ratio = attr::id_of_name("preserveaspectratio");
+    if (part->tag == view_tag) {
+        data.view_box = box;
+        data.has_view_box = true;
+        data.aspect_mode = svg::read_aspect_mode(part->has_attribute(aspect_ratio) ? *part : root());
+        return data;
+    }
     const gool::sizef whole = data.natural_size(), shown = data.has_view_box ? data.view_box.size() : whole;
     data.size = {box.width() / shown.width * whole.width, box.height() / shown.height * whole.height};
     data.view_box = box;
