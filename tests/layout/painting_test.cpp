@@ -1,5 +1,6 @@
 // What a page looks like: single pixels of its picture.
 #include "layout/paint/list_markers.h"
+#include "style/computed_style.h"
 #include "style/numerals.h"
 #include "tests/layout/picture.h"
 
@@ -38,6 +39,17 @@ TEST(Painting, JoinsBordersOfTwoColoursAtAnAngle) {
     EXPECT_EQ(frame.at(0, 0), blue);
     EXPECT_EQ(frame.at(1, 1), blue);
     EXPECT_EQ(frame.at(50, 45), red);
+}
+
+TEST(Painting, KeepsNoStyleThatShowsAGradient) {
+    tool::handle<const html::style> shown;
+    {
+        tests::laid_out_page page("<p style='border: 9px solid; border-image: linear-gradient(red, red) 9'>");
+        tests::canvas canvas({100, 100});
+        page.view->render(*canvas.graphics, {});
+        shown = page.find(u"p")->used_style_handle();
+    }
+    EXPECT_EQ(shown.reset(), 0);
 }
 
 TEST(Painting, FitsRadiiIntoTheBox) {

@@ -35,6 +35,13 @@ public:
     int paginate_content(view&, element&, page_break&) const override { return 1; }
 };
 
+// More than anybody can read.
+constexpr int most_columns = 1000;
+
+int declared_count(const element& e) {
+    return std::clamp(e.used_style().rare->column_count.or_default(), 0, most_columns);
+}
+
 int gap_of(view& v, const element& e, int room) {
     const size_v& gap = e.used_style().border_spacing_x;
     return gap.is_defined() ? to_pixels(v, e, gap, axis::horizontal, room)
@@ -43,17 +50,16 @@ int gap_of(view& v, const element& e, int room) {
 
 column_style choose_columns(view& v, const element& e, int room) {
     const rare_box_style& s = *e.used_style().rare;
-    const int declared = to_pixels(v, e, s.column_width, axis::horizontal, 0), count = s.column_count.or_default();
+    const int declared = to_pixels(v, e, s.column_width, axis::horizontal, 0), count = declared_count(e);
     column_style c;
     c.gap = gap_of(v, e, room);
     if (s.column_width.is_definite_length()) {
-        constexpr int most = 1000;
-        c.count = std::clamp((room + c.gap) / std::max(1, declared + c.gap), 1, most);
+        c.count = std::clamp((room + c.gap) / std::max(1, declared + c.gap), 1, most_columns);
         if (count) c.count = std::min(c.count, count);
     } else {
         c.count = std::max(1, count);
     }
-    c.width = std::max(0, (room - (c.count - 1) * c.gap) / c.count);
+    c.width = int(std::max<int64_t>(0, (room - int64_t(c.count - 1) * c.gap) / c.count));
     return c;
 }
 
@@ -63,7 +69,8 @@ void columns_flow::compute_intrinsic_widths(view& v, element& e) const {
     arranged_flow::compute_intrinsic_widths(v, e);
     const rare_box_style& s = *e.used_style().rare;
     const int inner = l.inner_insets().horizontal();
-    const int count = std::max(1, s.column_count.or_default()), gaps = (count - 1) * gap_of(v, e, 0);
+    const int count = std::max(1, declared_count(e));
+    const int64_t gaps = int64_t(count - 1) * gap_of(v, e, 0);
     int least = l.min_content_width - inner, most = l.max_content_width - inner;
     if (s.column_width.is_definite_length()) {
         const int width = to_pixels(v, e, s.column_width, axis::horizontal, 0);
@@ -71,7 +78,8 @@ void columns_flow::compute_intrinsic_widths(view& v, element& e) const {
     }
     // What is too narrow for its columns isn't widened by them: they reach out of it.
     l.min_content_width = inner + least;
-    l.max_content_width = inner + std::max(least, most * count + gaps);
+    constexpr int64_t widest = INT32_MAX / 4;
+    l.max_content_width = inner + std::max(least, int(std::min(int64_t(most) * count + gaps, widest)));
 }
 
 // One pass down the container: sheets, and what spans the columns between them.

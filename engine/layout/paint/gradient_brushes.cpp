@@ -245,17 +245,19 @@ int64_t gradient_image::memory_size() const {
 
 tool::handle<gool::bitmap> gradient_image::get_bitmap(gool::graphics* g, gool::size size) {
     const element* shown_by = g ? g->current_element : nullptr;
-    const tool::handle<const style> context = shown_by ? shown_by->used_style_handle() : nullptr;
+    const style* context = shown_by ? &shown_by->used_style() : nullptr;
+    const uint32_t hash = context ? context->hash() : 0;
     for (int i = 0; i < tiles_.size(); ++i) {
         const tile& known = tiles_.recent(i);
-        if (known.picture->get_size() == size && known.shown_with == context) return known.picture;
+        if (known.picture->get_size() == size && known.shown_with == context && known.style_hash == hash)
+            return known.picture;
     }
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, true);
     tool::handle<gool::graphics> on = application::instance().create_graphics_for_image(*picture, gool::color());
     if (g) on->current_element = g->current_element;
     draw(*on, gool::rect::at({}, size).to_rectf(), gool::rect::at({}, size), 255);
     on->flush();
-    tiles_.push({picture, context});
+    tiles_.push({picture, context, hash});
     return picture;
 }
 

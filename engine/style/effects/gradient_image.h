@@ -22,10 +22,11 @@ public:
     int64_t memory_size() const override;
 
 private:
-    // Lengths and colours may follow the element that shows it.
+    // Lengths and colours may follow the element that shows it. Its style holds this image: it is only compared.
     struct tile {
         tool::handle<gool::bitmap> picture;
-        tool::handle<const style> shown_with;
+        const style* shown_with = nullptr;
+        uint32_t style_hash = 0;  // another one may come to lie at the same place
     };
     tool::handle<const gradient> gradient_;
     tool::ring_buffer<tile> tiles_{4};
