@@ -60,7 +60,12 @@ int count_track_repeats(view&, const element& grid, axis, int available);
 
 // "subgrid": the tracks of the grid around it, which the grid stands on; none where it has its own. Made smaller by its
 // insets once they have been sized.
-std::vector<css_grid_track> get_shared_tracks(const element& grid, axis);
+std::vector<css_grid_track> get_shared_tracks(view&, const element& grid, axis);
+// What such a grid takes of the tracks itself: at its ends its insets, and elsewhere half of what its gaps have more.
+struct shared_edges {
+    int start, end, between;
+};
+shared_edges get_shared_edges(view&, const element& grid, axis);
 
 // css_grid_placement.cpp. Reads the templates with the repeats of the grid, and gives every item its area.
 void place_grid_items(view&, const element& grid, css_grid&, bool by_columns);

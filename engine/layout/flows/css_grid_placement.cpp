@@ -165,7 +165,7 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
     grid.columns = read_track_template(style.flow_columns, style.grid_auto_columns, grid.column_repeats);
     grid.rows = read_track_template(style.flow_rows, style.grid_auto_rows, grid.row_repeats);
     for (axis a : {axis::horizontal, axis::vertical}) {
-        std::vector<css_grid_track> shared = get_shared_tracks(e, a);
+        std::vector<css_grid_track> shared = get_shared_tracks(v, e, a);
         if (shared.empty()) continue;
         css_grid_tracks& along = a == axis::horizontal ? grid.columns : grid.rows;
         along.template_count = int(shared.size());

@@ -63,7 +63,7 @@ public:
 
 private:
     bool stand_on_outer_tracks() {
-        const std::vector<css_grid_track> shared = get_shared_tracks(element_, axis_);
+        const std::vector<css_grid_track> shared = get_shared_tracks(view_, element_, axis_);
         for (size_t i = 0; i < along_.tracks.size() && i < shared.size(); ++i)
             along_.tracks[i].start = shared[i].start, along_.tracks[i].end = shared[i].end;
         return !shared.empty();
@@ -82,18 +82,25 @@ private:
             const track_range range = range_of(area);
             if (range.size() <= 0 || !items[i]->has_box()) continue;
             // Those in a grid on the same tracks need them in its place.
-            const bool is_shared = !get_shared_tracks(*items[i], axis_).empty();
+            const bool is_shared = !get_shared_tracks(view_, *items[i], axis_).empty();
             const css_grid* inner = is_shared ? css_grid::of(*items[i]) : nullptr;
             if (!inner) {
                 add(range, measure(*items[i], grid_.columns.size_of(area.columns), let_shrink), wide);
                 continue;
             }
+            compute_insets(view_, *items[i], axis_, available_);
+            const shared_edges edges = get_shared_edges(view_, *items[i], axis_);
             const tool::array<tool::handle<element>> others = items[i]->layout().items;
             for (int k = 0; k < others.size() && size_t(k) < inner->areas.size(); ++k) {
                 track_range r = range_of(inner->areas[size_t(k)]);
                 if (r.size() <= 0 || !others[k]->has_box()) continue;
                 r = {std::min(range.first + r.first, range.end - 1), std::min(range.first + r.end, range.end)};
-                add(r, measure(*others[k], inner->columns.size_of(inner->areas[size_t(k)].columns), let_shrink), wide);
+                track_content need =
+                    measure(*others[k], inner->columns.size_of(inner->areas[size_t(k)].columns), let_shrink);
+                const int around = (r.first == range.first ? edges.start : edges.between) +
+                                   (r.end == range.end ? edges.end : edges.between);
+                need.least += around, need.most += around, need.narrowest += around;
+                add(r, need, wide);
             }
         }
         for (const auto& [range, need] : wide) {

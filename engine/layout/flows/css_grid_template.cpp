@@ -118,7 +118,20 @@ css_grid_tracks read_track_template(const value& list, const value& implicit, in
     return all;
 }
 
-std::vector<css_grid_track> get_shared_tracks(const element& grid, axis a) {
+shared_edges get_shared_edges(view& v, const element& grid, axis a) {
+    auto gap_of = [&](const element& e) -> const size_v& {
+        return a == axis::horizontal ? e.used_style().border_spacing_x : e.used_style().border_spacing_y;
+    };
+    const element& around = *grid.layout_parent();
+    const int more = gap_of(grid).is_defined()
+                         ? to_pixels(v, grid, gap_of(grid), a, 0) - to_pixels(v, around, gap_of(around), a, 0)
+                         : 0;
+    const layout_record& l = grid.layout();
+    const gool::insets outside = l.outer_insets() + l.inner_insets() + l.margins;
+    return {outside[start_side(a)], outside[end_side(a)], more / 2};
+}
+
+std::vector<css_grid_track> get_shared_tracks(view& v, const element& grid, axis a) {
     if (!is_subgrid(grid, a) || !grid.layout_parent()) return {};
     const element& around = *grid.layout_parent();
     const css_grid* outer = around.flow().code() == flow_code::w3grid ? css_grid::of(around) : nullptr;
@@ -129,13 +142,12 @@ std::vector<css_grid_track> get_shared_tracks(const element& grid, axis a) {
     const std::vector<css_grid_track>& tracks = (is_across ? outer->columns : outer->rows).tracks;
     if (range.size() <= 0 || size_t(range.end) > tracks.size()) return {};
     std::vector<css_grid_track> shared(tracks.begin() + range.first, tracks.begin() + range.end);
-    const layout_record& l = grid.layout();
-    const gool::insets outside = l.outer_insets() + l.inner_insets() + l.margins;
-    const int before = shared.front().start + outside[start_side(a)];
-    const int end = shared.back().end - outside[end_side(a)];
+    const shared_edges edges = get_shared_edges(v, grid, a);
+    const int origin = shared.front().start + edges.start;
     for (css_grid_track& track : shared) {
-        track.start = std::max(0, track.start - before);
-        track.end = std::max(track.start, std::min(track.end, end) - before);
+        track.start = std::max(0, track.start + (&track == &shared.front() ? edges.start : edges.between) - origin);
+        track.end -= (&track == &shared.back() ? edges.end : edges.between) + origin;
+        track.end = std::max(track.start, track.end);
     }
     return shared;
 }
