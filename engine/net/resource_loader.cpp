@@ -29,8 +29,11 @@ tool::handle<network_client> network() {
     if (chosen_client()) return chosen_client();
     static const tool::handle<network_client> own = new http_client;
     if (get_network_options().uses_own_client || !curl().are_there()) return own;
-    static const tool::handle<network_client> system = new system_client;
-    return system;
+    static const struct ending_client {
+        const tool::handle<system_client> client = new system_client;
+        ~ending_client() { client->end(); }
+    } system;
+    return system.client;
 }
 
 // Answers the system's error code, 0 for success.

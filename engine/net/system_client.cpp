@@ -29,6 +29,10 @@ system_client::system_client() {
 }
 
 system_client::~system_client() {
+    if (thread_.joinable()) end();
+}
+
+void system_client::end() {
     post([this] { has_to_end_ = true; });
     thread_.join();
 }

@@ -23,6 +23,9 @@ public:
 
     void send(request&) override;
     void abort(request&) override;
+    // Requests hold their client, and its thread may be the last to let go of one. It can't wait for itself: whoever
+    // has made the client ends it first.
+    void end();
 
 private:
     struct libcurl;
