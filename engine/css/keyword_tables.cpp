@@ -103,7 +103,7 @@ constexpr keyword image_rendering_mode_pairs[] = {
 constexpr keyword layer_pairs[] = {
     {0, u"auto"}, {1, u"force"}, {2, u"disable"}};
 constexpr keyword line_break_pairs[] = {
-    {0, u"auto"}, {0, u"loose"}, {0, u"normal"}, {0, u"strict"}, {1, u"anywhere"}};
+    {0, u"auto"}, {1, u"anywhere"}, {2, u"loose"}, {3, u"normal"}, {4, u"strict"}};
 constexpr keyword list_style_position_pairs[] = {
     {0, u"outside"}, {1, u"inside"}};
 constexpr keyword list_style_type_pairs[] = {

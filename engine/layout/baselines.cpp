@@ -38,7 +38,39 @@ float get_alignment_shift(view& v, element& e, element& parent) {
     return -(font.fXHeight + line.above + line.below) / 2;
 }
 
+// Within an inline element, others have its alignment and move with it.
+line_edge get_own_line_edge(const element& e) {
+    const style& s = e.used_style();
+    if (!s.vertical_align.is_set() || s.display != display::inline_) return line_edge::none;
+    const int alignment = s.vertical_align.code();
+    if (alignment != vertical_align::top && alignment != vertical_align::bottom) return line_edge::none;
+    const element* parent = e.style_parent();
+    if (parent && parent->used_style().display == display::inline_ && parent->used_style().vertical_align == alignment)
+        return line_edge::none;
+    return alignment == vertical_align::top ? line_edge::top : line_edge::bottom;
+}
+
+const element* find_at_line_edge(const element& e) {
+    for (const element* at = &e; at && at->used_style().display == display::inline_; at = at->style_parent()) {
+        if (get_own_line_edge(*at) != line_edge::none) return at;
+    }
+    return nullptr;
+}
+
 }  // namespace
+
+line_edge get_line_edge(const element& e) {
+    const element* at_edge = find_at_line_edge(e);
+    return at_edge ? get_own_line_edge(*at_edge) : line_edge::none;
+}
+
+float get_line_edge_shift(view& v, const element& e, float line_above, float line_below) {
+    const element* at_edge = find_at_line_edge(e);
+    if (!at_edge) return 0;
+    element& own = const_cast<element&>(*at_edge);
+    const line_height height = measure_text_style(v, own, own, own.used_style(), text_fonts::of_thread()).height;
+    return get_own_line_edge(own) == line_edge::top ? line_above - height.above : line_below - height.below;
+}
 
 float get_baseline_shift(view& v, const element& container, const element& e) {
     float shift = 0;
@@ -46,6 +78,7 @@ float get_baseline_shift(view& v, const element& container, const element& e) {
         const size_v& own = above->used_style().baseline_shift;
         const element* parent = above->style_parent();
         if (!parent) continue;
+        if (get_own_line_edge(*above) != line_edge::none) break;
         if (!own.is_defined()) {
             if (above->used_style().vertical_align.is_set())
                 shift += get_alignment_shift(v, const_cast<element&>(*above), const_cast<element&>(*parent));

@@ -15,6 +15,13 @@ struct line_box {
 line_box get_line_box(view&, element&, text_line = text_line::first);
 
 // How far below the container's text that of the element stands, by every baseline-shift on the way; negative above it.
+// Of text at an edge of its line: how far below that of the element which says so.
 float get_baseline_shift(view&, const element& container, const element&);
+
+// Text with "vertical-align: top" or "bottom", and all that is written in it, stands where its line ends.
+enum class line_edge : uint8_t { none, top, bottom };
+line_edge get_line_edge(const element&);
+// How far that text is moved down, in a line that reaches so far around its baseline.
+float get_line_edge_shift(view&, const element&, float line_above, float line_below);
 
 }  // namespace html::layout

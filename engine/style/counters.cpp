@@ -71,6 +71,7 @@ public:
         if (made && made->after) visit(*tool::handle<element>(made->after));
         counters_.resize(first_own_);
         first_own_ = outer;
+        end_nested();
     }
 
     // The text of a counter() or counters(), or of a quote.
@@ -108,6 +109,16 @@ private:
             if (!items[i].is_string()) continue;
             const bool has_number = i + 1 < items.size() && items[i + 1].is_number();
             visit(items[i].get_string(), has_number ? items[i + 1].get_int() : otherwise);
+        }
+    }
+
+    // Behind an element, its siblings go on with a counter that was there before it.
+    void end_nested() {
+        for (size_t i = counters_.size(); i-- > first_own_;) {
+            const auto outer_end = counters_.begin() + std::ptrdiff_t(first_own_);
+            const auto is_same = [&](const counter& c) { return c.name == counters_[i].name; };
+            if (std::any_of(counters_.begin(), outer_end, is_same))
+                counters_.erase(counters_.begin() + std::ptrdiff_t(i));
         }
     }
 

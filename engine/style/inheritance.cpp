@@ -138,6 +138,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     if (!line_height.is_percent()) resolve_against_font(line_height, v, e, font_size);
     resolve_against_font(letter_spacing, v, e, font_size);
     resolve_against_font(word_spacing, v, e, font_size);
+    if (!text_indent.is_percent()) resolve_against_font(text_indent, v, e, font_size);
     if (color.is_current()) color = parent.color;
     inherit_decoration(*this, parent);
 #define TAKE(type, name) take(name, parent.name);

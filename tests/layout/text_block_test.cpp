@@ -87,14 +87,16 @@ TEST(TextBlock, RunBesideFloats) {
 
 TEST(TextBlock, NeedNoMoreWidthThanTheirWords) {
     tests::laid_out_page page(
-        "<p class=t>A longword here</p><p class=anywhere style='overflow-wrap:break-word;padding:0 3px'>A longword");
+        "<p class=t>A longword here</p><p class=anywhere style='overflow-wrap:anywhere;padding:0 3px'>A longword</p>"
+        "<p class=letter>w</p><p class=broken style='overflow-wrap:break-word'>A longword here");
     auto least = [&](tool::wchars selector) {
         html::element& e = *page.find(selector);
         return html::layout::get_min_content_width(*page.view, e);
     };
     EXPECT_GT(least(u".t"), 10);
     EXPECT_LT(least(u".t"), html::layout::get_max_content_width(*page.view, *page.find(u".t")));
-    EXPECT_EQ(least(u".anywhere"), 10);
+    EXPECT_EQ(least(u".anywhere"), least(u".letter"));
+    EXPECT_EQ(least(u".broken"), least(u".t"));
     // The first line begins further right.
     tests::laid_out_page indented("<p class=t style='text-indent:9px'>Word</p><p class=plain>Word</p>");
     EXPECT_EQ(html::layout::get_max_content_width(*indented.view, *indented.find(u".t")),

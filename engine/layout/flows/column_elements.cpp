@@ -3,6 +3,7 @@
 #include "graphics/drawing_interface.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
+#include "style/style_codes.h"
 #include "view/view.h"
 
 namespace html::layout {
@@ -43,6 +44,7 @@ void add_column_elements(view& v, const element& table, std::vector<table_column
             column.weight = std::max(column.weight, table_weight_of(width));
             column.share = std::max(column.share, share_of(width));
             column.has_width = px;
+            column.is_collapsed = e.used_style().visibility == visibility::collapse;
         }
     });
 }

@@ -27,6 +27,8 @@ public:
     }
     int layout_width(view&, element&, int width) const override;
     int layout_height(view&, element&, int height) const override;
+
+    void draw_items(view&, element&, gool::graphics&, gool::point at) const override;
 };
 
 void lay_out_cell(view& v, const table_cell_ref& c, element& table, int row_width) {
@@ -101,6 +103,19 @@ int table_row_flow::layout_height(view& v, element& row, int height) const {
         }
     }
     return l.width;
+}
+
+void table_row_flow::draw_items(view& v, element& row, gool::graphics& g, gool::point at) const {
+    const tool::handle<table_grid> grid = table_grid::around(row);
+    const table_columns* shared = grid ? table_columns::of(*row.layout_parent()->layout_parent()) : nullptr;
+    if (!shared || std::ranges::none_of(shared->columns, &table_column::is_collapsed))
+        return block_flow::draw_items(v, row, g, at);
+    for (const table_cell_ref& c : grid->cells_of(grid->rows[size_t(row.layout().item_index)])) {
+        const auto own = std::span(shared->columns).subspan(size_t(c.first_column), size_t(c.columns()));
+        if (!c.cell->has_box() || is_stacked(v, *c.cell) || std::ranges::all_of(own, &table_column::is_collapsed))
+            continue;
+        c.cell->draw(v, g, at + gool::point{c.cell->layout().x, c.cell->layout().y});
+    }
 }
 
 }  // namespace

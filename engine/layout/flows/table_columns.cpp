@@ -256,8 +256,11 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     }
     needs.settle_declared_widths();
     needs.share_spanning_cells();
+    for (table_column& column : shared->columns) {
+        if (column.is_collapsed) column = {.has_width = true, .is_collapsed = true};
+    }
 
-    const int least_gaps = std::max(0, count - 1) * table_column_spacing(v, table);
+    const int least_gaps = shared->gap_count() * table_column_spacing(v, table);
     int least = least_gaps, most = least;
     for (table_column& column : shared->columns) {
         column.max_width = std::max(column.min_width, column.max_width);
@@ -296,6 +299,7 @@ void place_columns(const element& table, std::vector<table_column>& columns, int
     int x = from_right ? room : 0;
     for (table_column& column : columns) {
         column.x = from_right ? x - column.width : x;
+        if (column.is_collapsed) continue;
         x += from_right ? -column.width - spacing : column.width + spacing;
     }
 }
@@ -339,7 +343,7 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     std::vector<table_column>& columns = shared.columns;
     if (columns.empty()) return;
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
-    const int spacing = table_column_spacing(v, table), gaps = (int(columns.size()) - 1) * spacing;
+    const int spacing = table_column_spacing(v, table), gaps = shared.gap_count() * spacing;
     const int total = std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets;
     if (shared.has_springs || is_fixed)
         share_among_springs(columns, total - gaps, !is_fixed);

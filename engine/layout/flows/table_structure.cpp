@@ -47,6 +47,11 @@ table_grid* table_grid::around(const element& row) {
     return grid && at >= 0 && at < int(grid->rows.size()) && grid->rows[size_t(at)].element == &row ? grid : nullptr;
 }
 
+int table_columns::gap_count() const {
+    const auto seen = std::ranges::count(columns, false, &table_column::is_collapsed);
+    return std::max(0, int(seen) - 1);
+}
+
 table_columns* table_columns::of(const element& table) {
     return tool::as<table_columns>(table.layout().flow_state.get());
 }

@@ -14,9 +14,10 @@ struct table_column {
     int min_width = 0, max_width = 0;  // what the cells need, and what they would like
     int weight = 0;                    // thousandths of a spring; a percentage counts ten for each
     int width = 0, x = 0;
-    int share = 0;           // of the table, in thousandths of a percent
-    int declared = 0;        // the widest width that its cells, or it itself, have been given
-    bool has_width = false;  // in pixels: others grow before it
+    int share = 0;              // of the table, in thousandths of a percent
+    int declared = 0;           // the widest width that its cells, or it itself, have been given
+    bool has_width = false;     // in pixels: others grow before it
+    bool is_collapsed = false;  // takes no room, and its cells aren't seen
 };
 
 // A cell and the area that it covers. Spans end with the rows and columns that cells begin in.
@@ -75,6 +76,7 @@ struct table_columns final : tool::resource_x<table_columns> {
     int group_insets = 0;                     // the most that a row group has beside its columns
     gool::insets outer_borders;               // what lies outside of the cells, where borders are collapsed
 
+    int gap_count() const;  // between the columns that take room
     static table_columns* of(const element& table);
 };
 

@@ -1,6 +1,8 @@
 // The beginning of a block's text that "::first-letter" is about.
 #pragma once
 
+#include <string_view>
+
 namespace html {
 
 class element;
@@ -16,8 +18,8 @@ public:
     first_letter(view&, element& block);
     bool is_open() const { return state_ != state::done; }
     void end() { state_ = state::done; }  // something else has come first
-    // Whether the next character of the text is part of it.
-    bool takes(char16_t);
+    // How much of the text that comes next is part of it: a character, with its accents.
+    size_t take(std::u16string_view);
 
 private:
     enum class state { before, after, done } state_ = state::done;

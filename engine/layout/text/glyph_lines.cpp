@@ -1,12 +1,16 @@
 #include "layout/text/glyph_lines.h"
 
 #include "graphics/skia/paragraph_fonts.h"
+#include "layout/text/line_breaks.h"
 #include "layout/text/paragraph_access.h"
 #include "layout/text/plain_glyphs.h"
+#include "layout/text/plain_text.h"
+#include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_looks.h"
 #include "layout/text/text_painter.h"
 #include "layout/text/text_styles.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -72,7 +76,7 @@ void shape_by_library(ParagraphImpl& p) {
 }  // namespace
 
 glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const tool::array<inline_object>& objects,
-                         int start, int end, const text_words* measured)
+                         int start, int end, const measured_line* measured)
     : start_(start), end_(end) {
     const std::u16string_view text = flow.characters.view();
     paragraph_source source;
@@ -82,6 +86,9 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
     each_look(flow, block, start, end, [&](const text_look& look) {
         TextStyle style = make_text_style(v, block, *look.of, look.style_in(v), inks_);
         if (measured) style.setWordSpacing(0);  // the spaces have it already
+        if (measured && measured->words.has_line_edges())
+            style.setBaselineShift(style.getBaselineShift() +
+                                   layout::get_line_edge_shift(v, *look.of, measured->above, measured->below));
         if (!measured && has_fixed_line_height(*look.style_in(v))) {
             text_fonts& fonts = text_fonts::of_thread();
             fixed_heights_.push(
@@ -94,9 +101,9 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
             source.add_text(text.substr(size_t(look.start), size_t(look.end - look.start)), style);
         }
     });
-    paragraph_ = source.make(block.used_style().direction == direction::rtl);
+    paragraph_ = source.make(begins_at_right(block));
     if (measured)
-        shape_plain_text(v, flow, block, start, end, *measured, *paragraph_);
+        shape_plain_text(v, flow, block, start, end, measured->words, *paragraph_);
     else
         shape_by_library(*paragraph_);
     paragraph_->ensureUTF16Mapping();
@@ -109,12 +116,50 @@ glyph_lines::glyph_lines(view& v, element& block, const text_flow& flow, const t
 
 // ---- Measuring
 
-void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_object>& objects,
-                            text_words& out) const {
+namespace {
+
+// Where the text of a paragraph may be broken, by its language and the styles in it.
+class line_ends {
+public:
+    line_ends(const element& block, std::u16string_view text, int start, int end, const std::vector<plain_part>& parts)
+        : text_(text.substr(size_t(start), size_t(end - start))), start_(start), part_(parts.data()) {
+        const int line_break = block.used_style().rare_text->line_break.or_default();
+        is_by_language_ = has_breaks_of_language(text_, line_break);
+        if (is_by_language_) find_line_breaks(text_, block.lang(), line_break, places_);
+    }
+
+    // Of the part that a character lies in; positions never go back.
+    const text_measures& style_at(int position) {
+        while (part_->end <= position) ++part_;
+        return part_->measures;
+    }
+    bool may_break(const text_measures& style, int place, bool library_breaks) {
+        if (!style.wraps) return false;
+        if (is_by_language_) {
+            while (next_ < places_.size() && places_[next_] < place - start_) ++next_;
+            library_breaks = next_ < places_.size() && places_[next_] == place - start_;
+        }
+        return library_breaks && !(style.keeps_words && is_between_letters(text_, size_t(place - start_)));
+    }
+
+private:
+    const std::u16string_view text_;
+    const int start_;
+    const plain_part* part_;
+    bool is_by_language_;
+    std::vector<int> places_;
+    size_t next_ = 0;
+};
+
+}  // namespace
+
+void glyph_lines::add_words(const element& block, std::u16string_view text, const std::vector<plain_part>& parts,
+                            const tool::array<inline_object>& objects, text_words& out) const {
     const ParagraphImpl& p = *paragraph_;
     int object = first_object_;
     size_t run = SIZE_MAX;
-    const SkSpan<Cluster> clusters = paragraph_->clusters();
+    line_ends ends(block, text, start_, end_, parts);
+    const SkSpan<const Cluster> clusters = paragraph_->clusters();
     for (size_t c = 0; c + 1 < clusters.size(); ++c) {  // the last one only ends the list
         const Cluster& cluster = clusters[c];
         if (cluster.run().isPlaceholder()) {
@@ -123,22 +168,26 @@ void glyph_lines::add_words(std::u16string_view text, const tool::array<inline_o
             ++object;
             continue;
         }
+        const int at = start_ + int(p.getUTF16Index(cluster.textRange().start));
+        const int end = start_ + int(p.getUTF16Index(cluster.textRange().end));
+        const text_measures& style = ends.style_at(at);
         if (cluster.runIndex() != run) {
             run = cluster.runIndex();
             const Run& r = cluster.run();
             const line_height height{r.correctAscent(), r.correctDescent(), 0, r.ascent(), r.descent()};
-            const int at = start_ + int(p.getUTF16Index(cluster.textRange().start));
             const fixed_height* fixed = std::partition_point(fixed_heights_.begin(), fixed_heights_.end(),
                                                              [at](const fixed_height& f) { return f.end <= at; });
             const bool is_fixed = fixed != fixed_heights_.end() && fixed->start <= at;
             out.begin_part(is_fixed ? fixed->height : height.on_pixels());
         }
         const bool is_break = cluster.isHardBreak();
-        out.add(start_ + int(p.getUTF16Index(cluster.textRange().end)), is_break ? 0 : cluster.width(),
-                cluster.isWhitespaceBreak());
+        out.set_divisible(style.breaks_anywhere && style.wraps);
+        if (style.wraps) out.set_wraps();
+        out.add(end, is_break ? 0 : cluster.width(), cluster.isWhitespaceBreak());
+        if (!style.wraps) out.keep_whole();
         if (is_break)
             out.end_word(word_end::must_break);
-        else if (cluster.isSoftBreak())
+        else if (ends.may_break(style, end, cluster.isSoftBreak()))
             out.end_word(text[size_t(out.length() - 1)] == soft_hyphen ? word_end::hyphen : word_end::may_break);
     }
     out.end_word(word_end::may_break);
@@ -188,9 +237,10 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     const size_t first = cluster_at(line.start), seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
     const bool ends_hard = end > first && p.cluster(end - 1).isHardBreak();
     auto width_of = [&](size_t from, size_t to) {
-        float width = 0;
-        for (size_t c = from; c < to; ++c) width += p.cluster(c).width();
-        return width;
+        // Text before a margin below 0 may reach further than what comes behind it. The library cuts it off there.
+        float width = 0, farthest = 0;
+        for (size_t c = from; c < to; ++c) farthest = std::max(farthest, width += p.cluster(c).width());
+        return align == TextAlign::kLeft ? farthest : width;
     };
     const float used = width_of(first, seen_end), with_spaces = used + width_of(seen_end, end - ends_hard);
     auto text_at = [&](size_t cluster) { return p.cluster(cluster).textRange().start; };

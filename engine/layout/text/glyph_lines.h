@@ -12,6 +12,8 @@
 
 namespace html {
 
+struct plain_part;
+
 // Distances from the top of the text; positions in UTF-16 units.
 struct placed_line {
     float x, y, width, height, baseline, ascent, descent;
@@ -34,16 +36,25 @@ struct glyph_box {
     int line = 0;
 };
 
+// How far it reaches around its baseline; what is above counts below 0.
+struct measured_line {
+    const text_words& words;
+    float above, below;
+};
+
 class glyph_lines {
 public:
-    // Shapes a stretch of a block's text; quickly when it is plain and has been measured. There are no lines yet.
+    // Shapes a stretch of a block's text; quickly when it is a plain line that has been measured. There are no lines
+    // yet.
     glyph_lines(view&, element& block, const text_flow&, const tool::array<inline_object>&, int start, int end,
-                const text_words* measured = nullptr);
+                const measured_line* measured = nullptr);
 
     int start() const { return start_; }
     int end() const { return end_; }
     skia::textlayout::ParagraphImpl& paragraph() const { return *paragraph_; }
-    void add_words(std::u16string_view text, const tool::array<inline_object>&, text_words&) const;
+    // The parts say where the text may be broken.
+    void add_words(const element& block, std::u16string_view text, const std::vector<plain_part>&,
+                   const tool::array<inline_object>&, text_words&) const;
     std::vector<line_breaker::edge> edges(int from, int to) const;
 
     void clear_lines(const tool::array<inline_object>&);

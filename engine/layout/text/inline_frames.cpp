@@ -1,8 +1,8 @@
 #include "layout/text/inline_frames.h"
 
-#include "dom/element_extras.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/skia/skia_access.h"
+#include "layout/baselines.h"
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shadows.h"
@@ -31,7 +31,7 @@ int room_at(view& v, element& e, int side) {
         room += layout::inset_to_pixels(v, e, s.padding[size_t(side)], axis::horizontal, 0);
     if (s.border_style[size_t(side)].or_default())
         room += layout::to_pixels(v, e, s.border_width_or_default(side), axis::horizontal, 0);
-    return std::max(0, room);
+    return room;
 }
 
 const tool::handle<const style>& edge_style() {
@@ -127,7 +127,8 @@ void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::poin
             std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= first; });
         for (; line != lines.end() && line->start < std::max(f.end, first + 1); ++line) {
             constexpr int farthest = 50;  // that a frame reaches around its text
-            const int baseline = at.y + int(std::lround(line->baseline));
+            const float shift = layout::get_line_edge_shift(v, e, -line->ascent, line->descent);
+            const int baseline = at.y + int(std::lround(line->baseline + shift));
             if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
                 !line->is_on_page(v.current_page) || holds_block(*flow.paragraph, *line))
                 continue;

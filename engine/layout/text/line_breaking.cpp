@@ -28,7 +28,7 @@ filled_line line_breaker::fill_line(float y) {
         const float used = line.used + line.space + width;
         const bool has_room = !rules_.wraps || (rules_.hyphen_width > 0 ? fits(line, stop, used, space)
                                                                         : used <= line.room + line_tolerance);
-        const bool may_divide = rules_.breaks_anywhere || (rules_.splits_words && line.items == 0);
+        const bool may_divide = word(word_).is_divisible || (rules_.splits_words && line.items == 0);
         if (!has_room && may_divide && !object(word_) && !word(word_).is_whole) {
             if (!divide_word(line)) break;
             continue;
@@ -73,7 +73,7 @@ bool line_breaker::take_whole_words(filled_line& line) {
 
 void line_breaker::start(filled_line& line) {
     float space = 0;
-    const float first_word = rules_.breaks_anywhere || is_done() ? 0 : group_width(word_, group_end(word_), space);
+    const float first_word = is_done() || word(word_).is_divisible ? 0 : group_width(word_, group_end(word_), space);
     const line_start behind = lines_ == 1                                              ? line_start::first
                               : word_ && word(word_ - 1).after == word_end::must_break ? line_start::behind_break
                                                                                        : line_start::wrapped;

@@ -35,9 +35,8 @@ protected:
 
 struct line_rules {
     bool wraps = true;
-    bool splits_words = false;     // when a line has room for nothing else
-    bool breaks_anywhere = false;  // word-break: break-all
-    float hyphen_width = 0;        // that shows where a word is broken at a soft hyphen
+    bool splits_words = false;  // when a line has room for nothing else
+    float hyphen_width = 0;     // that shows where a word is broken at a soft hyphen
     int max_lines = INT_MAX;
     int first_line_end = 0;  // in the text, where that is known before
     bool ellipsis = false;   // where text is cut off

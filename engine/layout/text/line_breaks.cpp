@@ -1,6 +1,16 @@
 #include "layout/text/line_breaks.h"
 
+#include "foundation/text_convert.h"
+#include "graphics/skia/paragraph_fonts.h"
+#include "style/style_codes.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
 #include <array>
+#include <memory>
+#include <string>
 
 namespace html {
 
@@ -143,6 +153,43 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
         before = k;
     }
     return true;
+}
+
+void find_line_breaks(std::u16string_view text, tool::wchars language, int line_break, std::vector<int>& places) {
+    places.clear();
+    static thread_local std::string cached_locale;
+    static thread_local std::unique_ptr<SkBreakIterator> lines;
+    std::string locale = language.is_empty() ? "en" : std::string(tool::utf8::from_wchars(language).view());
+    locale += line_break == line_break::strict  ? "-u-lb-strict"
+              : line_break == line_break::loose ? "-u-lb-loose"
+                                                : "-u-lb-normal";
+    if (!lines || locale != cached_locale) {
+        lines = xskia::unicode_service()->makeBreakIterator(locale.c_str(), SkUnicode::BreakType::kLines);
+        cached_locale = locale;
+    }
+    if (!lines) return;
+    lines->setText(text.data(), int(text.size()));
+    for (int at = lines->first(); !lines->isDone(); at = lines->next()) {
+        if (at > 0 && at < int(text.size())) places.push_back(at);
+    }
+}
+
+bool has_breaks_of_language(std::u16string_view text, int line_break) {
+    if (line_break != line_break::auto_) return true;
+    return std::ranges::any_of(text, [](char16_t c) { return c >= 0x3041 && c <= 0x30FF; });  // kana
+}
+
+bool is_between_letters(std::u16string_view text, size_t place) {
+    auto is_letter = [](UChar32 c) {
+        const bool is_word_part = U_MASK(u_charType(c)) & (U_GC_L_MASK | U_GC_N_MASK | U_GC_M_MASK);
+        // Languages as Thai have words that only a dictionary tells apart.
+        return is_word_part && u_getIntPropertyValue(c, UCHAR_LINE_BREAK) != U_LB_COMPLEX_CONTEXT;
+    };
+    if (!place || place >= text.size()) return false;
+    UChar32 before = 0, behind = 0;
+    U16_GET(text.data(), 0, place - 1, text.size(), before);
+    U16_GET(text.data(), 0, place, text.size(), behind);
+    return is_letter(before) && is_letter(behind);
 }
 
 }  // namespace html

@@ -1,7 +1,10 @@
 // Lines between the floats, and the boxes that stand in them.
 #include "layout/baselines.h"
 #include "layout/floats.h"
+#include "layout/paint/borders.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/first_letter.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/paragraph_building.h"
 #include "layout/text/text_block.h"
 #include "layout/text/text_styles.h"
@@ -43,6 +46,19 @@ void lay_out_object(view& v, element& block, element& e) {
     e.set_height(v, layout::get_used_height(v, e, room));
 }
 
+// Boxes are whole pixels wide. A line of text that nobody sees the box of stands as if it were in the text around it:
+// how much of its last pixel it doesn't need.
+float unneeded_width(element& box) {
+    const style& s = box.used_style();
+    const layout_record& l = box.layout();
+    if (!l.text || !l.text->paragraph || !s.width.is_undefined_or_auto() || !s.background_color.is_transparent() ||
+        has_frame(s) || has_outline(s))
+        return 0;
+    const tool::array<placed_line>& lines = l.text->paragraph->lines();
+    const float spare = lines.size() == 1 ? float(l.width) - lines[0].width : 0;
+    return spare > 0 && spare < 1 ? spare : 0;
+}
+
 class float_guide final : public line_guide {
 public:
     float_guide(view& v, element& block, const text_flow& flow, const line_rules& rules)
@@ -50,16 +66,17 @@ public:
         const style& s = block.used_style();
         fills_bands_ = rules.wraps && !s.is_scrollable_y();
         indent_ = text_indent_of(v, block, block.layout().width);
+        begins_block_ = begins_block(block);
         indented_ = s.rare_text->indented_lines.or_default();
-        is_rtl_ = s.direction == direction::rtl;
+        is_rtl_ = rules.from_right;
         follow_shapes();
     }
 
     float first_line_y() override { return float(inner_.top); }
 
     void start_line(line_start behind, float first_word, float& y, float& x, float& width) override {
-        const bool is_first =
-            behind == line_start::first || (behind == line_start::behind_break && indented_ & indented_lines::each);
+        const bool is_first = (behind == line_start::first && begins_block_) ||
+                              (behind == line_start::behind_break && indented_ & indented_lines::each);
         const float indent = is_first != bool(indented_ & indented_lines::all_others) ? indent_ : 0;
         items_ = 0;
         int top = int(std::floor(y));
@@ -116,7 +133,7 @@ private:
     const text_flow& flow_;
     layout::float_space space_;
     const gool::insets inner_;
-    bool fills_bands_ = false, is_rtl_ = false;
+    bool fills_bands_ = false, is_rtl_ = false, begins_block_ = true;
     float indent_ = 0;
     int indented_ = 0;  // bits of indented_lines
     int items_ = 0, line_y_ = 0;
@@ -154,11 +171,14 @@ static int place_text(view& v, element& block, text_flow& flow) {
         const layout_record& l = o.box->layout();
         gool::insets outside = outside_of(*o.box);
         const float height = float(l.height + outside.vertical());
-        text.resize_object(i, float(l.width + outside.horizontal()), height,
+        const float unneeded = unneeded_width(*o.box);
+        text.objects()[i].is_seamless = unneeded > 0;
+        text.resize_object(i, float(l.width + outside.horizontal()) - unneeded, height,
                            height_above_baseline(v, block, o, height));
     }
 
     line_rules rules = make_line_rules(v, block);
+    rules.wraps |= text.wraps();
     rules.first_line_end = flow.first_line_end;
     if (text.has_soft_hyphens()) rules.hyphen_width = hyphen_width_of(v, block);
     float_guide guide(v, block, flow, rules);
@@ -191,7 +211,8 @@ int place_lines(view& v, element& block, text_flow& flow) {
 }
 
 int place_change(view& v, element& block, text_flow& flow, const text_change& change) {
-    const line_rules rules = make_line_rules(v, block);
+    line_rules rules = make_line_rules(v, block);
+    rules.wraps |= flow.paragraph->wraps();
     float_guide guide(v, block, flow, rules);
     const float bottom = flow.paragraph->exchange_lines(v, change, guide, rules);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;

@@ -10,6 +10,7 @@
 #include "layout/flows/missing_table_parts.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/ruby.h"
 #include "layout/text/text_case.h"
 #include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
@@ -28,6 +29,11 @@ namespace {
 constexpr char16_t no_break_space = 0xA0, replacement = 0xFFFD;
 
 bool is_collapsible(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
+
+bool is_word_break(const element& e) {
+    static const int wbr = tag::id_of_name("wbr");
+    return e.tag == wbr;
+}
 
 PlaceholderAlignment alignment_of(view& v, element& e) {
     const style& s = e.used_style(v);
@@ -93,9 +99,12 @@ private:
         if (s.is_hidden_or_collapsed()) return;
         if (e.is_out_of_flow(view_)) {
             flow_.positioned.push({&e, int(out_.text.size())});
+        } else if (is_word_break(e)) {
+            add(e, 0, u"\u200B");
         } else if (e.tag == tag::br) {
             kept_space_ = {};
             ends_with_space_ = true;
+            letter_.end();
             add(e, 0, u"\n");
             reopen_directions();
             flow_.clears_floats |= s.clear.or_default() != 0;
@@ -111,7 +120,8 @@ private:
             const size_t objects_before = out_.objects.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
-            walk(e, layout::add_missing_inline_tables(view_, e, layout::content_of(view_, e)));
+            const auto content = layout::content_of(view_, e);
+            walk(e, is_ruby(e) ? join_notes(view_, e, content) : layout::add_missing_inline_tables(view_, e, content));
             if (!marks.is_none()) close_direction(marks);
             // Behind text the background is painted with it, but not behind what stands in it.
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
@@ -158,7 +168,10 @@ private:
     }
 
     void add_object(element& e, element& around) {
-        inline_object o{.box = &e, .around = &around, .floats = e.float_side(view_) != 0};
+        inline_object o{.box = &e,
+                        .around = &around,
+                        .floats = e.float_side(view_) != 0,
+                        .wraps = around.used_style(view_).text_wraps()};
         // Nested ones too have their room from the block, not from the inline elements around them.
         layout::take_over(block_, e);
         if (o.floats) {
@@ -166,6 +179,7 @@ private:
         } else {
             const style& s = e.used_style(view_);
             o.is_block = s.display == display::block || s.display == display::list_item || s.display == display::table;
+            o.wraps |= o.is_block;
             if (o.is_block)
                 kept_space_ = {};
             else
@@ -198,8 +212,9 @@ private:
         const letter_forms in_first_line =
             is_in_first_line() ? forms_of(around, *around.mark_style(view_, mark_set(mark_registry::first_line())))
                                : usual;
-        const bool has_dotted_i =
-            std::max(in_first_line.transform, usual.transform) && text_case::has_dotted_i(around.lang());
+        const case_language language = std::max(in_first_line.transform, usual.transform)
+                                           ? text_case::find_language(around.lang())
+                                           : case_language::any;
         for (size_t i = 0, end; i < characters.size(); i = end) {
             const char16_t c = characters[i];
             end = i + 1;
@@ -223,7 +238,7 @@ private:
             ends_with_space_ = false;
             const letter_forms& forms = is_in_first_line() ? in_first_line : usual;
             if (forms.has_small_capitals && text_case::is_small(c)) {
-                add(source, int(i), case_.show(c, text_transform::uppercase, has_dotted_i),
+                add(source, int(i), case_.show({&c, 1}, {}, text_transform::uppercase, language),
                     mark_registry::small_capital());
                 continue;
             }
@@ -242,7 +257,11 @@ private:
                 reopen_directions();
                 continue;
             }
-            add(source, int(i), case_.show(sound(characters, i), forms.transform, has_dotted_i));
+            const char16_t single = sound(characters, i);
+            if (tool::is_high_surrogate(single)) ++end;
+            const std::u16string_view character =
+                end - i > 1 ? characters.substr(i, end - i) : std::u16string_view(&single, 1);
+            add(source, int(i), case_.show(character, characters.substr(end), forms.transform, language));
         }
     }
 
@@ -284,13 +303,15 @@ private:
             if (mark) marks.add(mark);
             end = source.has_marks() || letter_.is_open() ? 1 : int(shown.size());
             std::u16string_view part = shown.substr(0, size_t(end));
-            if (letter_.is_open() && source.is_text() && letter_.takes(shown[0])) {
+            if (const size_t taken = letter_.is_open() && source.is_text() ? letter_.take(shown) : 0) {
+                end = int(taken);
+                part = shown.substr(0, taken);
                 element& around = source.layout_parent() ? *source.layout_parent() : block_;
                 const tool::handle<const style> s = around.mark_style(view_, mark_set(mark_registry::first_letter()));
-                if (takes_letter_out(*s, shown[0])) continue;
+                if (takes_letter_out(*s, part)) continue;
                 marks.add(mark_registry::first_letter());
                 const bool is_capital = s->text_transform.or_default() == text_transform::uppercase;
-                if (is_capital) part = letter_case_.show(shown[0], text_transform::uppercase);
+                if (is_capital) part = letter_case_.show(part, {}, text_transform::uppercase);
             }
             add_boxed_letter();
             if (is_in_first_line()) end = take_first_line(part, marks), part = part.substr(0, size_t(end));
@@ -310,12 +331,12 @@ private:
     }
 
     // A first letter that floats, or has room or borders around it, is a box of its own.
-    bool takes_letter_out(const style& marked, char16_t c) {
+    bool takes_letter_out(const style& marked, std::u16string_view letter) {
         if (boxed_.empty()) {
             const tool::handle<const style> own = boxed_letter_style(view_, block_);
             if (!marked.get_float() && !has_inline_box(*own)) return false;
         }
-        boxed_.push_back(c);
+        boxed_.append(letter);
         return true;
     }
     void add_boxed_letter() {

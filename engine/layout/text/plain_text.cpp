@@ -2,6 +2,7 @@
 
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/text/line_breaks.h"
+#include "layout/text/text_directions.h"
 #include "layout/text/text_looks.h"
 #include "layout/text/text_styles.h"
 #include "style/length_resolution.h"
@@ -99,7 +100,7 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
 
 void plain_text::begin(view& v, const text_flow& flow, element& block, int start, int end) {
     text_ = flow.characters.view();
-    from_left_ = block.used_style().direction != direction::rtl;
+    from_left_ = !begins_at_right(block);
     tab_size_ = std::max(block.used_style().tab_size.or_default(8), 0);
     const size_v& tab = block.used_style().rare_text->tab_length;
     tab_length_ = tab.is_defined() ? pixels(v, block, tab).x() : -1;
@@ -140,7 +141,11 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
         const text_measures& measures = parts_[p].measures;
         const int from = std::max(parts_[p].start, start), to = std::min(parts_[p].end, end);
         const std::u16string_view part = text_.substr(size_t(from), size_t(to - from));
-        out.begin_part(measures.height);
+        if (from > start && measures.breaks_anywhere != parts_[p - 1].measures.breaks_anywhere)
+            out.end_word(measures.wraps ? word_end::may_break : word_end::joined);
+        out.set_divisible(measures.breaks_anywhere && measures.wraps);
+        if (measures.wraps) out.set_wraps();
+        out.begin_part(measures.height, measures.edge);
         for (size_t i = 0; i < part.size();) {
             const plain_piece piece(part, i);
             i = piece.end;

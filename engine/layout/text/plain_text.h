@@ -38,6 +38,7 @@ public:
     // One line as the text itself ends it. False, and nothing added, when it isn't plain, or when the first fonts lack
     // a letter of it.
     bool add_words(int start, int end, const tool::array<inline_object>&, text_words&);
+    const std::vector<plain_part>& parts() const { return parts_; }
 
 private:
     bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);

@@ -71,7 +71,7 @@ void shaped_text::add_words(view& v, int from, int to, text_words& words, parts&
         end = std::min(text.find(u'\n', start), text.size() - 1) + 1;
         if (plain.add_words(int(start), int(end), objects_, words)) continue;
         complex.push_back(std::make_unique<glyph_lines>(v, block_, flow_, objects_, int(start), int(end)));
-        complex.back()->add_words(text, objects_, words);
+        complex.back()->add_words(block_, text, plain.parts(), objects_, words);
     }
 }
 
@@ -114,6 +114,20 @@ float shaped_text::min_content_width() {
 float shaped_text::max_content_width() {
     measure();
     return max_width_;
+}
+
+float shaped_text::widest_character(view& v) {
+    float widest = 0;
+    for (const text_word& w : words_.all()) {
+        if (w.object >= 0) widest = std::max(widest, objects_[w.object].min_width);
+        if (w.object >= 0 || w.width <= widest) continue;
+        float before = 0;
+        for (const line_breaker::edge& e : measure_characters(v, w)) {
+            widest = std::max(widest, e.x - before);
+            before = e.x;
+        }
+    }
+    return widest;
 }
 
 void shaped_text::resize_object(int index, float width, float height, float baseline) {
@@ -220,10 +234,17 @@ line_height shaped_text::height_of(int start, int end, bool ends_hard) const {
     for (; last != objects_.end() && last->position < end; ++last)
         has_boxes |= !last->floats, is_block |= last->is_block;
     // Floats alone have no height, and blocks are as high as they are.
-    if (!is_block && (ends_hard || has_boxes || !height.is_none())) height.add(strut_);
+    if (!is_block && (ends_hard || has_boxes || words_.has_line_edges() || !height.is_none())) height.add(strut_);
     if (height.is_none()) height = {0, 0, 0, 0, 0};
     for (const inline_object* o = first; o != last; ++o) {
         if (!o->floats && !o->is_at_edge()) height.add(o->extent());
+    }
+    if (words_.has_line_edges()) {
+        auto missing_at = [&](layout::line_edge edge) {
+            return std::max(0.0f, words_.height_at(edge, start, end) - (height.below - height.above));
+        };
+        height.below += missing_at(layout::line_edge::top);
+        height.above -= missing_at(layout::line_edge::bottom);
     }
     for (const inline_object* o = first; o != last; ++o) {
         const float missing = o->is_at_edge() ? o->height - (height.below - height.above) : 0;
@@ -321,7 +342,8 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
     index = 0;
     std::unique_ptr<glyph_lines>& recent = recent_lines::of_thread().find(placement_, number);
     if (!recent) {
-        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, line.end_with_break, &words_);
+        const measured_line measured{words_, -line.ascent, line.descent};
+        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, line.start, line.end_with_break, &measured);
         const bool ends_hard = flow_.characters[size_t(line.end_with_break - 1)] == '\n';
         line_height height = height_of(line.start, line.end_with_break, ends_hard);
         height.below = line.descent;

@@ -16,6 +16,7 @@ public:
 
     float min_content_width();
     float max_content_width();
+    float widest_character(view&);  // or object
     void resize_object(int index, float width, float height, float baseline);
     // For the text's own widths.
     void set_object_limits(int index, float min_width, float max_width);
@@ -26,10 +27,12 @@ public:
     float exchange_lines(view&, const text_change&, line_guide&, const line_rules&);
 
     bool has_soft_hyphens() const;
+    bool wraps() const { return words_.wraps(); }  // any of it
 
     const tool::array<placed_line>& lines() const { return lines_; }
     tool::array<placed_line>& lines() { return lines_; }
     const tool::array<inline_object>& objects() const { return objects_; }
+    tool::array<inline_object>& objects() { return objects_; }
 
     void paint_line(view&, int line, SkCanvas&, float x, float y, uint32_t forced_color);
     // The character at a position, or nearest to a point.

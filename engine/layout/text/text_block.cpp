@@ -6,9 +6,11 @@
 #include "layout/floats.h"
 #include "layout/flow_factory.h"
 #include "layout/paint/element_painting.h"
+#include "layout/text/first_letter.h"
 #include "layout/text/paragraph_building.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
+#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html {
@@ -90,19 +92,17 @@ public:
         tool::auto_state measuring(flow->in_layout, true);
         layout_record& l = e.layout();
         set_object_limits(v, *flow->paragraph);
-        flow->paragraph->set_first_indent(text_indent_of(v, e, 0));
+        flow->paragraph->set_first_indent(begins_block(e) ? text_indent_of(v, e, 0) : 0);
         // Between letters of no size are spaces that nobody sees.
         constexpr float unseen = 1.0f / 64;
         int min = int(std::ceil(flow->paragraph->min_content_width() - unseen));
         int max = int(std::ceil(flow->paragraph->max_content_width() - unseen));
         const style& s = e.used_style();
-        // Text that may break anywhere still wants to be read.
-        constexpr int least_room = 10;
-        if (!s.text_wraps())
+        if (!s.text_wraps() && !flow->paragraph->wraps())
             min = max = std::max(min, max);
-        else if (s.word_wrap.or_default() != overflow_wrap::normal ||
-                 s.word_break.or_default() >= word_break::break_all)
-            min = least_room;
+        else if (s.word_wrap == overflow_wrap::anywhere || s.word_break.or_default() >= word_break::break_all ||
+                 s.rare_text->line_break == line_break::anywhere)
+            min = int(std::ceil(flow->paragraph->widest_character(v) - unseen));
         layout::compute_horizontal_insets(v, e, {});
         const int inside = l.inner_insets().horizontal();
         l.min_content_width = min + inside;
@@ -115,7 +115,8 @@ public:
         layout_record& l = e.layout();
         if (!l.has_intrinsic_widths()) compute_intrinsic_widths(v, e);
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
-        const line_rules rules = make_line_rules(v, e);
+        line_rules rules = make_line_rules(v, e);
+        rules.wraps |= flow->paragraph->wraps();
         int room = width;
         if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
             room = std::max(room, l.min_content_width);

@@ -5,20 +5,24 @@
 
 namespace html {
 
+// A language whose letters change in a way of their own.
+enum class case_language : uint8_t { any, turkish, azeri, greek, lithuanian };
+
 class text_case {
 public:
-    // Often the same one, sometimes several. Valid until the next call.
-    std::u16string_view show(char16_t c, int transform, bool has_dotted_i = false);
-    // As Turkish does, where the capital of "i" keeps its dot.
-    static bool has_dotted_i(tool::wchars language) {
-        return language.starts_with(u"tr") || language.starts_with(u"az");
-    }
+    // Of a character, which is often one unit long, and with what is written behind it. Often the same one, sometimes
+    // several. Valid until the next call.
+    std::u16string_view show(std::u16string_view character, std::u16string_view behind, int transform,
+                             case_language = case_language::any);
+    static case_language find_language(tool::wchars);
     static bool is_small(char16_t);  // and has a capital
-    void remember(char16_t c) { before_that_ = std::exchange(before_, c); }
+    void remember(char16_t c) { before_ = std::exchange(last_, c); }
 
 private:
+    std::u16string_view map(std::u16string_view character, int transform, case_language);
+
     char16_t shown_[4] = {};
-    char16_t before_ = ' ', before_that_ = ' ';
+    char16_t last_ = ' ', before_ = ' ';
 };
 
 }  // namespace html

@@ -3,6 +3,7 @@
 #include "style/computed_style.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "style/text_direction.h"
 
 namespace html {
 
@@ -20,6 +21,15 @@ direction_marks direction_marks_of(const style& s) {
         case unicode_bidi::plaintext: return {u"\u2068", u"\u2069"};
         default: return {};
     }
+}
+
+bool begins_at_right(const element& block) {
+    const style& s = block.used_style();
+    if (s.rare.is_set() && s.rare->unicode_bidi == unicode_bidi::plaintext) {
+        const int found = find_text_direction(block);
+        if (found >= 0) return found == direction::rtl;
+    }
+    return s.direction == direction::rtl;
 }
 
 tool::handle<element> make_unseen_text(element& around) {

@@ -12,6 +12,10 @@ struct direction_marks {
 };
 direction_marks direction_marks_of(const style&);
 
+// Whether the text of a block begins at the right: as its style says, or with "unicode-bidi: plaintext" the text
+// itself.
+bool begins_at_right(const element& block);
+
 // Where such characters belong, since no node of the page has them.
 tool::handle<element> make_unseen_text(element& around);
 

@@ -103,7 +103,7 @@ void replace_units(tool::ustring& all, int at, int removed, std::u16string_view 
 bool update_record(view& v, element& block, const text_flow& flow, const line_rules& rules, int height) {
     layout_record& l = block.layout();
     const style& s = block.used_style();
-    const bool breaks_words = s.word_wrap == overflow_wrap::break_word || s.word_break == word_break::break_all;
+    const bool breaks_words = s.word_wrap == overflow_wrap::anywhere || s.word_break == word_break::break_all;
     const gool::insets inner = l.inner_insets();
     int room = l.width;
     if (!rules.wraps) {

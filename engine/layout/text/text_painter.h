@@ -51,7 +51,8 @@ public:
     void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
-        canvas_.drawRect(on_whole_pixels(r.makeOffset(0, shift_of(r.centerY(), style))), paint);
+        const float* below = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
+        canvas_.drawRect(on_whole_pixels(r.makeOffset(0, shift_of(r.centerY(), style)), below != nullptr), paint);
     }
     void drawPath(const SkPath& path, const DecorationStyle& style) override {
         const SkRect& r = path.getBounds();
@@ -98,12 +99,13 @@ private:
         }
         return path.detach();
     }
-    // Lines under and through text are as sharp as the text, and don't touch its feet. They are drawn after the text.
-    SkRect on_whole_pixels(const SkRect& r) const {
+    // Lines under and through text are as sharp as the text, and don't touch its feet, unless they are told where to
+    // stand. They are drawn after the text.
+    SkRect on_whole_pixels(const SkRect& r, bool has_place) const {
         const SkMatrix matrix = canvas_.getTotalMatrix();
         if (!matrix.isTranslate()) return r;
         const SkScalar dy = matrix.getTranslateY();
-        const bool is_at_feet = std::abs(r.centerY() + dy - baseline_) < std::max(2.f, 2.5f * r.height());
+        const bool is_at_feet = !has_place && std::abs(r.centerY() + dy - baseline_) < std::max(2.f, 2.5f * r.height());
         const SkScalar top = is_at_feet ? baseline_ + 1 : std::round(r.top() + dy);
         return SkRect::MakeXYWH(r.left(), top - dy, r.width(), std::max(1.f, std::round(r.height())));
     }

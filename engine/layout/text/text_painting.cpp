@@ -165,7 +165,10 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     for (const inline_object& o : flow->paragraph->objects()) {
         if (!o.has_box() || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;
         if (!is_shown_in_line(o, block)) continue;
-        o.box->draw(v, g, at + gool::point{o.box->layout().x, o.box->layout().y});
+        const gool::point place{o.box->layout().x, o.box->layout().y};
+        SkAutoCanvasRestore restore(canvas, o.is_seamless);
+        if (o.is_seamless) canvas->translate(o.placed.left() - std::round(o.placed.left()), 0);
+        o.box->draw(v, g, at + place);
     }
     if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
     paint_caret(v, block, g, at);

@@ -8,6 +8,7 @@
 #include "layout/paint/list_markers.h"
 #include "layout/svg/svg_lengths.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_painter.h"
 #include "style/effects/shadow.h"
@@ -46,19 +47,27 @@ float line_height_of(view& v, const element& e, const style& s, float font_size)
     return std::max(least_line_height, share);
 }
 
+// Of the lines that the library draws where no thickness is given.
+float natural_line_thickness(const style& s, float font_size) {
+    const SkFontMetrics& font = text_fonts::of_thread().find(s, font_size).metrics;
+    SkScalar thickness = 0;
+    if (s.text_decoration_line.code() == text_decoration::line_through && font.hasStrikeoutThickness(&thickness) &&
+        thickness > 0)
+        return thickness;
+    return font.hasUnderlineThickness(&thickness) && thickness > 0 ? thickness : font_size / 14;
+}
+
 void set_decoration(view& v, element& e, const style& s, float font_size, int ink, TextStyle& out) {
     constexpr TextDecorationStyle styles[] = {TextDecorationStyle::kSolid, TextDecorationStyle::kDouble,
                                               TextDecorationStyle::kDotted, TextDecorationStyle::kDashed,
                                               TextDecorationStyle::kWavy};
-    // The library draws lines of a 14th of the font's size.
-    constexpr float natural_thickness = 1 / 14.0f;
     constexpr float least_thickness = 0.01f;
     out.setDecoration(TextDecoration(s.text_decoration_line & 7));
     out.setDecorationMode(TextDecorationMode::kThrough);
     out.setDecorationStyle(styles[std::clamp(s.text_decoration_style.or_default(), 0, 4)]);
     out.setDecorationColor(text_painter::as_color(ink));
     if (!s.text_decoration_thickness.is_undefined_or_auto()) {
-        float thickness = to_px(v, e, s.text_decoration_thickness) / (font_size * natural_thickness);
+        const float thickness = to_px(v, e, s.text_decoration_thickness) / natural_line_thickness(s, font_size);
         out.setDecorationThicknessMultiplier(std::max(thickness, least_thickness));
     }
 }
@@ -145,10 +154,13 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     if (has_word_spacing(s)) out.word_spacing = to_px(v, e, s.word_spacing);
     out.wraps = s.text_wraps();
     out.breaks_spaces = s.white_space == white_space::break_spaces;
+    out.breaks_anywhere = s.word_break == word_break::break_all || s.rare_text->line_break == line_break::anywhere;
+    out.keeps_words = s.word_break == word_break::keep_all;
 
     const SkFontMetrics& m = font.metrics;
     float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
     const float extra = (line_height_of(v, e, s, size) * size - (below - above)) / 2;
+    out.edge = layout::get_line_edge(e);
     above += shift - extra;
     below += shift + extra;
     out.height = line_height{above, below, 0, m.fAscent + shift, m.fDescent + shift}.on_pixels();
@@ -279,8 +291,7 @@ line_rules make_line_rules(view& v, element& block) {
     line_rules rules;
     rules.wraps = s.text_wraps();
     rules.splits_words = s.word_wrap.or_default() != overflow_wrap::normal || s.word_break == word_break::break_word;
-    rules.breaks_anywhere = s.word_break == word_break::break_all || s.rare_text->line_break == line_break::anywhere;
-    rules.from_right = s.direction == direction::rtl;
+    rules.from_right = begins_at_right(block);
     rules.is_written_in = block.tag == tag::textarea || block.tag == tag::plaintext;
     const TextAlign start = rules.from_right ? TextAlign::kRight : TextAlign::kLeft;
     auto align_of = [&](int code) {

@@ -1,6 +1,7 @@
 // Computed styles in the words of the paragraph library.
 #pragma once
 
+#include "layout/baselines.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_inks.h"
 #include "layout/text/word_shaping.h"
@@ -21,8 +22,11 @@ struct text_measures {
     int font = 0;  // among the known ones
     float spacing = 0, word_spacing = 0;
     bool wraps = true;
-    bool breaks_spaces = false;  // which take room at the end of a line as anywhere else
+    bool breaks_spaces = false;    // which take room at the end of a line as anywhere else
+    bool breaks_anywhere = false;  // between any two characters
+    bool keeps_words = false;      // also where a language has no spaces
     line_height height;
+    layout::line_edge edge = layout::line_edge::none;
 
     bool operator==(const text_measures&) const = default;
 };

@@ -50,18 +50,20 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
         const bool follows_object = o.edge_of == inline_object::edge::end && !words_.is_empty() &&
                                     words_.back().object >= 0 && words_.back().after == word_end::may_break;
         if (follows_object) words_.back().after = word_end::joined;
-        words_.push({int(at), length_, 0, 0, index, false, follows_object ? word_end::may_break : word_end::joined});
+        words_.push({int(at), length_, 0, 0, index, false, false,
+                     follows_object ? word_end::may_break : word_end::joined});
         return;
     }
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
     if (is_open_) {
-        const bool may_break = !o.floats || words_.back().spaces < length_ || is_ideographic(at - 1);
+        const bool may_break = o.wraps && (!o.floats || words_.back().spaces < length_ || is_ideographic(at - 1));
         end_word(may_break ? word_end::may_break : word_end::joined);
     }
     const bool is_free_behind = !o.floats || at + 1 >= text.size() || is_ideographic(at + 1) || words_.is_empty() ||
                                 words_.back().after != word_end::joined;
     ++length_;
-    words_.push({int(at), length_, 0, 0, index, false, is_free_behind ? word_end::may_break : word_end::joined});
+    words_.push({int(at), length_, 0, 0, index, false, false,
+                 is_free_behind && o.wraps ? word_end::may_break : word_end::joined});
 }
 
 void text_words::add_tab(float column_width, float spacing) {
@@ -78,17 +80,34 @@ float text_words::tab_width_at(int position) const {
     return found != tabs_.end() && found->position == position ? found->width : 0;
 }
 
-void text_words::begin_part(line_height height) {
-    if (parts_.is_empty() || parts_.back().height != height) parts_.push({length_, height});
+void text_words::begin_part(line_height height, layout::line_edge edge) {
+    if (parts_.is_empty() || parts_.back().height != height || parts_.back().edge != edge)
+        parts_.push({length_, height, edge});
+    has_line_edges_ |= edge != layout::line_edge::none;
+}
+
+template <class Visit>
+void text_words::each_part(int start, int end, Visit&& visit) const {
+    const part* p = std::upper_bound(parts_.begin(), parts_.end(), start,
+                                     [](int position, const part& p) { return position < p.start; });
+    if (p != parts_.begin()) --p;
+    for (; p != parts_.end() && p->start < end; ++p) visit(*p);
 }
 
 line_height text_words::height_of(int start, int end) const {
     line_height all;
-    const part* p = std::upper_bound(parts_.begin(), parts_.end(), start,
-                                     [](int position, const part& p) { return position < p.start; });
-    if (p != parts_.begin()) --p;
-    for (; p != parts_.end() && p->start < end; ++p) all.add(p->height);
+    each_part(start, end, [&](const part& p) {
+        if (p.edge == layout::line_edge::none) all.add(p.height);
+    });
     return all;
+}
+
+float text_words::height_at(layout::line_edge edge, int start, int end) const {
+    float height = 0;
+    each_part(start, end, [&](const part& p) {
+        if (p.edge == edge) height = std::max(height, p.height.below - p.height.above);
+    });
+    return height;
 }
 
 void text_words::go_back(const state& s) {
@@ -130,8 +149,9 @@ void text_words::replace(int start, int end, const text_words& fresh) {
     const part* behind =
         std::partition_point(parts_.begin(), parts_.end(), [end](const auto& p) { return p.start <= end; });
     if (end < length_ && behind != parts_.begin()) {
-        const line_height height = behind[-1].height;
-        if (behind[-1].start < end) parts_.insert(int(behind - parts_.begin()), {end, height});
+        part again = behind[-1];
+        again.start = end;
+        if (behind[-1].start < end) parts_.insert(int(behind - parts_.begin()), again);
     }
     exchange(words_, &text_word::start, start, end, fresh.words_,
              [by](text_word& w) { w.start += by, w.spaces += by; });

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/array.h"
+#include "layout/baselines.h"
 
 #include "modules/skparagraph/include/TextStyle.h"
 
@@ -43,6 +44,8 @@ struct inline_object {
     float width = 0, height = 0, baseline = 0;           // of the margin box
     float font_above = 0, font_below = 0, x_height = 0;  // of the text around it
     float min_width = 0, max_width = 0;                  // what it may be made, for the text's own widths
+    bool wraps = true;                                   // lines may end beside it
+    bool is_seamless = false;                            // painted where it is placed, between two pixels or not
     SkRect placed = SkRect::MakeEmpty();                 // by the last line placement
 
     line_height extent() const;
@@ -61,8 +64,9 @@ enum class word_end : uint8_t { joined, may_break, must_break, hyphen };
 struct text_word {
     int start, spaces;  // where it begins, and where its trailing spaces do
     float width, space_width;
-    int object : 29;    // or −1
-    bool is_whole : 1;  // never cut, however long it is
+    int object : 28;        // or −1
+    bool is_whole : 1;      // never cut, however long it is
+    bool is_divisible : 1;  // wherever a line ends
     word_end after : 2;
 };
 static_assert(sizeof(text_word) == 20);
@@ -74,7 +78,7 @@ public:
 
     // Texts come piece by piece; a word goes on until it is ended.
     void add(int end, float width, bool is_space) {
-        if (!is_open_) words_.push({length_, length_, 0, 0, -1, false, word_end::joined});
+        if (!is_open_) words_.push({length_, length_, 0, 0, -1, false, is_divisible_, word_end::joined});
         is_open_ = true;
         text_word& w = words_.back();
         if (is_space) {
@@ -88,6 +92,8 @@ public:
         line_width_ += width;
     }
     void keep_whole() { words_.back().is_whole = true; }
+    // All words from here on.
+    void set_divisible(bool is) { is_divisible_ = is; }
     // To the next place where columns begin.
     void add_tab(float column_width, float spacing);
     // A float inside a word doesn't split it.
@@ -98,14 +104,20 @@ public:
         is_open_ = false;
     }
     // From here on, lines are that high at least. None for what isn't text.
-    void begin_part(line_height);
+    void begin_part(line_height, layout::line_edge = layout::line_edge::none);
 
     int length() const { return length_; }
     int end_of(int word) const { return word + 1 < words_.size() ? words_[word + 1].start : length_; }
     const tool::array<text_word>& all() const { return words_; }
     float tab_width_at(int position) const;
-    // Of the text between two positions.
+    // Of the text between two positions, without what stands at an edge of its line.
     line_height height_of(int start, int end) const;
+    bool has_line_edges() const { return has_line_edges_; }
+    // Whether any of the text may be broken, whatever its block says.
+    bool wraps() const { return wraps_; }
+    void set_wraps() { wraps_ = true; }
+    // How high the highest text at that edge is.
+    float height_at(layout::line_edge, int start, int end) const;
 
     struct state {
         int length, words, parts, tabs;
@@ -121,7 +133,10 @@ private:
     struct part {
         int start;
         line_height height;
+        layout::line_edge edge;
     };
+    template <class Visit>
+    void each_part(int start, int end, Visit&&) const;
     tool::array<text_word> words_;
     tool::array<part> parts_;  // where the height changes
     struct tab {
@@ -131,7 +146,8 @@ private:
     tool::array<tab> tabs_;
     int length_ = 0;
     float line_width_ = 0;  // since the last forced break
-    bool is_open_ = false;
+    bool is_open_ = false, is_divisible_ = false;
+    bool has_line_edges_ = false, wraps_ = false;
 };
 
 }  // namespace html
