@@ -101,51 +101,72 @@ void sheet_parser::read_include() {
 
 // ---- @font-face
 
-// Of several sources, the first that is a font file: local(name) means what the system has installed, and pages put
-// a file in front that only one old browser could read.
-value sheet_parser::read_font_source() {
-    for (;;) {
-        value source = values().read_one();
-        tool::string path = tool::utf8::from_wchars(source.get_chars());
-        bool is_file = source.is_string() && !path.to_slice().chop('?').ends_with(".eot");
-        tool::wchars format;
-        if (is_file || !lexer_.read_until(',', format)) return source;
+// Whether a source names a kind of file that can be read, or none.
+static bool is_known_format(tool::wchars behind_address) {
+    auto names = [&](const char16_t* word) { return behind_address.index_of(tool::wchars(word)) >= 0; };
+    return !names(u"format(") || names(u"woff") || names(u"truetype") || names(u"opentype") || names(u"collection");
+}
+
+// One a line, to be tried in this order. local(name) means what the system has installed. Pages put a file in front
+// that only one old browser could read.
+tool::string sheet_parser::read_font_sources() {
+    tool::string all;
+    for (bool is_last = false; !is_last;) {
+        const value source = values().read_one();
+        tool::wchars behind;
+        is_last = !lexer_.read_until(',', behind);
+        tool::string address;
+        if (source.is_function_call(u"local"))
+            address = tool::string("local:") + tool::utf8::from_wchars(source.get_function()->param(0).to_string());
+        else if (source.is_string())
+            address = tool::utf8::from_wchars(source.get_chars());
+        if (address.is_empty() || address.to_slice().chop('?').ends_with(".eot") || !is_known_format(behind)) continue;
+        if (source.is_string() && source.units() != value::url) address = tool::url::combine(source_.url, address);
+        if (!all.is_empty()) all += "\n";
+        all += address;
     }
+    return all;
 }
 
 void sheet_parser::read_font_face() {
     const char16_t* start = statement_;
     if (lexer_.next_declaration_token() != '{')
         return skip(start, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
-    tool::ustring family;
-    tool::string url;
+    tool::ustring family, range;
+    tool::string sources;
     for (int token; (token = lexer_.next_declaration_token()) != '}' && token != css_token::end;) {
         if (token == ';') continue;
         const char16_t* item = lexer_.token_start();
         tool::ustring name(lexer_.token_text());
         value v;
-        if (token == css_token::identifier && lexer_.next_declaration_token() == ':')
-            v = name == u"src" ? read_font_source() : values().read_one();
+        if (token == css_token::identifier && lexer_.next_declaration_token() == ':') {
+            if (name == u"src") {
+                sources = read_font_sources();
+                lexer_.skip_statement();
+                continue;
+            }
+            v = values().read_one();
+        }
         if (v.is_undefined()) {
             skip(item, debug_severity::rejected, "in @font-face statement at (%s(%d))\n");
             continue;
         }
-        // The first value tells all: what follows names formats and ranges of characters, which the file knows. Only a
-        // family without quotes may have several words.
+        // The first value tells all. Only a family without quotes may have several words.
         const char16_t* first = lexer_.token_start();
         lexer_.skip_statement();
         if (name == u"font-family") {
             tool::wchars words = lexer_.text_from(first);
             if (words.ends_with(u";")) words = words.sub(0, int(words.length()) - 1);
             family = *first == '"' || *first == '\'' ? v.get_string() : tool::ustring(words.trim());
-        } else if (name == u"src" && v.is_string()) {
-            url = tool::utf8::from_wchars(v.get_chars());
-            if (v.units() != value::url) url = tool::url::combine(source_.url, url);
+        } else if (name == u"unicode-range") {
+            range = tool::ustring(lexer_.text_from(item));
         }
     }
-    if (family.is_empty() || url.is_empty())
+    if (family.is_empty() || sources.is_empty())
         return report(debug_severity::rejected, "in @font-face statement, declaration is not complete at (%s(%d))\n");
-    bag_->add_font(family, url, condition_);
+    // Files for parts of the characters are families of their own, which are asked one after the other.
+    if (!range.is_empty()) family = family + u"\n" + range;
+    bag_->add_font(family, sources, condition_);
     if (owner_) bag_->register_fonts(owner_);
 }
 

@@ -63,7 +63,7 @@ private:
     void read_import();
     void import(const tool::string& url, tool::wchars media);
     void read_include();
-    tool::value read_font_source();
+    tool::string read_font_sources();
     void read_font_face();
     void read_image_map();
     void read_registered_property();

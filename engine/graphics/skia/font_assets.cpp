@@ -8,6 +8,10 @@
 
 #include "include/core/SkData.h"
 
+#include <cstdlib>
+#include <limits>
+#include <ranges>
+
 namespace xskia {
 
 namespace {
@@ -30,23 +34,49 @@ private:
     std::vector<sk_sp<SkTypeface>> typefaces_;
 };
 
+// Whether "u+20-7e, u+a0" names the space.
+bool has_space(std::string_view ranges) {
+    for (size_t at; (at = ranges.find("u+")) != ranges.npos;) {
+        ranges.remove_prefix(at + 2);
+        const std::string range(ranges.substr(0, ranges.find(',')));
+        char* behind = nullptr;
+        const unsigned long first = std::strtoul(range.c_str(), &behind, 16);
+        const unsigned long last = *behind == '-' ? std::strtoul(behind + 1, nullptr, 16) : first;
+        if (first <= ' ' && last >= ' ') return true;
+    }
+    return false;
+}
+
 }  // namespace
 
-void font_assets::add(const tool::ustring& family, const tool::string& url) {
+void font_assets::add(const tool::ustring& family, const tool::string& addresses) {
     std::lock_guard guard(mutex_);
-    std::vector<asset>& assets = families_[key_of(tool::utf8::from_wchars(family))];
+    const std::string name = key_of(tool::utf8::from_wchars(family));
+    std::vector<asset>& assets = families_[name];
     for (const asset& known : assets) {
-        if (known.url == url) return;
+        if (known.addresses == addresses) return;
     }
-    assets.push_back({url});
+    if (const size_t line_end = name.find('\n'); line_end != name.npos && assets.empty()) {
+        // Lines are as high as the font that has their spaces.
+        tool::array<tool::string>& parts = parts_[name.substr(0, line_end)];
+        parts.insert(has_space(std::string_view(name).substr(line_end)) ? 0 : parts.size(), tool::string(name));
+    }
+    assets.push_back({.addresses = addresses});
     has_any_ = true;
+}
+
+tool::array<tool::string> font_assets::parts_of(tool::chars family) const {
+    if (!has_any()) return {};
+    std::lock_guard guard(mutex_);
+    const auto found = parts_.empty() ? parts_.end() : parts_.find(key_of(family));
+    return found == parts_.end() ? tool::array<tool::string>() : found->second;
 }
 
 bool font_assets::add(const tool::ustring& family, tool::bytes file) {
     sk_sp<SkTypeface> typeface = system_fonts()->makeFromData(SkData::MakeWithCopy(file.data(), file.size()));
     if (!typeface) return false;
     std::lock_guard guard(mutex_);
-    families_[key_of(tool::utf8::from_wchars(family))].push_back({{}, std::move(typeface)});
+    families_[key_of(tool::utf8::from_wchars(family))].push_back({.typeface = std::move(typeface)});
     has_any_ = true;
     ++generation_;
     return true;
@@ -55,42 +85,73 @@ bool font_assets::add(const tool::ustring& family, tool::bytes file) {
 void font_assets::request(tool::wchars family_list, html::view& v) {
     if (!has_any()) return;
     while (!family_list.is_empty()) {
-        const std::string family = key_of(tool::utf8::from_wchars(family_list.chop(u',')));
-        tool::array<tool::handle<html::request>> loads;
-        {
-            std::lock_guard guard(mutex_);
-            auto found = families_.find(family);
-            if (found == families_.end()) continue;
-            const double now = platform::system().monotonic_ms();
-            for (size_t i = 0; i < found->second.size(); ++i) {
-                asset& a = found->second[i];
-                if (a.typeface || a.loading.get() || now < a.next_try) continue;
-                auto load = tool::make_handle<html::request>(a.url, html::request::data_type::font);
-                a.loading = load;
-                load->initiator = v.root();
-                load->add_callback([this, family, i, asker = tool::weak_handle<html::view>(&v)](html::request& r) {
-                    arrived(family, i, r, asker.get());
-                    return true;
-                });
-                loads.push(load);
-            }
-        }
-        for (tool::handle<html::request>& load : loads) v.issue_request(load);
+        const tool::string family = tool::utf8::from_wchars(family_list.chop(u','));
+        for (const tool::string& part : parts_of(family)) request_family(std::string(part.view()), v);
+        request_family(key_of(family), v);
     }
+}
+
+tool::string font_assets::asset::take_address() {
+    tool::chars rest = addresses.to_slice().sub(tried);
+    const tool::string address(rest.chop('\n'));
+    tried = addresses.length() - int(rest.length());
+    return address;
+}
+
+void font_assets::request_family(const std::string& family, html::view& v) {
+    tool::array<tool::handle<html::request>> loads;
+    bool has_new = false;
+    {
+        std::lock_guard guard(mutex_);
+        auto found = families_.find(family);
+        if (found == families_.end()) return;
+        const double now = platform::system().monotonic_ms();
+        for (size_t i = 0; i < found->second.size(); ++i) {
+            asset& a = found->second[i];
+            if (a.typeface || a.loading.get() || now < a.next_try) continue;
+            if (!a.has_others()) a.tried = 0;
+            constexpr tool::chars local = "local:";
+            tool::string address = a.take_address();
+            while (address.to_slice().starts_with(local) && !a.typeface) {
+                const tool::string name(address.to_slice().sub(int(local.length())));
+                a.typeface = system_fonts()->matchFamilyStyle(name.c_str(), {});
+                address = a.has_others() ? a.take_address() : tool::string();
+            }
+            has_new |= a.typeface != nullptr;
+            if (!a.typeface && address.is_empty()) a.next_try = std::numeric_limits<double>::infinity();
+            if (a.typeface || address.is_empty()) continue;
+            auto load = tool::make_handle<html::request>(address, html::request::data_type::font);
+            a.loading = load;
+            load->initiator = v.root();
+            load->add_callback([this, family, i, asker = tool::weak_handle<html::view>(&v)](html::request& r) {
+                arrived(family, i, r, asker.get());
+                return true;
+            });
+            loads.push(load);
+        }
+    }
+    if (has_new) ++generation_;
+    for (tool::handle<html::request>& load : loads) v.issue_request(load);
 }
 
 void font_assets::arrived(const std::string& family, size_t index, html::request& r, html::view* asker) {
     sk_sp<SkTypeface> typeface;
     if (r.get_progress() == html::request::progress::succeeded)
         typeface = system_fonts()->makeFromData(SkData::MakeWithCopy(r.data.data(), size_t(r.data.size())));
+    bool has_others = false;
     {
         std::lock_guard guard(mutex_);
         asset& a = families_[family][index];
         a.loading.reset();
         a.typeface = typeface;
+        has_others = a.has_others();
         constexpr double first_pause = 1000;
-        if (!typeface)
+        if (!typeface && !has_others)
             a.next_try = platform::system().monotonic_ms() + first_pause * double(1 << std::min(a.failures++, 8));
+    }
+    if (!typeface && has_others && asker) {
+        request_family(family, *asker);
+        return;
     }
     if (!typeface) {
         html::debug_printf(html::debug_subsystem::css, html::debug_severity::ignored,
@@ -117,7 +178,8 @@ sk_sp<SkFontStyleSet> font_assets::onMatchFamily(const char name[]) const {
     std::lock_guard guard(mutex_);
     auto found = families_.find(key_of(name));
     if (found == families_.end()) return nullptr;
-    for (const asset& a : found->second) {
+    // The last one declared is asked first.
+    for (const asset& a : std::views::reverse(found->second)) {
         if (a.typeface) typefaces.push_back(a.typeface);
     }
     return typefaces.empty() ? nullptr : sk_make_sp<loaded_fonts>(std::move(typefaces));

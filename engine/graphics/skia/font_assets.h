@@ -25,12 +25,16 @@ namespace xskia {
 // One for the process; views on several threads use it.
 class font_assets final : public SkFontMgr {
 public:
-    void add(const tool::ustring& family, const tool::string& url);
+    // The addresses are tried in their order, one a line; "local:Name" is a font of the system. A family of several
+    // files for different characters has a line break in its name, and behind it what tells the file from the others.
+    void add(const tool::ustring& family, const tool::string& addresses);
     // From bytes that are at hand; false when they are no font.
     bool add(const tool::ustring& family, tool::bytes file);
 
     // Asks for what a family list names and isn't there yet. The view lays its text out again when it arrives.
     void request(tool::wchars family_list, html::view&);
+    // The names under which the files of a family are known, if it has several for different characters.
+    tool::array<tool::string> parts_of(tool::chars family) const;
     bool has_any() const { return has_any_.load(std::memory_order_relaxed); }
     // Grows with every font that arrives: what was made of the fonts before is out of date.
     int generation() const { return generation_.load(std::memory_order_acquire); }
@@ -55,16 +59,23 @@ protected:
 
 private:
     struct asset {
-        tool::string url;
+        tool::string addresses;
+        int tried = 0;  // how far in them
         sk_sp<SkTypeface> typeface;
         tool::weak_handle<html::request> loading;  // ends without an answer when its view closes
         int failures = 0;
         double next_try = 0;  // on the monotonic clock
+
+        bool has_others() const { return tried < addresses.length(); }
+        tool::string take_address();
     };
     void arrived(const std::string& family, size_t index, html::request&, html::view*);
 
+    void request_family(const std::string& name, html::view&);
+
     mutable std::mutex mutex_;
-    std::map<std::string, std::vector<asset>> families_;  // by lower-case names
+    std::map<std::string, std::vector<asset>> families_;      // by lower-case names
+    std::map<std::string, tool::array<tool::string>> parts_;  // of families, the last one first
     std::atomic<bool> has_any_{false};
     std::atomic<int> generation_{0};
 };

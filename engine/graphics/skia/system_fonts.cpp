@@ -3,6 +3,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/font_families.h"
 #include "graphics/skia/installed_fonts.h"
+#include "graphics/skia/paragraph_fonts.h"
 #include "platform/system_services.h"
 
 #include <array>
@@ -76,10 +77,13 @@ tool::array<tool::string> font_family_list(tool::wchars css) {
         }
         const generic_family* generic = std::find_if(std::begin(generic_families), std::end(generic_families),
                                                      [&](const auto& g) { return tool::equals_ascii(name, g.name); });
-        if (generic == std::end(generic_families))
-            families.push(tool::utf8::from_wchars(name));
-        else
+        if (generic == std::end(generic_families)) {
+            const tool::string family = tool::utf8::from_wchars(name);
+            families.push_range(assets().parts_of(family));
+            families.push(family);
+        } else {
             families.push_range(families_of(size_t(generic - generic_families)));
+        }
     }
     return families;
 }

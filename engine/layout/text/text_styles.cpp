@@ -237,7 +237,10 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setHeightOverride(true);
     out.setHalfLeading(true);
     out.setBaselineShift(layout::get_baseline_shift(v, block, e));
-    if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
+    if (s.letter_spacing.is_defined() && !s.letter_spacing.is_zero()) {
+        out.setLetterSpacing(to_px(v, e, s.letter_spacing));
+        for (const char* ligatures : {"liga", "clig"}) out.addFontFeature(SkString(ligatures), 0);
+    }
     if (has_word_spacing(s)) out.setWordSpacing(to_px(v, e, s.word_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
     each_feature(s, [&](std::string_view name, int value) { out.addFontFeature(SkString(name), value); });
