@@ -161,8 +161,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
                 out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing);
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
-                // Letters that stand apart don't grow together.
-                if (!w.is_complete || (measures.spacing != 0 && w.glyph_count < w.length)) return false;
+                if (!w.is_complete) return false;
                 add_word(w, words.glyphs_of(w), piece_end, measures, out);
             }
             if (!measures.wraps) out.keep_whole();

@@ -72,10 +72,14 @@ void set_decoration(view& v, element& e, const style& s, float font_size, int in
     }
 }
 
+bool has_letter_spacing(const style& s) { return s.letter_spacing.is_defined() && !s.letter_spacing.is_zero(); }
+
 // Those that change the glyphs of the font, by their names of four letters.
 template <class Add>
 void each_feature(const style& s, Add&& add) {
     const rare_text_style& rare = *s.rare_text;
+    // Letters that stand apart don't grow together.
+    if (has_letter_spacing(s)) add("liga", 0), add("clig", 0);
     if (int on = rare.font_variant_numeric.or_default()) {
         constexpr const char* names[] = {"lnum", "onum", "pnum", "tnum", "frac", "afrc", "ordn", "zero"};
         for (size_t bit = 0; bit < std::size(names); ++bit) {
@@ -104,7 +108,7 @@ void each_feature(const style& s, Add&& add) {
 bool has_word_spacing(const style& s) { return s.word_spacing.is_defined() && !s.word_spacing.is_zero(); }
 
 bool has_features(const style& s) {
-    if (s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default()) return true;
+    if (s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default() || has_letter_spacing(s)) return true;
     if (!s.rare_text.is_set()) return false;
     const rare_text_style& rare = *s.rare_text;
     return rare.font_variant_numeric.or_default() || rare.font_kerning == 0 ||
@@ -237,10 +241,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     out.setHeightOverride(true);
     out.setHalfLeading(true);
     out.setBaselineShift(layout::get_baseline_shift(v, block, e));
-    if (s.letter_spacing.is_defined() && !s.letter_spacing.is_zero()) {
-        out.setLetterSpacing(to_px(v, e, s.letter_spacing));
-        for (const char* ligatures : {"liga", "clig"}) out.addFontFeature(SkString(ligatures), 0);
-    }
+    if (s.letter_spacing.is_defined()) out.setLetterSpacing(to_px(v, e, s.letter_spacing));
     if (has_word_spacing(s)) out.setWordSpacing(to_px(v, e, s.word_spacing));
     out.setLocale(SkString(tool::utf8::from_wchars(e.lang()).c_str()));
     each_feature(s, [&](std::string_view name, int value) { out.addFontFeature(SkString(name), value); });
