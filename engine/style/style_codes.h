@@ -40,7 +40,7 @@ struct unicode_bidi {
     enum : int { normal = 0, embed = 1, isolate = 2, override_ = 3, isolate_override = 4, plaintext = 5 };
 };
 struct hyphens { enum : int { manual = 0, none = 1 }; };
-struct line_break { enum : int { auto_ = 0, anywhere = 1, loose = 2, normal = 3, strict = 4 }; };
+struct line_break { enum : int { auto_ = 0, anywhere = 1 }; };
 struct object_fit { enum : int { fill = 0, contain = 1, cover = 2, none = 3, scale_down = 4 }; };
 struct text_anchor { enum : int { start = 0, middle = 1, end = 2 }; };
 struct box_sizing { enum : int { content_box = 0, padding_box = 1, border_box = 2 }; };

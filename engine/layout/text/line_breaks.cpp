@@ -160,9 +160,9 @@ void find_line_breaks(std::u16string_view text, tool::wchars language, int line_
     static thread_local std::string cached_locale;
     static thread_local std::unique_ptr<SkBreakIterator> lines;
     std::string locale = language.is_empty() ? "en" : std::string(tool::utf8::from_wchars(language).view());
-    locale += line_break == line_break::strict  ? "-u-lb-strict"
-              : line_break == line_break::loose ? "-u-lb-loose"
-                                                : "-u-lb-normal";
+    locale += line_break == line_strictness::strict  ? "-u-lb-strict"
+              : line_break == line_strictness::loose ? "-u-lb-loose"
+                                                     : "-u-lb-normal";
     if (!lines || locale != cached_locale) {
         lines = xskia::unicode_service()->makeBreakIterator(locale.c_str(), SkUnicode::BreakType::kLines);
         cached_locale = locale;

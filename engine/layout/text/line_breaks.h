@@ -12,7 +12,11 @@ namespace html {
 // places, where the rules are not as simple as words between spaces: then the Unicode library has to be asked.
 bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places);
 
-// As that library says, by the habits of a language: for how strict "line-break" wants to be.
+// How strict "line-break" wants to be, beside "auto" and "anywhere".
+struct line_strictness {
+    enum : int { loose = 2, normal = 3, strict = 4 };
+};
+// As that library says, by the habits of a language.
 void find_line_breaks(std::u16string_view text, tool::wchars language, int line_break, std::vector<int>& places);
 // Whether the paragraph library, which knows neither languages nor "line-break", would break the text elsewhere.
 bool has_breaks_of_language(std::u16string_view text, int line_break);
