@@ -100,6 +100,20 @@ void adjust_marker(style& s) {
     if (!is_inside) s.flow = flow_code::text;
 }
 
+// Boxes to check and sliders are drawn as a whole: what a page says of all its fields would only deform them.
+bool adjust_drawn_field(const element& e, style& s) {
+    const tool::wchars type = e.get_attribute(attr::type);
+    const bool is_slider = type == u"range";
+    if (!is_slider && type != u"checkbox" && type != u"radio") return false;
+    if (s.appearance == appearance::none) return true;
+    s.padding[1] = s.padding[3] = {};
+    if (is_slider)
+        s.border_width = {}, s.border_style = {};
+    else
+        s.padding = {};
+    return true;
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -136,6 +150,7 @@ void adjust_for_tag(const element& e, style& s) {
         break;
     }
     case tag::input:
+        if (adjust_drawn_field(e, s)) break;
         if (s.flow == flow_code::text && e.get_attribute(attr::type) == u"image") {
             s.flow = flow_code::image;
             break;

@@ -61,7 +61,8 @@ bool textarea_ctl::intrinsic_width(view& v, element& e, int& width) {
 
 bool textarea_ctl::intrinsic_height(view& v, element& e, int& height) {
     const int rows = read_count(e, attr::rows, 0);
-    height = rows ? rows * line_height(v, e, font_size(v, e)) * 4 / 3 : textarea_height;
+    const int declared = line_height(v, e, 0);
+    height = !rows ? textarea_height : declared ? rows * declared : rows * font_size(v, e) * 4 / 3;
     return true;
 }
 
