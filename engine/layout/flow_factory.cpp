@@ -210,7 +210,7 @@ layout_builder::part layout_builder::part_of(node& n, bool with_inline_elements)
     element* e = n.as_element();
     if (!e) return n.is_space() && !is_to_be_written(n, element_) ? part::space : part::content;
     if (e->is_hidden(view_)) return part::aside;
-    if (!with_inline_elements) return part::box;
+    if (!with_inline_elements) return e->tag == tag::br ? part::content : part::box;
     return e->is_out_of_flow(view_) ? part::aside : e->is_inline_level(view_) ? part::content : part::box;
 }
 

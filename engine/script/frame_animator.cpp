@@ -2,6 +2,7 @@
 
 #include "script/context_parts.h"
 #include "script/document_context.h"
+#include "script/script_view.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -27,6 +28,12 @@ int64_t script_frame_animator::request(context& page, JSValueConst function) {
         waiting.push_back(hvalue::hold(function));
     if (is_first) v->start_animation(*page.document(), animator);
     return number;
+}
+
+bool xview::waits_for_frame() const {
+    context* c = root() ? context::existing(*root()) : nullptr;
+    const script_frame_animator* frames = c ? c->parts().frames.get() : nullptr;
+    return frames && frames->is_awaited();
 }
 
 bool script_frame_animator::cancel(int64_t number) {

@@ -14,6 +14,7 @@ class context;
 class script_frame_animator final : public tool::resource_x<script_frame_animator, html::animation> {
 public:
     // One that waits already isn't called twice. Answers its number, by which it can be cancelled.
+    bool is_awaited() const { return !waiting_.empty(); }
     static int64_t request(context&, JSValueConst function);
     bool cancel(int64_t number);
 

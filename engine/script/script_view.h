@@ -21,6 +21,9 @@ public:
     // Runs it when the outermost call into scripts has ended; once, however often it is asked for meanwhile.
     void defer(tool::handle<tool::functor>);
 
+    // Whether its page's scripts have asked for the next frame.
+    bool waits_for_frame() const;
+
     // For script_call_scope.
     void enter_scripts() { ++script_depth_; }
     void leave_scripts();

@@ -1,5 +1,6 @@
 #include "style/style_computation.h"
 
+#include "css/css_parser.h"
 #include "dom/element_extras.h"
 #include "style/cascade_cache.h"
 #include "style/evaluation_context.h"
@@ -44,6 +45,41 @@ bool is_around_others_text(const element& e) {
     return !e.parent() && e.has_children() && e.children().front()->parent() != &e;
 }
 
+bool has_changeable_look(const element& e) {
+    if (e.tag != tag::input) return e.tag == tag::button || e.tag == tag::select || e.tag == tag::textarea;
+    const tool::wchars type = e.get_attribute(attr::type);
+    return type != u"checkbox" && type != u"radio" && type != u"switch";
+}
+
+// Whether a page gives its fields and buttons borders or backgrounds of its own.
+bool changes_look(const style_prop_list& list) {
+    auto changes = [](const declaration& d) {
+        using id = css_property_id;
+        return (d.property >= int(id::border) && d.property <= int(id::border_width) &&
+                d.property != int(id::border_collapse)) ||
+               d.property == int(id::background) || d.property == int(id::background_color) ||
+               d.property == int(id::background_image);
+    };
+    return std::any_of(list.declarations.begin(), list.declarations.end(), changes);
+}
+
+// Then they have square corners, as on the web, unless the page rounds them itself.
+void add_plain_look(const element& e, const matched_rules& of_document, matched_rules& rules) {
+    static const tool::handle<style_prop_list> plain = [] {
+        tool::handle<style_prop_list> list = new style_prop_list;
+        parse_style_declarations(*list, nullptr, {}, u"border-radius: 0");
+        return list;
+    }();
+    const style_prop_list* own = e.runtime_style();
+    const tool::slice<matched_rules::item> all = of_document.items();
+    const bool is_changed =
+        (own && changes_look(*own)) || std::any_of(all.begin(), all.end(), [](const matched_rules::item& item) {
+            const auto* rule = tool::as<style_def>(item.holder);
+            return rule && changes_look(*rule->declarations);
+        });
+    if (is_changed) rules.add_rule(*plain);
+}
+
 // All that applies to the element but its own style. The answer has to outlive the rules: it holds its attributes.
 tool::handle<const style_prop_list> collect_rules(document& page, element& e, const style& parent,
                                                   bool with_document_rules, matched_rules& rules) {
@@ -59,6 +95,7 @@ tool::handle<const style_prop_list> collect_rules(document& page, element& e, co
     page.styles().master().collect_matching_rules(page, e, rules);
     matched_rules of_document;
     collect_document_rules(page, e, rules, parent, with_document_rules, of_document);
+    if (has_changeable_look(e)) add_plain_look(e, of_document, rules);
     rules.merge(of_document);
     return attributes;
 }

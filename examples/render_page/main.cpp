@@ -118,7 +118,7 @@ int show(tool::chars input, gool::size size) {
 }
 
 // Until everything that the page asks for has come, or doesn't come. Timers of its scripts get a second.
-void complete(html::view& view) {
+void complete(html::view& view, bool moves_clock = true) {
     constexpr int patience_ms = 10'000, timers_ms = 1000;
     const int64_t start = tool::async::clock_ms();
     auto waits = [&] {
@@ -126,7 +126,17 @@ void complete(html::view& view) {
         if (view.root()->is_loading()) return now < start + patience_ms;
         return view.dispatch().next_due_ms() >= 0 && now + view.dispatch().next_due_ms() < start + timers_ms;
     };
-    while (view.update() || waits()) view.dispatch().wait(100);
+    auto settle = [&] {
+        while (view.update() || waits()) view.dispatch().wait(100);
+    };
+    settle();
+    // Scripts often change a page some frames after it is loaded.
+    constexpr int most_frames = 10, frame = 16;
+    const auto* page = tool::as<qjs::xview>(&view);
+    for (int i = 0; moves_clock && i < most_frames && page && page->waits_for_frame(); ++i) {
+        view.set_frame_time(view.frame_time() + frame);
+        settle();
+    }
 }
 
 tool::handle<gool::bitmap> draw(html::view& view, gool::size size) {
@@ -191,10 +201,10 @@ int main(int count, char** words) {
     if (!paper) view->on_size(wanted.size);
     if (wanted.dots_per_inch) view->on_resolution_changed({wanted.dots_per_inch, wanted.dots_per_inch});
     if (!load(*view, wanted.input)) return fail("render_page: %s can't be read\n", wanted.input);
-    complete(*view);
+    complete(*view, wanted.frame_time < 0);
     if (wanted.frame_time >= 0) {
         play_until(*view, wanted.frame_time, wanted.size);
-        complete(*view);
+        complete(*view, false);
     }
     for (auto [option, path] : wanted.options) {
         if (!(std::ofstream(path, std::ios::binary) << option->run(*view).view()).flush())

@@ -55,9 +55,18 @@ void find_words(element& e) {
     picture->words->append_child(new text(words));
 }
 
+// An IMG without a source, or for whose missing picture the page wants to see nothing.
+bool is_nothing(const element& e) {
+    const shown_picture* picture = picture_of(e);
+    if (e.tag != tag::img || !picture || picture->source.image()) return false;
+    return picture->url.is_empty() || (picture->source.record().state == image_rec::progress::failed &&
+                                       e.has_attribute(attr::alt) && !picture->words);
+}
+
 // In device pixels. What isn't there yet has the proportions of a square.
 gool::size whole_size(const view& v, const element& e) {
     constexpr int css_ppi = 96;
+    if (is_nothing(e)) return {};
     const gool::image* image = image_of(e);
     const gool::size own = image ? image->get_natural_size() : gool::size{16, 16};
     const gool::size ppi = v.pixels_per_inch();
