@@ -107,7 +107,8 @@ bool adjust_drawn_field(const element& e, style& s) {
     if (!is_slider && type != u"checkbox" && type != u"radio") return false;
     if (s.appearance == appearance::none) return true;
     s.padding[1] = s.padding[3] = {};
-    if (is_slider) return s.border_width = {}, s.border_style = {}, true;
+    s.border_width = {}, s.border_style = {};
+    if (is_slider) return true;
     s.padding = {};
     for (size_v* side : {&s.width, &s.height}) {
         if (side->is_undefined_or_auto()) *side = size_v::of(1, length_unit::em);
