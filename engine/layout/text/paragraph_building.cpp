@@ -120,8 +120,9 @@ private:
             const size_t objects_before = out_.objects.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
-            const auto content = layout::content_of(view_, e);
-            walk(e, is_ruby(e) ? join_notes(view_, e, content) : layout::add_missing_inline_tables(view_, e, content));
+            auto content = layout::content_of(view_, e);
+            walk(e, is_ruby(e) ? join_notes(view_, e, content)
+                               : layout::add_missing_inline_tables(view_, e, std::move(content)));
             if (!marks.is_none()) close_direction(marks);
             // Behind text the background is painted with it, but not behind what stands in it.
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&

@@ -164,7 +164,7 @@ text_measures measure_text_style(view& v, const element& block, element& e, cons
     const SkFontMetrics& m = font.metrics;
     float above = float(m.fAscent - m.fLeading * 0.5), below = float(m.fDescent + m.fLeading * 0.5);
     const float extra = (line_height_of(v, e, s, size) * size - (below - above)) / 2;
-    out.edge = layout::get_line_edge(e);
+    if (&e != &block) out.edge = layout::get_line_edge(e);
     above += shift - extra;
     below += shift + extra;
     out.height = line_height{above, below, 0, m.fAscent + shift, m.fDescent + shift}.on_pixels();
