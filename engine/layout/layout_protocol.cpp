@@ -79,11 +79,14 @@ bool aligns_tracks(const element& e) {
     return e.flow().code() == flow_code::w3grid || e.flow().code() == flow_code::turned;
 }
 
+// A box that only cuts off its content may have been scrolled by a script.
+bool is_scrolled(const layout_record& l) { return l.scroll && l.scroll->position != gool::point(); }
+
 // Where content scrolls, the offset is that of the scroll position.
 void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_x() || layout::is_in_flex_mode(e) || aligns_tracks(e)) return;
+    if (s.is_scrollable_x() || layout::is_in_flex_mode(e) || aligns_tracks(e) || is_scrolled(l)) return;
     int code = s.get_content_halign();
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
@@ -94,7 +97,7 @@ void align_across(element& e) {
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_y() || layout::is_in_flex_mode(e) || aligns_tracks(e)) return;
+    if (s.is_scrollable_y() || layout::is_in_flex_mode(e) || aligns_tracks(e) || is_scrolled(l)) return;
     gool::insets inner = l.inner_insets();
     l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
                                        s.get_content_valign());

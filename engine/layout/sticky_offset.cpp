@@ -38,7 +38,10 @@ gool::point get_sticky_offset(view& v, element& e) {
                                 : get_client_box(v, *scroller).inflated(scroller->layout().padding);
     const gool::point at = get_offset_from(v, e, *scroller);
     const gool::rect box = gool::rect::at(at, {l.width, l.height}).inflated(l.outer_insets());
-    const gool::rect room = gool::rect{0, 0, c.width, c.height}
+    // All that can be scrolled to is room.
+    const bool is_scroller = around == scroller;
+    const gool::rect room = gool::rect{0, 0, is_scroller ? std::max(c.width, c.content_extent.right) : c.width,
+                                       is_scroller ? std::max(c.height, c.content_extent.bottom) : c.height}
                                 .deflated(c.inner_insets())
                                 .translated(at - gool::point{l.x, l.y})
                                 .deflated(l.margins);

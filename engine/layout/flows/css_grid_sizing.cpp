@@ -164,8 +164,13 @@ private:
 
     // ---- What the template says
 
+    // A share of what isn't known yet is left to the content.
+    bool is_automatic(const size_v& size) const {
+        return size.is_undefined_or_auto() || (size.is_percent() && available_ <= 0);
+    }
+
     int in_pixels(const size_v& size, const track_content& content, int automatic) const {
-        if (size.is_undefined_or_auto()) return automatic;
+        if (is_automatic(size)) return automatic;
         if (size.is_intrinsic_keyword()) {
             const int wanted =
                 size.is(length_keyword::min_content) ? std::max(content.least, content.narrowest) : content.most;
@@ -175,14 +180,19 @@ private:
         return to_pixels(view_, element_, size, axis_, available_);
     }
 
+    // minmax(20px, auto): lower than its content only where there is no room for that.
+    bool has_own_least(const css_grid_track& track) const {
+        return track.min_size.is_definite_length() && track.max_size.is_defined() && !track.max_size.is_flex();
+    }
+
     track_room room_of(const css_grid_track& track, const track_content& content) const {
         const size_v &min = track.min_size, &max = track.most();
         track_room room;
         // A share alone is as wide as its content at least.
         room.size = min.is_flex() ? content.least : in_pixels(min, content, content.least);
         // Rows are as high as what stands in them, unless they are told to be lower.
-        const bool may_grow = max.is_flex() || max.is_undefined_or_auto() || max.is_intrinsic_keyword();
-        if (!is_across() && may_grow) room.size = std::max<double>(room.size, content.least);
+        const bool may_grow = max.is_flex() || is_automatic(max) || max.is_intrinsic_keyword();
+        if (!is_across() && may_grow && !has_own_least(track)) room.size = std::max<double>(room.size, content.least);
         room.most = max.is_flex() ? room.size : std::max<double>(room.size, in_pixels(max, content, content.most));
         room.weight = max.flex_weight();
         room.is_automatic = max.is_undefined_or_auto();
@@ -204,7 +214,8 @@ private:
             const double share = std::max(1.0, room.weight / 1000.0);
             if (room.weight) unit = std::max(unit, content_[i].most / share);
             if (room.weight) least_unit = std::max(least_unit, room.size / share);
-            const bool may_grow = along_.tracks[i].most().is_definite_length();
+            const css_grid_track& track = along_.tracks[i];
+            const bool may_grow = track.most().is_definite_length() || (!is_across() && has_own_least(track));
             natural += gap + (room.weight ? 0 : may_grow ? room.most : room.size);
         }
         along_.least = int(std::min<double>(least, INT32_MAX));

@@ -246,11 +246,12 @@ void fit_into_row(view& v, element& box, slot room, int alignment, int row_basel
         l.y += align_in_row(*row, alignment, left);
 }
 
-void fit_into_column(view& v, element& box, slot room, int alignment) {
+void fit_into_column(view& v, element& box, slot room, int alignment, int base) {
     const style& s = box.used_style(v);
     if (s.width.is_flex()) return stretch_child_horizontally(v, box, room, alignment);
     layout_record& l = box.layout();
-    compute_horizontal_insets(v, box, {room.size, 0});
+    if (!base) base = room.size;
+    compute_horizontal_insets(v, box, {base, 0});
     const bool before = s.margin[start_side(axis::horizontal)].is_flex();
     const bool after = s.margin[end_side(axis::horizontal)].is_flex();
     const int free = room.size - l.outer_insets().horizontal() - l.margins.horizontal();
@@ -259,11 +260,11 @@ void fit_into_column(view& v, element& box, slot room, int alignment) {
     const int own = s.aspect_ratio.is_set() ? get_behavior_size(v, box, axis::horizontal) : gool::unset_int;
     if (!s.width.is_undefined_or_auto() && !fits_its_room(s.width))
         width = s.width.is_intrinsic_keyword() ? get_declared_width(v, box)
-                                               : to_pixels(v, box, s.width, axis::horizontal, room.size);
+                                               : to_pixels(v, box, s.width, axis::horizontal, base);
     else if (before || after || fits_its_room(s.width) || (or_zero(alignment) && alignment != text_align::stretch))
         width =
             is_set(own) ? own : std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
-    width = clamp_to_limits(v, box, axis::horizontal, width, room.size);
+    width = clamp_to_limits(v, box, axis::horizontal, width, base);
 
     const int left = free - width;
     l.x = room.start + l.margins.left + l.outer_insets().left;

@@ -44,7 +44,7 @@ std::vector<flex_box> share_column(view&, element& container, const tool::array<
 // Places a box in the height of its row: it fills it, unless its style says more. Grids do the same with their cells.
 void fit_into_row(view&, element& box, slot room, int alignment, int row_baseline = gool::unset_int);
 // The same across; "justify-self" of a cell is "align-self" of a box in a column.
-void fit_into_column(view&, element& box, slot room, int alignment);
+void fit_into_column(view&, element& box, slot room, int alignment, int percentage_base = 0);
 int get_alignment_in_column(const element& container, const element& box);
 // How far from the start of its row, column or cell a box stands that is smaller than it.
 int align_in_row(const element& container, int alignment, int free);

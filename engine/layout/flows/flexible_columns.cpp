@@ -71,7 +71,7 @@ private:
             element& item = *items_[i];
             if (!is_in_row(view_, item)) continue;
             fit_into_column(view_, item, {l_.inner_insets().left + place.start, place.size},
-                            get_alignment_in_column(container_, item));
+                            get_alignment_in_column(container_, item), room_.width);
             boxes.push(&item);
         }
         if (container_.used_style().flex_direction == flex_direction::column_reverse)

@@ -51,15 +51,20 @@ void row_height::include(view& v, const element& container, element& box, int ro
     weight_ = std::max(weight_, box.used_style().height.flex_weight());
     const bool is_shifted = !is_in_flex_mode(container) && is_sub_or_super(box.used_style());
     if (!is_shifted && get_alignment_in_row(container, box) != vertical_align::baseline) return;
+    const style& s = box.used_style();
+    if (is_in_flex_mode(container) && (s.margin[1].is_auto() || s.margin[3].is_auto())) return;
     box.set_height(v, get_used_height(v, box, {room, 0}));
     const line_box text = get_line_box(v, box);
     const int shift = is_shifted ? int(std::lround(get_baseline_shift(v, container, box))) : 0;
+    is_flexible_ = is_in_flex_mode(container);
     ascent_ = std::max(ascent_, text.ascent - shift), descent_ = std::max(descent_, text.descent + shift);
 }
 
 int row_height::baseline() const {
     const int text = ascent_ + descent_;
-    return !ascent_ ? gool::unset_int : text < least_ ? int(int64_t(ascent_) * least_ / text) : ascent_;
+    return !ascent_                         ? gool::unset_int
+           : text < least_ && !is_flexible_ ? int(int64_t(ascent_) * least_ / text)
+                                            : ascent_;
 }
 
 }  // namespace html::layout

@@ -29,6 +29,7 @@ public:
 private:
     int least_ = 0, most_ = 0, weight_ = 0;
     int ascent_ = 0, descent_ = 0;  // of the boxes that stand on one line
+    bool is_flexible_ = false;      // their line is then as high up as it can be
 };
 
 }  // namespace html::layout

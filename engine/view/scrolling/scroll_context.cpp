@@ -134,15 +134,15 @@ void place_bars(view& v, element& e) {
 void apply_position(element& e, gool::point at, bool elastic) {
     layout_record& l = e.layout();
     scroll_ctx& scroll = *l.scroll;
-    scroll.position = at;
+    const gool::point before = std::exchange(scroll.position, at);
     auto move = [elastic](const tool::handle<scrollbar>& bar, int to) {
         if (bar) bar->set_position(to, elastic), bar->on_mirrored();
     };
     move(scroll.horizontal, at.x), move(scroll.external_horizontal, at.x);
     move(scroll.vertical, at.y), move(scroll.external_vertical, at.y);
     const style& s = e.used_style();
-    if (s.is_scrollable_x()) l.content_offset.x = at.x - l.scrollbar_room.left;
-    if (s.is_scrollable_y()) l.content_offset.y = at.y;
+    if (s.is_scrollable_x() || at.x != before.x) l.content_offset.x = at.x - l.scrollbar_room.left;
+    if (s.is_scrollable_y() || at.y != before.y) l.content_offset.y = at.y;
 }
 
 }  // namespace
@@ -178,8 +178,8 @@ gool::point fit_scroll_position(view& v, element& e, gool::point at, bool elasti
 }
 
 bool set_scroll_position(view& v, element& e, gool::point at, bool elastic) {
-    // Boxes that hide their bars get a position when they first move.
-    const bool may_move = e.has_box() && (e.used_style().is_scrollable_x() || e.used_style().is_scrollable_y());
+    // Boxes that hide their bars get a position when they first move. Scripts can scroll those that only cut off, too.
+    const bool may_move = e.has_box() && e.used_style().clips_overflow();
     if (may_move && !e.layout().scroll) e.layout().scroll = tool::make_owned<scroll_ctx>();
     return e.layout().scroll && show_scroll_position(v, e, fit_scroll_position(v, e, at, elastic));
 }
