@@ -278,7 +278,7 @@ void measure_shared_borders(view& v, element& table) {
     each_row(table, [&](const table_row& row) {
         for (const table_cell_ref& c : table_grid::cells_of(row)) {
             if (c.borders == before[i++]) continue;
-            forget_widths(*c.cell);
+            c.cell->drop_intrinsic_sizes();  // a border may be a part of them
             forget_heights(*row.element);
         }
     });

@@ -307,7 +307,9 @@ const gool::insets* find_shared_borders(const element& e) {
     }
     const element* row = e.used_style().display == display::table_cell ? e.layout_parent() : nullptr;
     table_grid* grid = row && row->has_box() ? table_grid::around(*row) : nullptr;
-    if (!grid) return nullptr;
+    // A table that the page leaves out has its own way, whatever its cells inherit.
+    const element* table = grid ? row->layout_parent()->layout_parent() : nullptr;
+    if (!table || !has_collapsed_borders(*table)) return nullptr;
     const auto cells = grid->cells_of(grid->rows[size_t(row->layout().item_index)]);
     // Hidden cells are no items of the row.
     for (size_t i = size_t(std::max(0, e.layout().item_index)); i < cells.size(); ++i) {
