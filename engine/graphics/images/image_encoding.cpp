@@ -60,6 +60,7 @@ tool::array<tool::byte> encode(const bitmap& picture, image::file_format format,
     SkPixmap pixels(SkImageInfo::Make(width, height, kBGRA_8888_SkColorType, alpha), picture.pixels().data(),
                     size_t(width) * 4);
     tool::array<tool::byte> bytes;
+    bytes.reserve(width * height / 4);  // enough for most pictures, which then needn't be moved as they grow
     array_stream out(bytes);
     bool written = false;
     if (format == image::file_format::png) {

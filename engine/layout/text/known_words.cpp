@@ -41,19 +41,19 @@ int known_words::number_of(const SkFont& font, const font_features& features) {
 }
 
 const known_words::word& known_words::find(int font, std::u16string_view text) {
-    if (size_t(words_.size()) * 2 >= table_.size()) grow();
+    if (words_.size() * 2 >= table_.size()) grow();
     const uint32_t hash = hash_of(font, text);
     const size_t mask = table_.size() - 1;
     for (size_t i = hash & mask;; i = (i + 1) & mask) {
         place& p = table_[i];
         if (p.word < 0) {
-            p = {hash, words_.size()};
+            p = {hash, int(words_.size())};
             add(font, text);
             return words_.back();
         }
-        const word& w = words_[p.word];
-        if (p.hash == hash && w.font == font && w.length == text.size() &&
-            !std::memcmp(texts_.data() + w.text_start, text.data(), text.size() * sizeof(char16_t)))
+        const word& w = words_[size_t(p.word)];
+        if (p.hash == hash && w.font == font && w.text.size() == text.size() &&
+            !std::memcmp(w.text.data(), text.data(), text.size() * sizeof(char16_t)))
             return w;
     }
 }
@@ -87,27 +87,31 @@ void known_words::grow() {
 }
 
 void known_words::add(int font, std::u16string_view text) {
-    const int first = glyphs_.size();
-    const float width = fonts_[size_t(font)].shape(text, glyphs_);
+    shaped_.clear();
+    const float width = fonts_[size_t(font)].shape(text, shaped_);
     // A line break needs no glyph.
-    const bool is_complete = text == u"\n" || std::all_of(glyphs_.begin() + first, glyphs_.end(),
-                                                          [](const word_glyph& g) { return g.id != 0; });
-    words_.push({font, unsigned(texts_.size()), unsigned(first), uint16_t(text.size()),
-                 uint16_t(glyphs_.size() - first), width, is_complete});
-    texts_.push_range({text.data(), text.size()});
+    const bool is_complete =
+        text == u"\n" || std::all_of(shaped_.begin(), shaped_.end(), [](const word_glyph& g) { return g.id != 0; });
+    std::pmr::polymorphic_allocator<> memory(&memory_);
+    auto* letters = memory.allocate_object<char16_t>(text.size());
+    auto* glyphs = memory.allocate_object<word_glyph>(size_t(shaped_.size()));
+    std::copy(text.begin(), text.end(), letters);
+    std::copy(shaped_.begin(), shaped_.end(), glyphs);
+    words_.push_back({{letters, text.size()}, glyphs, unsigned(shaped_.size()), font, width, is_complete});
+    glyph_count_ += size_t(shaped_.size());
 }
 
 bool known_words::has_many() const {
-    constexpr int most_glyphs = 1'000'000;
-    return glyphs_.size() > most_glyphs;
+    constexpr size_t most_glyphs = 1'000'000;
+    return glyph_count_ > most_glyphs;
 }
 
 void known_words::forget() {
     fonts_.clear();
     table_.clear();
     words_.clear();
-    glyphs_.clear();
-    texts_.clear();
+    memory_.release();
+    glyph_count_ = 0;
     spaces_.fill({});
 }
 

@@ -4,6 +4,8 @@
 #include "layout/text/word_shaping.h"
 
 #include <array>
+#include <deque>
+#include <memory_resource>
 #include <string_view>
 #include <vector>
 
@@ -12,9 +14,10 @@ namespace html {
 class known_words {
 public:
     struct word {
+        std::u16string_view text;
+        const word_glyph* glyphs;
+        unsigned glyph_count;
         int font;
-        unsigned text_start, first_glyph;
-        uint16_t length, glyph_count;
         float width;
         bool is_complete;  // the font has a glyph for every character
     };
@@ -22,11 +25,9 @@ public:
     // A number for the font, which stays the same until the words are forgotten.
     int number_of(const SkFont&, const font_features&);
     const SkFont& font(int number) const { return fonts_[size_t(number)].font(); }
-    // Stays there until the next one is asked for.
     const word& find(int font, std::u16string_view text);
     // Of a space with the letters beside it, "r V", since some pairs stand closer; below 0 where the font has none.
     float space_width(int font, std::u16string_view with_neighbours);
-    const word_glyph* glyphs_of(const word& w) const { return glyphs_.data() + w.first_glyph; }
 
     bool has_many() const;
     void forget();  // font numbers too
@@ -42,9 +43,10 @@ private:
 
     std::vector<word_shaper> fonts_;
     std::vector<place> table_;  // open addressing; its size is a power of two
-    tool::array<word> words_;
-    tool::array<word_glyph> glyphs_;
-    tool::array<char16_t> texts_;
+    std::deque<word> words_;
+    std::pmr::monotonic_buffer_resource memory_;  // of their letters and glyphs
+    size_t glyph_count_ = 0;
+    tool::array<word_glyph> shaped_;
     struct known_space {
         uint64_t key = 0;
         float width = 0;

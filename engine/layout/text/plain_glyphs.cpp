@@ -62,7 +62,7 @@ public:
         const SkShaper::RunHandler::Buffer out = run.newRunBuffer();
         size_t at = 0, byte = 0;
         for (const known_piece& piece : pieces_) {
-            const word_glyph* glyphs = words_.glyphs_of(piece.word);
+            const word_glyph* glyphs = piece.word.glyphs;
             for (unsigned g = 0; g < piece.word.glyph_count; ++g, ++at) {
                 out.glyphs[at] = glyphs[g].id;
                 out.positions[at] = {x_ + glyphs[g].x, 0};

@@ -85,10 +85,9 @@ std::vector<line_breaker::edge> measure_plain_characters(view& v, const text_flo
         for (size_t i = 0; i < text.size();) {
             const plain_piece piece(text, i);
             const known_words::word w = piece.find_in(words, part.measures);
-            const word_glyph* glyphs = words.glyphs_of(w);
             for (unsigned g = 1; g < w.glyph_count; ++g) {
-                const float to = x + glyphs[g].x + float(g) * part.measures.spacing;
-                edges.push_back({part.start + int(i) + glyphs[g].unit, to});
+                const float to = x + w.glyphs[g].x + float(g) * part.measures.spacing;
+                edges.push_back({part.start + int(i) + w.glyphs[g].unit, to});
             }
             i = piece.end;
             x += w.width + float(w.glyph_count) * part.measures.spacing;
@@ -162,7 +161,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
                 if (!w.is_complete) return false;
-                add_word(w, words.glyphs_of(w), piece_end, measures, out);
+                add_word(w, piece_end, measures, out);
             }
             if (!measures.wraps) out.keep_whole();
             if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
@@ -176,8 +175,7 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
 }
 
 // Cut where lines may begin.
-void plain_text::add_word(const known_words::word& w, const word_glyph* glyphs, int end, const text_measures& measures,
-                          text_words& out) {
+void plain_text::add_word(const known_words::word& w, int end, const text_measures& measures, text_words& out) {
     const float spacing = measures.spacing;
     const int start = out.length();
     float before = 0;
@@ -185,8 +183,8 @@ void plain_text::add_word(const known_words::word& w, const word_glyph* glyphs, 
         const int at = breaks_[next_break_++];
         if (!measures.wraps) continue;
         unsigned g = 0;
-        while (g < w.glyph_count && start + glyphs[g].unit < at) ++g;
-        const float width = (g < w.glyph_count ? glyphs[g].x : w.width) + float(g) * spacing;
+        while (g < w.glyph_count && start + w.glyphs[g].unit < at) ++g;
+        const float width = (g < w.glyph_count ? w.glyphs[g].x : w.width) + float(g) * spacing;
         out.add(at, width - before, false);
         out.end_word(word_end::may_break);
         before = width;

@@ -42,7 +42,7 @@ public:
 
 private:
     bool add_text(size_t first_part, size_t end_part, int start, int end, text_words&);
-    void add_word(const known_words::word&, const word_glyph*, int end, const text_measures&, text_words&);
+    void add_word(const known_words::word&, int end, const text_measures&, text_words&);
     bool find_breaks(int start, int end);  // false where a text isn't plain
 
     std::u16string_view text_;
