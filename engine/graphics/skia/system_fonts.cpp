@@ -38,7 +38,8 @@ const tool::array<tool::string>& families_of(size_t generic) {
         std::once_flag made;
         tool::array<tool::string> families;
     };
-    static std::array<family_list, std::size(generic_families)> lists;
+    // Never destroyed: the process may end while they are still being made.
+    static auto& lists = *new std::array<family_list, std::size(generic_families)>;
     family_list& list = lists[generic];
     std::call_once(list.made, [&] {
         for (const char* name : generic_families[generic].families) list.families.push(name);
@@ -50,7 +51,10 @@ const tool::array<tool::string>& families_of(size_t generic) {
 }  // namespace
 
 void read_system_fonts_ahead() try {
-    static const std::jthread reading([] { installed(); });  // over before the library is unloaded
+    static const std::jthread reading([] {  // over before the library is unloaded
+        constexpr size_t usual = 3;  // the first ones; few pages name the others
+        for (size_t generic = 0; generic < usual; ++generic) families_of(generic);
+    });
 } catch (const std::system_error&) {
     // Without a thread to spare, the first question reads them.
 }

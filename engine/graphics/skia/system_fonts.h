@@ -9,7 +9,8 @@
 
 namespace xskia {
 
-// Begins to read the system's list of fonts on a thread of its own. The first question waits until that is done.
+// Begins to read the system's list of fonts on a thread of its own, and finds those of the usual generic families. A
+// question that comes earlier waits.
 void read_system_fonts_ahead();
 const sk_sp<SkFontMgr>& system_fonts();  // serves all threads
 const tool::string& default_ui_family();
