@@ -2,6 +2,7 @@
 
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
+#include "layout/layout_flow.h"
 #include "style/effects/transform.h"
 #include "style/style_codes.h"
 #include "style/style_computation.h"
@@ -15,9 +16,11 @@ void reset_all(style& s, const style& now) {
     static_cast<para_style&>(s) = now;
     const tool::string behavior = s.behavior;
     const auto direction = s.direction;
+    const bool is_typed_into = s.flow == flow_code::text;  // a field stays one
     static_cast<rect_style&>(s) = now;
     s.behavior = behavior;
     s.direction = direction;
+    if (is_typed_into) s.flow = flow_code::text;
     s.transition_effect = now.transition_effect;
     s.transitions = now.transitions;
     s.transform = now.transform;
