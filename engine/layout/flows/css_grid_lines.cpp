@@ -124,6 +124,7 @@ wanted_tracks read_lines(const value& start, const value& end, const css_grid_tr
 }
 
 int count_tracks_before(const value& start, const value& end, const css_grid_tracks& along) {
+    if (start.is_undefined() && end.is_undefined()) return 0;
     int first = 0;
     const line_name from = read_line(start), to = read_line(end);
     for (const line_name& line : {from, to}) {

@@ -189,21 +189,28 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
     }
     grid.areas.assign(size_t(items.size()), {});
     placement places(grid, by_columns, e.used_style().grid->grid_auto_flow.or_default() & grid_auto_flow::dense);
-    // Whoever names all its lines comes before those that look for room.
-    for (const bool is_searching : {false, true}) {
-        for (int i = 0; i < items.size(); ++i) {
-            if (!is_in_row(v, *items[i])) continue;
-            const grid_style& s = *items[i]->used_style().grid;
-            // Named areas may lie one over the other, and over what is placed by itself.
-            if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr) {
-                grid.areas[size_t(i)] = *area;
-                continue;
-            }
-            const wanted_tracks columns = read_lines(s.grid_column_start, s.grid_column_end, grid.columns);
-            const wanted_tracks rows = read_lines(s.grid_row_start, s.grid_row_end, grid.rows);
-            if ((columns.is_fixed() && rows.is_fixed()) != is_searching) places.add(size_t(i), columns, rows);
+    struct searching_item {
+        int index;
+        wanted_tracks columns, rows;
+    };
+    std::vector<searching_item> searching;
+    for (int i = 0; i < items.size(); ++i) {
+        if (!is_in_row(v, *items[i])) continue;
+        const grid_style& s = *items[i]->used_style().grid;
+        // Named areas may lie one over the other, and over what is placed by itself.
+        if (const css_grid_area* area = s.grid_area.is_string() ? named.find(s.grid_area.get_string()) : nullptr) {
+            grid.areas[size_t(i)] = *area;
+            continue;
         }
+        const wanted_tracks columns = read_lines(s.grid_column_start, s.grid_column_end, grid.columns);
+        const wanted_tracks rows = read_lines(s.grid_row_start, s.grid_row_end, grid.rows);
+        // Whoever names all its lines comes before those that look for room.
+        if (columns.is_fixed() && rows.is_fixed())
+            places.add(size_t(i), columns, rows);
+        else
+            searching.push_back({i, columns, rows});
     }
+    for (const searching_item& item : searching) places.add(size_t(item.index), item.columns, item.rows);
     places.place_waiting();
     for (const css_grid_area& area : grid.areas) {
         add_implicit_tracks(grid.columns, area.columns.end);
