@@ -155,11 +155,19 @@ bool find_simple_line_breaks(std::u16string_view text, std::vector<int>& places)
     return true;
 }
 
+static bool has_kana(std::u16string_view text) {
+    return std::ranges::any_of(text, [](char16_t c) { return c >= 0x3041 && c <= 0x30FF; });
+}
+
 void find_line_breaks(std::u16string_view text, tool::wchars language, int line_break, std::vector<int>& places) {
     places.clear();
     static thread_local std::string cached_locale;
     static thread_local std::unique_ptr<SkBreakIterator> lines;
-    std::string locale = language.is_empty() ? "en" : std::string(tool::utf8::from_wchars(language).view());
+    // Japanese words in a foreign text, or in one of no language, are broken as at home.
+    const bool is_foreign = !language.starts_with(u"ja") && !language.starts_with(u"zh") && has_kana(text);
+    std::string locale = is_foreign            ? "ja"
+                         : language.is_empty() ? "en"
+                                               : std::string(tool::utf8::from_wchars(language).view());
     locale += line_break == line_strictness::strict  ? "-u-lb-strict"
               : line_break == line_strictness::loose ? "-u-lb-loose"
                                                      : "-u-lb-normal";
@@ -175,8 +183,7 @@ void find_line_breaks(std::u16string_view text, tool::wchars language, int line_
 }
 
 bool has_breaks_of_language(std::u16string_view text, int line_break) {
-    if (line_break != line_break::auto_) return true;
-    return std::ranges::any_of(text, [](char16_t c) { return c >= 0x3041 && c <= 0x30FF; });  // kana
+    return line_break != line_break::auto_ || has_kana(text);
 }
 
 bool is_between_letters(std::u16string_view text, size_t place) {
