@@ -9,6 +9,8 @@
 #include "style/style_codes.h"
 #include "style/text_direction.h"
 
+#include <algorithm>
+
 namespace html {
 
 namespace {
@@ -186,6 +188,7 @@ void add_line(attribute_styles& styles, const element& line) {
     styles.add_length(id::width, attr::width);
     int size = 2;
     parse_whole_int(line.get_attribute(attr::size), size);
+    size = std::clamp(size, 0, 10'000);
     const bool is_bar = line.has_attribute(attr::color) || line.has_attribute(noshade);
     auto dips = [](int n) { return value::make_length(int(length_unit::dip), std::max(0, n)); };
     if (is_bar) {

@@ -222,8 +222,10 @@ bool select_ctl::intrinsic_width(view& v, element& list, int& width) {
 
 // So many lines; of a popup no more than it has, and than the screen has room for.
 bool select_ctl::intrinsic_height(view& v, element& list, int& height) {
+    constexpr int most_lines = 10'000;
     int lines = 0;
     value_owner(list).get_attribute_or_style_int(attr::size, lines);
+    lines = std::min(lines, most_lines);
     const element* owner = v.popups().owner_of(list);
     if (lines <= 0 || (owner && lines == 1)) lines = usual_lines;
     element* first = step_to_item(v, list, nullptr, true);
