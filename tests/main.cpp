@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <iostream>
 
 namespace {
@@ -15,9 +17,28 @@ std::string lower(std::string text) {
     return text;
 }
 
+// Where tests put their files. Several runs may go on at the same time.
+class own_folder {
+public:
+    own_folder() {
+        char path[] = "/tmp/fenlow-tests-XXXXXX";
+        if (!mkdtemp(path)) return;
+        path_ = path;
+        setenv("TEST_TMPDIR", path, true);
+    }
+    ~own_folder() {
+        std::error_code ignored;
+        if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
+    }
+
+private:
+    std::string path_;
+};
+
 }  // namespace
 
 int main(int count, char** arguments) {
+    const own_folder files;
     testing::InitGoogleTest(&count, arguments);
     std::vector<std::string> words;
     bool accept = false;
