@@ -78,6 +78,13 @@ TEST(EditingCore, TakesBackWhatFails) {
     EXPECT_FALSE(history.undo(*page.view));
     EXPECT_EQ(p->get_text_content(), u"other");
     EXPECT_TRUE(history.can_undo());
+    // Or while a command is at work.
+    EXPECT_FALSE(history.run_transaction(*page.view, u"x", [&](range_action& entry) {
+        insert_text(*page.view, entry, p->end_position(), u"more");
+        p->set_text(u"new", page.view.get());
+        return false;
+    }));
+    EXPECT_EQ(p->get_text_content(), u"new");
 }
 
 TEST(EditingCore, BringsBackEverything) {

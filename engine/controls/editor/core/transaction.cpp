@@ -1,6 +1,7 @@
 #include "controls/editor/core/transaction.h"
 
 #include "controls/editor/core/positions.h"
+#include "foundation/debug_output.h"
 #include "foundation/error.h"
 
 namespace html::behavior {
@@ -26,8 +27,15 @@ void range_action::add(view& v, tool::handle<atomic_action> action) {
     actions_.push(std::move(action));
 }
 
+// Where somebody else has changed the text meanwhile, that stays.
 void range_action::revert_to(view& v, int size) {
-    while (actions_.size() > size) actions_.pop()->revert(v);
+    while (actions_.size() > size) {
+        try {
+            actions_.pop()->revert(v);
+        } catch (const tool::error& e) {
+            debug_printf(debug_subsystem::markup, debug_severity::rejected, "%S stays: %s\n", name, e.what());
+        }
+    }
 }
 
 bool range_action::undo(view& v, editing_ctx& editor) {
