@@ -1,8 +1,13 @@
 #include "graphics/skia/system_fonts.h"
 
+#include "source_folder.h"
+#include "tests/layout/laid_out_page.h"
+
 #include "include/core/SkFont.h"
 
 #include <gtest/gtest.h>
+
+#include <cstdlib>
 
 namespace {
 
@@ -48,4 +53,17 @@ TEST(SystemFonts, HaveAFontForCharactersThatTheFamilyLacks) {
     }
     constexpr SkUnichar in_no_font = 0xF8FF0;
     EXPECT_FALSE(xskia::system_fonts()->matchFamilyStyleCharacter(nullptr, SkFontStyle(), nullptr, 0, in_no_font));
+}
+
+// They are read once, so this takes a process of its own.
+TEST(SystemFonts, MayBeMissingAltogether) {
+    setenv("FONTCONFIG_FILE", SOURCE_FOLDER "/tests/graphics/no_fonts.conf", true);
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    auto fills_lines = [] {
+        tests::laid_out_page page("<p>some words <span style='display:inline-block;width:9px'></span> and others");
+        page.view->update();
+        std::_Exit(!xskia::system_fonts()->matchFamilyStyle(nullptr, {}) && !page.boxes(u"p").empty() ? 0 : 1);
+    };
+    EXPECT_EXIT(fills_lines(), testing::ExitedWithCode(0), "");
+    unsetenv("FONTCONFIG_FILE");
 }

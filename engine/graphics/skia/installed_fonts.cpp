@@ -231,7 +231,8 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyle(const char name[], const S
 
 sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFontStyle style) const {
     sk_sp<SkTypeface> found = name ? onMatchFamilyStyle(name, style) : nullptr;
-    return found ? found : onMatchFamilyStyle(nullptr, style);
+    if (!found) found = onMatchFamilyStyle(nullptr, style);
+    return found ? found : SkTypeface::MakeEmpty();  // of a system without fonts
 }
 
 sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family[], const SkFontStyle& style,
