@@ -248,7 +248,7 @@ private:
 
 bool element::move_position(html::view& v, bookmark& at, caret_move how, gool::point goal) {
     if (!at.is_valid()) return false;
-    if (!has_layout()) v.flush_updates();
+    v.flush_updates();  // a change that waits would take away the blocks of text on the way
     return caret_mover(v, *this).move(at, how, goal);
 }
 
