@@ -144,6 +144,7 @@ TEST(DocumentSheets, TheMasterSheetIsSharedAndGrows) {
     }
     EXPECT_EQ(last->declarations->declarations[0].value.length_thousandths(), 7000);
     EXPECT_EQ(active(*page, *after->get_style_set("std-v-scrollbar")), "i ");
+    application.set_master_css(application.get_builtin_resource(u"ux-master.css"), false);  // as others expect it
 }
 
 }  // namespace
