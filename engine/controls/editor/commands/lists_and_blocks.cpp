@@ -145,6 +145,7 @@ bool reset_block(view& v, editing_ctx& editor, range_action& entry, const bookma
     const element* last = nullptr;  // several texts may stand in one block
     for (int i = runs.size(); i-- > 0;) {
         tool::handle<element> block = runs[i].block;
+        if (!block->is_descendant_of(root, true)) continue;  // another one has taken its place by now
         if (block->tag == tag && block != &root) {
             // It holds the text itself. Beside other blocks, the text gets a paragraph that can leave.
             const bool is_alone = runs[i].from == 0 && runs[i].to == block->child_count();
