@@ -6,6 +6,8 @@
 #include "graphics/geometry.h"
 #include "style/computed_style.h"
 
+#include <utility>
+
 namespace html {
 
 class request;
@@ -29,7 +31,11 @@ struct late_request {
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // they, or some below them, lost their styles
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
-    tool::array<tool::handle<request>> requests;       // which came up while the page was in use
+    // What asks for a new layout of the page moves the boxes around it, but for fields that somebody writes in: here is
+    // the place that each had before.
+    bool moves_boxes = false;
+    tool::array<std::pair<tool::weak_handle<element>, gool::rect>> fields;
+    tool::array<tool::handle<request>> requests;  // which came up while the page was in use
     tool::array<pending_effect> effects;
     tool::array<tool::handle<element>> transitions;  // which wait for the sizes that they lead between
     tool::dictionary<int, content_change> content;   // by the element's uid

@@ -38,8 +38,34 @@ bool view::is_put_off(element& e, void (view::*request)(element&)) {
     return true;
 }
 
+namespace {
+
+// Whatever stands in it.
+bool is_sized_by_behavior(view& v, element& e) {
+    int size = 0;
+    for (ctl* c = e.has_box() ? e.behaviors() : nullptr; c; c = c->next.get()) {
+        if (c->intrinsic_width(v, e, size) && c->intrinsic_height(v, e, size)) return true;
+    }
+    return false;
+}
+
+bool has_moved_boxes(pending_updates& updates) {
+    const bool moves_boxes = std::exchange(updates.moves_boxes, false);
+    const auto fields = std::exchange(updates.fields, {});
+    return moves_boxes || fields.is_empty() || std::any_of(fields.begin(), fields.end(), [](const auto& field) {
+               const tool::handle<element> e = field.first.lock();
+               return !e || !e->has_box() || e->layout().margin_box() != field.second;
+           });
+}
+
+}  // namespace
+
 void view::request_relayout(element& e) {
     if (is_put_off(e, &view::request_relayout)) return;
+    if (is_sized_by_behavior(*this, e))
+        parts_->updates.fields.push({&e, e.layout().margin_box()});
+    else
+        parts_->updates.moves_boxes = true;
     if (element* columns = layout::find_columns_around(e)) columns->drop_layout(this);
     refresh_element(e);
     for (element* at = &e; at; at = at->layout_parent()) {
@@ -93,6 +119,7 @@ void view::request_text_repaint(element& block) {
 }
 
 void view::request_update(element& e, int change_level) {
+    parts_->updates.moves_boxes |= change_level > 1;
     switch (change_level) {
         case 1: return request_restyle(e);
         case 2:
@@ -119,10 +146,9 @@ void view::lay_out(document& page) {
         tool::handle<element> e = waiting.lock();
         if (e && e->is_connected() && !e->is_layout_valid()) e->relayout(*this);
     }
-    if (!page.is_layout_valid()) {
-        page.layout_to_size(*this, client_size().width, client_size().height);
-        invalidate();
-    }
+    const bool was_valid = page.is_layout_valid();
+    if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
+    if (has_moved_boxes(parts_->updates) && !was_valid) invalidate();
 }
 
 bool& view::laying_out() { return parts_->laying_out; }
@@ -153,6 +179,7 @@ void view::mend_styles_and_boxes() {
     constexpr int most_rounds = 8;
     for (int round = 0; round < most_rounds && root(); ++round) {
         tool::handle<document> page = root();
+        updates.moves_boxes |= !updates.restyle.is_empty();
         for (const auto& waiting : std::exchange(updates.restyle, {})) {
             tool::handle<element> e = waiting.lock();
             if (!e || !e->is_connected()) continue;

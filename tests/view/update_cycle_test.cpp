@@ -212,6 +212,24 @@ TEST(View, GathersDamageInsideItsBox) {
     EXPECT_EQ(v->viewport_size(), (gool::size{100, 50}));
 }
 
+TEST(View, RepaintsAFieldAloneWhereSomebodyWrites) {
+    tests::laid_out_page page("<input value=one id=field> beside it<p id=text>two");
+    const tool::handle<gool::bitmap> window = new gool::bitmap({400, 300}, false);
+    auto repainted_by = [&](element& e, tool::wchars text) {
+        page.view->render_to_image(*window);
+        e.children()[0]->set_text(text, page.view.get());
+        page.view->update();
+        return page.view->dirty_area();
+    };
+    element& field = *page.find(u"#field");
+    constexpr int em = 13;  // letters may reach beyond their lines
+    const gool::rect all = {0, 0, 400, 300}, box = field.get_border_box(*page.view, origin::view);
+    EXPECT_EQ(repainted_by(field, u"one more"), box.inflated(em).intersect(all));
+    EXPECT_EQ(repainted_by(*page.find(u"#text"), u"What moves others"), all);
+    field.set_attribute(attr::size, u"40", page.view.get());
+    EXPECT_EQ(repainted_by(field, u"one"), all) << "it has grown meanwhile";
+}
+
 struct event_log final : tool::resource_x<event_log, ctl> {
     event_log() : resource_x(event_group::behavior) {}
     tool::string name() const override { return "log"; }
