@@ -46,13 +46,14 @@ const known_words::word& known_words::find(int font, std::u16string_view text) {
     const size_t mask = table_.size() - 1;
     for (size_t i = hash & mask;; i = (i + 1) & mask) {
         place& p = table_[i];
-        if (p.word < 0) {
-            p = {hash, int(words_.size())};
+        if (!p.known) {
             add(font, text);
-            return words_.back();
+            p = {hash, &words_.back()};
+            return *p.known;
         }
-        const word& w = words_[size_t(p.word)];
-        if (p.hash == hash && w.font == font && w.text.size() == text.size() &&
+        if (p.hash != hash) continue;
+        const word& w = *p.known;
+        if (w.font == font && w.text.size() == text.size() &&
             !std::memcmp(w.text.data(), text.data(), text.size() * sizeof(char16_t)))
             return w;
     }
@@ -79,9 +80,9 @@ void known_words::grow() {
     const std::vector<place> old = std::exchange(table_, std::vector<place>(std::max<size_t>(1024, table_.size() * 2)));
     const size_t mask = table_.size() - 1;
     for (const place& p : old) {
-        if (p.word < 0) continue;
+        if (!p.known) continue;
         size_t i = p.hash & mask;
-        while (table_[i].word >= 0) i = (i + 1) & mask;
+        while (table_[i].known) i = (i + 1) & mask;
         table_[i] = p;
     }
 }

@@ -35,7 +35,7 @@ public:
 private:
     struct place {
         uint32_t hash = 0;
-        int word = -1;
+        const word* known = nullptr;
     };
 
     void grow();
