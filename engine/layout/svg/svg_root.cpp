@@ -104,15 +104,17 @@ public:
         l.max_content_width = natural_size(v, e).width;
     }
 
-    // A height that nobody names follows the width, in the proportions of the view box.
+    // A height that nobody names follows the width, in the drawing's own proportions.
     bool get_natural_size(view& v, element& e, bool horizontal, int& size) const override {
         const gool::size own = natural_size(v, e);
         const svg_root_data& data = svg_root_of(v, e);
         const int width = e.layout().width;
         if (horizontal)
             size = own.width;
-        else if (data.size.height <= 0 && data.has_view_box && width > 0)
-            size = svg::to_whole(float(width) * data.view_box.height() / data.view_box.width() + 0.5f);
+        else if (const gool::sizef shape = data.natural_size();
+                 width > 0 && (width != own.width || data.size.height <= 0) && shape.width > 0 &&
+                 (data.has_view_box || (data.size.width > 0 && data.size.height > 0)))
+            size = svg::to_whole(float(width) * shape.height / shape.width + 0.5f);
         else
             size = own.height;
         return true;
