@@ -81,6 +81,7 @@ public:
     const char16_t* token_start() const { return token_start_; }
     void go_back_to(const char16_t* place) { at_ = token_start_ = place; }
     tool::wchars text_from(const char16_t* start) const { return {start, size_t(at_ - start)}; }
+    tool::wchars rest() const { return {at_, size_t(end_ - at_)}; }
     int line() const;
 
     const tool::string source;

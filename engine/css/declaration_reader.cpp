@@ -10,7 +10,8 @@ namespace html {
 
 using tool::value;
 
-void declaration_reader::read_block(style_prop_list& list) {
+bool declaration_reader::read_block(style_prop_list& list) {
+    makes_sense_ = true;
     for (;;) {
         int token = lexer_.next_declaration_token();
         start_ = lexer_.token_start();
@@ -24,7 +25,7 @@ void declaration_reader::read_block(style_prop_list& list) {
         switch (token) {
             case ';': break;
             case '}':
-            case css_token::end: return;
+            case css_token::end: return makes_sense_;
             case css_token::identifier:
                 if (property < 0 && lexer_.token_text().starts_with(u"-"))
                     read_named_value(list, token);

@@ -21,8 +21,8 @@ public:
     // Asked where a block holds what may be a rule of its own, from its first token; answers whether it has read one.
     std::function<bool()> read_inner_rule;
 
-    // Behind the "}", or to the end of the text. What makes no sense costs its own declaration.
-    void read_block(style_prop_list&);
+    // Behind the "}", or to the end of the text. What makes no sense costs its own declaration, and the answer is false.
+    bool read_block(style_prop_list&);
     // From behind the name of a mixin: appends its body, with the arguments in place of the parameters.
     void apply_mixin(tool::array<declaration>&);
 
@@ -31,6 +31,7 @@ private:
     void read_named_value(style_prop_list&, int token);
     template <class... Arguments>
     void skip(debug_severity severity, const char* message, const Arguments&... arguments) {
+        makes_sense_ = false;
         lexer_.go_back_to(start_);
         debug_printf(debug_subsystem::css, severity, message, arguments..., lexer_.source, lexer_.line());
         lexer_.skip_statement();
@@ -40,6 +41,7 @@ private:
     value_reader values_;
     const style_bag* bag_;
     const char16_t* start_ = nullptr;  // of the declaration that is read
+    bool makes_sense_ = true;          // all of the block so far
 };
 
 }  // namespace html

@@ -1,4 +1,5 @@
 // Rules within rules, ".card { & > h2 { … } }", and layers of rules.
+#include "css/known_blocks.h"
 #include "css/media_condition.h"
 #include "css/selector_parser.h"
 #include "css/sheet_parser.h"
@@ -45,13 +46,19 @@ tool::ustring outer_selectors(tool::wchars inner, const tool::ustring& parent, c
 }  // namespace
 
 void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selectors) {
-    auto list = tool::make_handle<style_prop_list>();
+    const tool::wchars text = known_blocks::find_text(lexer_.rest());
+    const style_prop_list* known = text.is_empty() ? nullptr : known_blocks::find(text);
+    auto list = known ? tool::make_handle<style_prop_list>(*known) : tool::make_handle<style_prop_list>();
     list->owner_bag = bag_;
     const bool is_inner = around_;
     const int place = is_inner ? waiting_.push({}) : 0;  // before those that it holds
-    {
+    if (known) {
+        lexer_.go_back_to(text.end() + 1);
+    } else {
         tool::auto_state within(around_, &selectors);
-        declarations_.read_block(*list);
+        const bool makes_sense = declarations_.read_block(*list);
+        // A parenthesis that nobody closes may have taken more.
+        if (makes_sense && !text.is_empty() && lexer_.rest().begin() == text.end() + 1) known_blocks::add(text, *list);
     }
     if (is_inner) {
         waiting_[place] = {std::move(selectors), list, condition_};

@@ -77,10 +77,12 @@ TEST(Sheets, AFailureCostsItsOwnStatement) {
         {u"a{content:\"; } b{zoom:1}", "a{} b{zoom:1;} ", "unrecognized property syntax of 'content' at (s(1))\n"},
     };
     for (const auto& row : rows) {
-        sheet read(row.text);
-        std::string name(tool::utf8::from_wchars(row.text).view());
-        EXPECT_EQ(describe(read.bag), row.rules) << name;
-        EXPECT_EQ(read.heard.all, row.heard) << name;
+        const std::string name(tool::utf8::from_wchars(row.text).view());
+        for (const char* time : {" first", " again"}) {  // then some declarations are known
+            sheet read(row.text);
+            EXPECT_EQ(describe(read.bag), row.rules) << name << time;
+            EXPECT_EQ(read.heard.all, row.heard) << name << time;
+        }
     }
 }
 
