@@ -61,14 +61,9 @@ gool::point out_of_flow_list::entry::get_place(view& v, const element& container
 // The container for positioned elements: the nearest that is positioned itself, or that paints its content as a whole.
 namespace {
 
-template <class List>
-bool has_items(const List& list) {
-    return list && !list->items.is_empty();
-}
-
 // Elsewhere, fixed boxes stay where they are when the page is scrolled.
 bool holds_fixed(const style& s) {
-    return has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter) ||
+    return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter) ||
            (s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() ||
                                 (s.rare->will_change.or_default() & announced_change::transform))) ||
            contains(s, containment::layout | containment::paint);

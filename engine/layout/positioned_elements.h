@@ -57,6 +57,12 @@ void meet_positioned(view&, element&, gool::point static_position);
 
 void lay_out_positioned(view&, element& container);
 
+// Of transforms and filters; an empty list of them does nothing.
+template <class List>
+bool has_items(const List& list) {
+    return list && !list->items.is_empty();
+}
+
 // Opacity, transforms, filters and the like show a box and its content as one picture.
 bool is_one_picture(const style&);
 // What is blended in such a box meets only what the box itself shows: whether there is something.

@@ -15,11 +15,6 @@ namespace html {
 
 namespace {
 
-template <class List>
-bool has_items(const List& list) {
-    return list && !list->items.is_empty();
-}
-
 // "z-index" is for what is positioned.
 int z_index_of(const style& s) { return s.is_positioned() ? s.z_index.or_default() : 0; }
 

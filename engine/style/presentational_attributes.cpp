@@ -2,10 +2,9 @@
 
 #include "css/css_parser.h"
 #include "dom/document.h"
-#include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
-#include "style/attribute_color.h"
-#include "style/length.h"
+#include "style/attribute_styles.h"
+#include "style/drawing_attributes.h"
 #include "style/style_codes.h"
 #include "style/text_direction.h"
 
@@ -17,94 +16,6 @@ namespace {
 
 using id = css_property_id;
 using tool::value;
-
-// The list is made when the first declaration comes.
-class attribute_styles {
-public:
-    explicit attribute_styles(const element& e) : e_(e) {}
-
-    void add(id property, value v) {
-        if (v.is_undefined()) return;
-        if (!list) list = new style_prop_list;
-        list->add_declaration(property, std::move(v));
-    }
-    void add_code(id property, int code, const tool::keyword_table& table) {
-        add(property, value::make_enumeration(code, table));
-    }
-    void add_keyword(id property, int attribute, const tool::keyword_table& table) {
-        int code = 0;
-        if (e_.has_attribute(attribute) && parse_keyword(e_.get_attribute(attribute), table, code))
-            add(property, keyword_to_value(code, table));
-    }
-    void add_color(id property, int attribute) {
-        if (!e_.has_attribute(attribute)) return;
-        if (color_v color = parse_attribute_color(e_.get_attribute(attribute)); color.is_defined())
-            add(property, color.to_value());
-    }
-    // For the built-in sheet, which has the colours of links as variables.
-    void add_color_variable(const char* variable, const char* attribute) {
-        const color_v color = parse_attribute_color(e_.get_attribute(attr::id_of_name(attribute)));
-        if (!color.is_defined()) return;
-        if (!list) list = new style_prop_list;
-        list->variables.set(attr::id_of_name(variable), color.to_value());
-    }
-    void add_background(document& page) {
-        const tool::ustring& address = e_.get_attribute(attr::background);
-        if (address.is_empty()) return;
-        const tool::string url = page.resolve_url(tool::utf8::from_wchars(address));
-        add(id::background_image, value::make_utf8(url, value::url));
-        add(id::background_repeat, value::make_symbol("repeat"));
-    }
-    void add_length(id property, int attribute) {
-        if (!e_.has_attribute(attribute)) return;
-        add(property, parse_length(e_.get_attribute(attribute), bare_number::dips).to_value());
-    }
-    // A share of the free space where a table says percent.
-    void add_table_size(id property, int attribute) {
-        size_v size = parse_length(e_.get_attribute(attribute), bare_number::dips);
-        if (size.is_percent()) size = size_v::of(size.number() / 100, length_unit::flex);
-        if (size.value()) add(property, size.to_value());
-    }
-    void add_border(int dips) {
-        for (id side : {id::border_left_style, id::border_top_style, id::border_right_style, id::border_bottom_style})
-            add_code(side, border_style::solid, css_keywords::border_style);
-        for (id side : {id::border_left_width, id::border_top_width, id::border_right_width, id::border_bottom_width})
-            add(side, value::make_length(int(length_unit::dip), dips));
-    }
-    void add_margins() {
-        for (auto [attribute, first, second] : {std::tuple(attr::hspace, id::margin_left, id::margin_right),
-                                                std::tuple(attr::vspace, id::margin_top, id::margin_bottom)}) {
-            add_length(first, attribute);
-            add_length(second, attribute);
-        }
-    }
-    // "left" and "right" float, the others say where in its line a picture stands.
-    void add_place() {
-        add_float();
-        constexpr struct {
-            std::u16string_view name;
-            int code;
-        } places[] = {{u"top", vertical_align::top},           {u"texttop", vertical_align::text_top},
-                      {u"middle", vertical_align::middle},     {u"center", vertical_align::middle},
-                      {u"absmiddle", vertical_align::middle},  {u"bottom", vertical_align::baseline},
-                      {u"baseline", vertical_align::baseline}, {u"absbottom", vertical_align::bottom}};
-        for (auto [name, code] : places) {
-            if (e_.get_attribute(attr::align).to_slice().equals_ignore_case(name))
-                add_code(id::vertical_align, code, css_keywords::vertical_align);
-        }
-    }
-    void add_float() {
-        int side = 0;
-        parse_keyword(e_.get_attribute(attr::align), css_keywords::text_align, side);
-        if (side == text_align::left) add_code(id::float_, float_side::left, css_keywords::float_side);
-        if (side == text_align::right) add_code(id::float_, float_side::right, css_keywords::float_side);
-    }
-
-    tool::handle<style_prop_list> list;
-
-private:
-    const element& e_;
-};
 
 bool parse_whole_int(const tool::ustring& text, int& out) {
     tool::wchars rest = text;
@@ -209,70 +120,6 @@ void add_line(attribute_styles& styles, const element& line) {
     if (side == u"left" || side == u"right") styles.add(free, value::make_null(value::automatic));
 }
 
-// What drawings write as attributes, and style sheets as properties.
-struct drawing_attribute {
-    int attribute;
-    id property;
-};
-tool::slice<drawing_attribute> drawing_attributes() {
-    static const drawing_attribute all[] = {
-        {attr::color, id::color},
-        {attr::id_of_name("display"), id::display},
-        {attr::id_of_name("visibility"), id::visibility},
-        {attr::id_of_name("font-family"), id::font_family},
-        {attr::id_of_name("font-size"), id::font_size},
-        {attr::id_of_name("font-weight"), id::font_weight},
-        {attr::id_of_name("font-style"), id::font_style},
-        {attr::fill, id::fill},
-        {attr::fill_opacity, id::fill_opacity},
-        {attr::fill_rule, id::fill_rule},
-        {attr::stroke, id::stroke},
-        {attr::stroke_width, id::stroke_width},
-        {attr::stroke_linecap, id::stroke_linecap},
-        {attr::stroke_linejoin, id::stroke_linejoin},
-        {attr::stroke_miterlimit, id::stroke_miterlimit},
-        {attr::stroke_dasharray, id::stroke_dasharray},
-        {attr::stroke_dashoffset, id::stroke_dashoffset},
-        {attr::stroke_opacity, id::stroke_opacity},
-        {attr::stop_color, id::stop_color},
-        {attr::stop_opacity, id::stop_opacity},
-        {attr::text_anchor, id::text_anchor},
-        {attr::opacity, id::opacity},
-        {attr::transform, id::transform},
-        {attr::gradienttransform, id::transform},
-        {attr::id_of_name("patterntransform"), id::transform},
-        {attr::id_of_name("clip-path"), id::clip_path},
-        {attr::id_of_name("clip-rule"), id::clip_rule},
-        {attr::id_of_name("mask"), id::mask},
-        {attr::id_of_name("mask-type"), id::mask_type},
-        {attr::id_of_name("filter"), id::filter},
-        {attr::marker, id::marker},
-        {attr::marker_start, id::marker_start},
-        {attr::marker_mid, id::marker_mid},
-        {attr::marker_end, id::marker_end},
-        {attr::id_of_name("paint-order"), id::paint_order},
-        {attr::id_of_name("vector-effect"), id::vector_effect},
-        {attr::id_of_name("text-decoration"), id::text_decoration},
-        {attr::id_of_name("letter-spacing"), id::letter_spacing},
-        {attr::alignment_baseline, id::dominant_baseline},
-        {attr::dominant_baseline, id::dominant_baseline},
-    };
-    return all;
-}
-
-void add_svg(attribute_styles& styles, const attribute_bag& attributes, document& page) {
-    static const int xml_space = attr::id_of_name("xml:space");
-    for (const attribute_item& item : attributes.items()) {
-        if (item.id == xml_space && item.value == u"preserve")
-            styles.add_code(id::white_space, white_space::pre, css_keywords::white_space);
-        for (auto [attribute, property] : drawing_attributes()) {
-            if (item.id != attribute) continue;
-            if (!styles.list) styles.list = new style_prop_list;
-            set_style_property_text(*styles.list, int(property), &page, page.url().source, item.value);
-        }
-    }
-}
-
 // Pictures and boxes of HTML in a drawing.
 void add_placed_box(attribute_styles& styles, const element& e, bool is_picture) {
     styles.add_code(id::display, display::block, css_keywords::display);
@@ -344,7 +191,7 @@ void add_for_other_tag(attribute_styles& styles, element& e, document& page) {
     const bool is_box = (e.tag == image || e.tag == foreign_object) && e.is_inside_svg();
     if (is_box) add_placed_box(styles, e, e.tag == image);
     if (is_box || std::find(std::begin(others), std::end(others), e.tag) != std::end(others))
-        add_svg(styles, e.attributes(), page);
+        add_drawing_styles(styles, e.attributes(), page);
 }
 
 void add_for_tag(attribute_styles& styles, element& e, document& page) {
@@ -376,7 +223,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
         case tag::radialgradient:
         case tag::lineargradient:
         case tag::stop:
-        case tag::mask: add_svg(styles, e.attributes(), page); break;
+        case tag::mask: add_drawing_styles(styles, e.attributes(), page); break;
         case tag::ul:
         case tag::ol: add_list(styles, e); break;
         case tag::font: add_font(styles, e); break;
@@ -445,7 +292,7 @@ void add_for_tag(attribute_styles& styles, element& e, document& page) {
             styles.add_length(id::width, attr::width);
             styles.add_length(id::height, attr::height);
             break;
-        case tag::svg: add_svg(styles, e.attributes(), page); [[fallthrough]];
+        case tag::svg: add_drawing_styles(styles, e.attributes(), page); [[fallthrough]];
         case tag::img:
         case tag::picture:
         case tag::icon:
@@ -503,11 +350,6 @@ tool::handle<style_prop_list> presentational_style(element& e, document& page) {
     if (state.has(element_state::ltr | element_state::rtl))
         styles.add_code(id::horizontal_align, text_align::start, css_keywords::text_align);
     return styles.list;
-}
-
-bool is_drawing_attribute(int attribute) {
-    const auto all = drawing_attributes();
-    return std::any_of(all.begin(), all.end(), [&](const auto& one) { return one.attribute == attribute; });
 }
 
 void apply_state_attributes(element& e) {

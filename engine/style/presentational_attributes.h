@@ -10,8 +10,6 @@ class element;
 
 // Null when the element has none.
 tool::handle<style_prop_list> presentational_style(element&, document&);
-// Whether an attribute is one of the styles that drawings write so.
-bool is_drawing_attribute(int);
 // States and the style set that attributes give: "dir", "styleset", and whether an OPTION is open.
 void apply_state_attributes(element&);
 

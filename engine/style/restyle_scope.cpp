@@ -2,7 +2,7 @@
 
 #include "dom/field_states.h"
 #include "style/ancestor_names.h"
-#include "style/presentational_attributes.h"
+#include "style/drawing_attributes.h"
 #include "style/rule_index.h"
 #include "style/style_bag.h"
 #include "view/view.h"

@@ -17,9 +17,9 @@ namespace html {
 
 bool keeps_depth(const style& s) {
     if (!s.rare.is_set() || !s.rare->keeps_depth.is_set()) return false;
-    const bool is_filtered = s.filter && !s.filter->items.is_empty();
-    return s.opacity.or_opaque() == 255 && !is_filtered && !s.clips_overflow() && !s.rare->clip_path.is_defined() &&
-           !s.rare->mix_blend_mode.or_default() && s.rare->isolation != isolation::isolate && !has_mask(s);
+    return s.opacity.or_opaque() == 255 && !layout::has_items(s.filter) && !s.clips_overflow() &&
+           !s.rare->clip_path.is_defined() && !s.rare->mix_blend_mode.or_default() &&
+           s.rare->isolation != isolation::isolate && !has_mask(s);
 }
 
 bool stands_in_space(const style& s) {
@@ -60,7 +60,7 @@ gool::space_matrix get_space_transform(view& v, element& e, gool::point origin) 
     const style& s = e.used_style(v);
     gool::space_matrix seen = get_perspective(v, e, origin);
     if (has_motion_path(s)) seen = seen * gool::space_matrix::of_plane(get_motion(v, e, origin));
-    if (!s.transform || s.transform->items.is_empty()) return seen;
+    if (!layout::has_items(s.transform)) return seen;
     const gool::rect box = get_transform_box(e).translated(origin);
     const size_v depth = s.rare.is_set() ? s.rare->transform_origin_z : size_v();
     return seen * about(place_in(v, e, box, s.transform_origin_x, s.transform_origin_y),
