@@ -52,7 +52,11 @@ public:
     filter_reader(view& v, element& e, const gool::rectf& box, const element& shown)
         : view_(v), element_(e), box_(box), is_box_of_html_(!shown.is_inside_svg()) {
         const bool by_box = !says(e, "filterunits", u"userspaceonuse");
-        region_ = area_of(e, by_box, SkRect::MakeXYWH(-.1f, -.1f, 1.2f, 1.2f));
+        // A tenth more than the box, or than the whole drawing, on each side.
+        const gool::sizef whole = by_box ? gool::sizef{1, 1} : drawing_size(e);
+        region_ =
+            area_of(e, by_box,
+                    SkRect::MakeXYWH(-.1f * whole.width, -.1f * whole.height, 1.2f * whole.width, 1.2f * whole.height));
         counts_by_box_ = says(e, "primitiveunits", u"objectboundingbox");
         last_ = {{}, nullptr, region_};
     }
@@ -87,12 +91,14 @@ private:
         return counts_by_box_ ? SkPoint{p.x() * box_.width(), p.y() * box_.height()} : p;
     }
 
+    gool::sizef drawing_size(const element& e) const {
+        element* root = find_svg_root(e);
+        return root ? svg_root_of(view_, *root).view_box.size() : gool::sizef();
+    }
+
     // The x, y, width and height of an element; what isn't said is taken from the other one, which has the same units.
     SkRect area_of(const element& e, bool by_box, const SkRect& otherwise) const {
-        element* root = find_svg_root(e);
-        const gool::sizef unit = by_box ? gool::sizef{1, 1}
-                                 : root ? svg_root_of(view_, *root).view_box.size()
-                                        : gool::sizef();
+        const gool::sizef unit = by_box ? gool::sizef{1, 1} : drawing_size(e);
         const attribute_lengths lengths(view_, e, e.attributes(), unit);
         const float x = e.has_attribute(attr::x) ? lengths.x(attr::x) : otherwise.left();
         const float y = e.has_attribute(attr::y) ? lengths.y(attr::y) : otherwise.top();
