@@ -41,6 +41,7 @@ tool::slice<drawing_attribute> drawing_attributes() {
         {attr::transform, id::transform},
         {attr::gradienttransform, id::transform},
         {attr::id_of_name("patterntransform"), id::transform},
+        {attr::id_of_name("transform-origin"), id::transform_origin},
         {attr::id_of_name("clip-path"), id::clip_path},
         {attr::id_of_name("clip-rule"), id::clip_rule},
         {attr::id_of_name("mask"), id::mask},
@@ -60,6 +61,17 @@ tool::slice<drawing_attribute> drawing_attributes() {
     return all;
 }
 
+// In a style, only space stands between the functions of a transform.
+tool::ustring without_commas_between_functions(tool::ustring text) {
+    bool is_between = true;
+    char16_t* c = text.mutable_chars();
+    for (char16_t* end = c + text.length(); c != end; ++c) {
+        if (*c == '(' || *c == ')') is_between = *c == ')';
+        if (*c == ',' && is_between) *c = ' ';
+    }
+    return text;
+}
+
 }  // namespace
 
 void add_drawing_styles(attribute_styles& styles, const attribute_bag& attributes, document& page) {
@@ -70,7 +82,9 @@ void add_drawing_styles(attribute_styles& styles, const attribute_bag& attribute
         for (auto [attribute, property] : drawing_attributes()) {
             if (item.id != attribute) continue;
             if (!styles.list) styles.list = new style_prop_list;
-            set_style_property_text(*styles.list, int(property), &page, page.url().source, item.value);
+            const tool::ustring value =
+                property == id::transform ? without_commas_between_functions(item.value) : item.value;
+            set_style_property_text(*styles.list, int(property), &page, page.url().source, value);
         }
     }
 }
