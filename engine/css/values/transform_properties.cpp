@@ -34,10 +34,10 @@ using arguments = tool::slice<value>;
 
 tool::handle<transform_t> read_movement(tool::wchars name, arguments p) {
     const size_t n = p.size();
-    if (name == u"translateZ" || n == 3) {
+    if (name == u"translatez" || n == 3) {
         tool::handle<space_transform> t = new space_transform(kind::movement_in_space);
         t->lengths.fill(size_v(length_unit::px, 0));
-        const bool is_depth = name == u"translateZ";
+        const bool is_depth = name == u"translatez";
         if (n != (is_depth ? 1 : 3)) return nullptr;
         for (size_t i = 0; i < n; ++i) {
             if (!to_length(t->lengths[is_depth ? 2 : i], p[i])) return nullptr;
@@ -46,7 +46,7 @@ tool::handle<transform_t> read_movement(tool::wchars name, arguments p) {
     }
     tool::handle<x_translation> t = new x_translation;
     t->x = t->y = size_v(length_unit::px, 0);
-    const bool is_vertical = name == u"translateY", has_two = name == u"translate";
+    const bool is_vertical = name == u"translatey", has_two = name == u"translate";
     if (n < 1 || n > 1 + size_t(has_two) || !to_length(is_vertical ? t->y : t->x, p[0]) ||
         (n == 2 && !to_length(t->y, p[1])))
         return nullptr;
@@ -56,16 +56,16 @@ tool::handle<transform_t> read_movement(tool::wchars name, arguments p) {
 tool::handle<transform_t> read_scaling(tool::wchars name, arguments p) {
     const size_t n = p.size();
     if (!n || !std::all_of(p.begin(), p.end(), is_factor)) return nullptr;
-    if (name == u"scaleZ" || n == 3) {
-        if (n != (name == u"scaleZ" ? 1 : 3)) return nullptr;
+    if (name == u"scalez" || n == 3) {
+        if (n != (name == u"scalez" ? 1 : 3)) return nullptr;
         tool::handle<space_transform> t = new space_transform(kind::scaling_in_space);
         t->numbers = {n == 3 ? factor_of(p[0]) : 1, n == 3 ? factor_of(p[1]) : 1, factor_of(p[n - 1])};
         return t;
     }
     if (n > (name == u"scale" ? 2 : 1)) return nullptr;
     tool::handle<x_scaling> t = new x_scaling;
-    if (name != u"scaleY") t->sx = float(factor_of(p[0]));
-    if (name != u"scaleX") t->sy = float(factor_of(p[n - 1]));
+    if (name != u"scaley") t->sx = float(factor_of(p[0]));
+    if (name != u"scalex") t->sy = float(factor_of(p[n - 1]));
     return t;
 }
 
@@ -86,8 +86,8 @@ tool::handle<transform_t> read_turn(tool::wchars name, arguments p) {
         return make_turn({axis == 'x' ? 1.0 : 0.0, axis == 'y' ? 1.0 : 0.0, axis == 'z' ? 1.0 : 0.0}, p[comes_first]);
     }
     if (n == 4) return make_turn({p[0].get_double(), p[1].get_double(), p[2].get_double()}, p[3]);
-    if (name == u"rotateX" || name == u"rotateY")
-        return n == 1 ? make_turn({name == u"rotateX" ? 1.0 : 0.0, name == u"rotateY" ? 1.0 : 0.0, 0}, p[0]) : nullptr;
+    if (name == u"rotatex" || name == u"rotatey")
+        return n == 1 ? make_turn({name == u"rotatex" ? 1.0 : 0.0, name == u"rotatey" ? 1.0 : 0.0, 0}, p[0]) : nullptr;
     tool::handle<x_rotation> t = new x_rotation;
     if ((n != 1 && n != 3) || (n == 3 && (!to_length(t->origin_x, p[1]) || !to_length(t->origin_y, p[2]))))
         return nullptr;
@@ -98,8 +98,8 @@ tool::handle<transform_t> read_turn(tool::wchars name, arguments p) {
 tool::handle<transform_t> read_skew(tool::wchars name, arguments p) {
     if (p.size() < 1 || p.size() > (name == u"skew" ? 2 : 1)) return nullptr;
     tool::handle<x_skew> t = new x_skew;
-    t->x = name == u"skewY" ? tool::angle() : angle_of(p[0]);
-    t->y = name == u"skewX" ? tool::angle() : angle_of(p[p.size() - 1]);
+    t->x = name == u"skewy" ? tool::angle() : angle_of(p[0]);
+    t->y = name == u"skewx" ? tool::angle() : angle_of(p[p.size() - 1]);
     return t;
 }
 
@@ -130,7 +130,8 @@ tool::handle<transform_t> read_transform(const value& v) {
     if (!call) return nullptr;
     tool::array<value> p;
     for (const auto& param : call->params) p.push_range(param.value.items());
-    const tool::wchars name = call->name;
+    const tool::ustring lower = call->name.to_lower();
+    const tool::wchars name = lower;
     if (name.starts_with(u"translate")) return read_movement(name, p);
     if (name.starts_with(u"scale")) return read_scaling(name, p);
     if (name.starts_with(u"rotate")) return read_turn(name, p);
