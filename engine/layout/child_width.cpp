@@ -59,8 +59,12 @@ int keyword_or_pixels(const width_question& q, const size_v& length, int automat
         int own = get_behavior_size(q.view, q.child, axis::horizontal);
         return is_set(own) ? own : automatic;
     }
-    if (length.is(length_keyword::min_content)) return get_min_content_width(q.view, q.child);
-    if (length.is(length_keyword::max_content)) return get_max_content_width(q.view, q.child);
+    if (length.is(length_keyword::min_content) || length.is(length_keyword::max_content)) {
+        // Pictures and fields are their own content.
+        if (const int own = get_behavior_size(q.view, q.child, axis::horizontal); is_set(own)) return own;
+        return length.is(length_keyword::min_content) ? get_min_content_width(q.view, q.child)
+                                                      : get_max_content_width(q.view, q.child);
+    }
     if (length.is_percent() && !q.room.width) return unset_int;
     return to_pixels(q.view, q.child, length, axis::horizontal, q.room.width);
 }

@@ -164,6 +164,8 @@ int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
     if (length.is_auto()) return get_behavior_size(v, e, a);
     const bool is_least = length.is(length_keyword::min_content);
     if (is_least || length.is(length_keyword::max_content)) {
+        // Pictures and fields are their own content.
+        if (const int own = get_behavior_size(v, e, a); is_set(own)) return own;
         const int content = is_least ? min_content(v, e, a) : max_content(v, e, a);
         return a == across ? width_by_ratio(v, e, content) : content;
     }
