@@ -50,6 +50,11 @@ bool clears_floats(view& v, const element& e) {
                        [&](const tool::handle<element>& item) { return item->float_side(v) != 0; });
 }
 
+// As high as the content.
+bool has_open_height(const style& s) {
+    return s.height.is_undefined_or_auto() || (s.height.is_intrinsic_keyword() && !s.aspect_ratio.is_set());
+}
+
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
 
 bool is_beside_margins(view& v, element& item) {
@@ -65,8 +70,7 @@ bool shares_margin_with_child(const element& e, int side) {
     const element* above = e.layout_parent();
     return e.tag != tag::body && !e.is_document() && !e.is_text_block() && is_open(e, side) &&
            (s.display == display::block || s.display == display::list_item) && !s.margin[side].is_flex() &&
-           has_default_flow(e) && (!above || has_default_flow(*above)) &&
-           (side == top || s.height.is_undefined_or_auto());
+           has_default_flow(e) && (!above || has_default_flow(*above)) && (side == top || has_open_height(s));
 }
 
 bool is_empty_through(view& v, element& e, int levels) {
@@ -75,9 +79,8 @@ bool is_empty_through(view& v, element& e, int levels) {
     const style& s = e.used_style(v);
     if (s.display != display::block || e.ensure_layout(v) == flow_code::text) return false;
     return is_open(e, top) && is_open(e, bottom) && !clears_floats(v, e) &&
-           (!s.min_height.is_defined() || s.min_height.is_zero()) &&
-           (s.height.is_undefined_or_auto() || s.height.is_zero()) && has_default_flow(e) && !e.behaviors() &&
-           e.tag != tag::br && !is_formatting_root(v, e) &&
+           (!s.min_height.is_defined() || s.min_height.is_zero()) && (has_open_height(s) || s.height.is_zero()) &&
+           has_default_flow(e) && !e.behaviors() && e.tag != tag::br && !is_formatting_root(v, e) &&
            std::ranges::all_of(e.layout().items, [&](const tool::handle<element>& item) {
                return !is_beside_margins(v, *item) || is_empty_through(v, *item, levels - 1);
            });
