@@ -202,8 +202,12 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
             grid.areas[size_t(i)] = *area;
             continue;
         }
-        const wanted_tracks columns = read_lines(s.grid_column_start, s.grid_column_end, grid.columns);
-        const wanted_tracks rows = read_lines(s.grid_row_start, s.grid_row_end, grid.rows);
+        // An area may also be one that lines are named for.
+        const bool has_name = s.grid_area.is_string();
+        const wanted_tracks columns = has_name ? read_lines(s.grid_area, {}, grid.columns)
+                                               : read_lines(s.grid_column_start, s.grid_column_end, grid.columns);
+        const wanted_tracks rows =
+            has_name ? read_lines(s.grid_area, {}, grid.rows) : read_lines(s.grid_row_start, s.grid_row_end, grid.rows);
         // Whoever names all its lines comes before those that look for room.
         if (columns.is_fixed() && rows.is_fixed())
             places.add(size_t(i), columns, rows);
