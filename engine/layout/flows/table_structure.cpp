@@ -344,8 +344,8 @@ table_need get_cell_height(view& v, element& cell) {
     const int extras = cell.layout().outer_insets().vertical();
     const style& s = cell.used_style();
     int least = get_min_used_height(v, cell, 0);
-    // A cell grows with its text, whatever height it is given.
-    if (s.overflow_y.or_default() == overflow::none) least = std::max(least, get_min_content_height(v, cell));
+    // A cell grows with its text, whatever height it is given, unless one can scroll to the rest.
+    if (s.overflow_y.or_default() <= overflow::hidden) least = std::max(least, get_min_content_height(v, cell));
     return {least + extras, gool::or_zero(get_preferred_height(v, cell, 0)) + extras, table_weight_of(s.height)};
 }
 
