@@ -100,7 +100,8 @@ int get_free_width(view& v, element& box, const flex_box& width) {
 
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
     const style& s = box.used_style();
-    int content = get_min_content_height(v, box);
+    // Pictures can be smaller than they are, but none is squeezed that keeps its size.
+    int content = is_picture(box) ? or_zero(get_behavior_size(v, box, axis::vertical)) : get_min_content_height(v, box);
     if (s.height.is_definite_length()) content = std::min(content, to_pixels(v, box, s.height, axis::vertical, 0));
     const int basis = natural_height(v, box, flex_factors::of(s.flex).basis, room.height);
     return make_flex_box(v, box, axis::vertical, basis, content, room.height);

@@ -248,15 +248,13 @@ public:
             size = (width == own.width ? own.height : scaled(own.height, width, own.width)) + inner.vertical();
             return true;
         }
-        const size_v& declared = e.used_style().height;
-        if (declared.is_undefined_or_auto()) {
-            size = width_within_heights(v, e, own, inner.vertical()) + inner.horizontal();
-        } else {
-            const int height =
-                layout::to_pixels(v, e, declared, layout::axis::vertical, layout::get_container_size(v, e).height) -
-                inner.vertical();
-            size = scaled(own.width, height, own.height) + inner.horizontal();
+        gool::size shown = own;
+        if (const size_v& declared = e.used_style().height; declared.is_defined() && !declared.is_intrinsic_keyword()) {
+            const int room = layout::get_container_size(v, e).height;
+            shown.height = layout::to_pixels(v, e, declared, layout::axis::vertical, room) - inner.vertical();
+            shown.width = scaled(own.width, shown.height, own.height);
         }
+        size = width_within_heights(v, e, shown, inner.vertical()) + inner.horizontal();
         return true;
     }
 
