@@ -218,6 +218,18 @@ int align_in_column(const element& column, int alignment, int free) {
     return alignment == text_align::right || (alignment != text_align::left && begins_at_right(column)) ? free : 0;
 }
 
+namespace {
+
+// What both margins take together: rounded each by itself, they may be a pixel off.
+int both_margins(view& v, const element& box) {
+    const style& s = box.used_style();
+    const size_v &above = s.margin[start_side(axis::vertical)], &below = s.margin[end_side(axis::vertical)];
+    if (above.unit() != length_unit::em || below.unit() != length_unit::em) return box.layout().margins.vertical();
+    return int(std::lround(pixels(v, box, above).y() + pixels(v, box, below).y()));
+}
+
+}  // namespace
+
 void fit_into_row(view& v, element& box, slot room, int alignment, int row_baseline) {
     const style& s = box.used_style(v);
     layout_record& l = box.layout();
@@ -230,7 +242,7 @@ void fit_into_row(view& v, element& box, slot room, int alignment, int row_basel
     const gool::size base = {0, is_cell ? room.size : is_open ? 0 : get_client_size(*row).height};
     auto takes_rest = [&](int side) { return s.margin[side].is_auto() || s.margin[side].is_flex(); };
     const bool above = takes_rest(start_side(axis::vertical)), below = takes_rest(end_side(axis::vertical));
-    const int free = room.size - l.outer_insets().vertical() - l.margins.vertical();
+    const int free = room.size - l.outer_insets().vertical() - (is_open ? l.margins.vertical() : both_margins(v, box));
 
     const bool is_aligned = or_zero(alignment) && alignment != vertical_align::stretch;
     const bool fills = s.height.is_flex() || (s.height.is_undefined_or_auto() && !is_aligned && !above && !below);
