@@ -126,16 +126,8 @@ private:
     };
     // Under a border that nothing shines through, its edge is soft enough by itself.
     bool is_under_border(int clip_code) const {
-        if (clip_code != clip::border_box || style_.border_shape || !style_.has_rounded_corners()) return false;
-        const gool::insets widths = all_borders(element_);
-        for (int side = 0; side < 4; ++side) {
-            const color_v& own = style_.border_color[size_t(side)];
-            const color_v color = !own.is_defined() || own.is_current() ? style_.color : own;
-            if (widths[side] < 2 || style_.border_style[size_t(side)] != border_style::solid ||
-                color.to_color().alpha() < 255)
-                return false;
-        }
-        return true;
+        return clip_code == clip::border_box && !style_.border_shape && style_.has_rounded_corners() &&
+               hides_edge(element_);
     }
 
     area area_of(int clip_code) const {

@@ -134,6 +134,17 @@ void paint_around_legend(gool::graphics& g, const gool::rect& legend, const gool
 
 }  // namespace
 
+bool hides_edge(const element& e) {
+    const style& s = e.used_style();
+    const gool::insets widths = all_borders(e);
+    for (int side = 0; side < 4; ++side) {
+        if (widths[side] < 2 || s.border_style[size_t(side)] != border_style::solid ||
+            border_color(s, side).to_color().alpha() < 255)
+            return false;
+    }
+    return true;
+}
+
 int get_border_drop(view& v, const element& e) {
     const element* legend = layout::find_legend(v, e);
     return legend ? std::max(0, (legend->layout().border_box().height() - all_borders(e).top) / 2) : 0;

@@ -11,5 +11,7 @@ void paint_borders(view&, element&, gool::graphics&, gool::point origin);
 int get_border_drop(view&, const element&);
 void paint_outline(view&, element&, gool::graphics&, const gool::rect& border_box);
 bool has_outline(const style&);
+// Whether a solid border goes all around the box, of which nothing is seen below it.
+bool hides_edge(const element&);
 
 }  // namespace html

@@ -110,7 +110,10 @@ public:
         if (!style_.clips_overflow()) return element_.flow().draw_content(view_, element_, g, origin);
         gool::state_guard state(g);
         const gool::rect box = border_box(element_).translated(origin);
-        if (tool::handle<gool::path> shape = box_shape(view_, element_, box))
+        const bool ends_at_border = style_.has_rounded_corners() && !hides_edge(element_);
+        if (const tool::handle<gool::path> shape =
+                ends_at_border ? inner_shape(view_, element_, box.deflated(all_borders(element_)), clip::padding_box)
+                               : box_shape(view_, element_, box))
             g.clip_path(*shape);
         else
             g.clip_rect((element_.is_view_root() ? get_view_area(view_, element_).translated(origin) : box).to_rectf());
