@@ -199,4 +199,18 @@ bool is_between_letters(std::u16string_view text, size_t place) {
     return is_letter(before) && is_letter(behind);
 }
 
+bool may_divide_word(std::u16string_view text, size_t place) {
+    auto is_one_of = [&](size_t at, std::initializer_list<ULineBreak> kinds) {
+        UChar32 c = 0;
+        U16_GET(text.data(), 0, at, text.size(), c);
+        return std::ranges::find(kinds, u_getIntPropertyValue(c, UCHAR_LINE_BREAK)) != kinds.end();
+    };
+    return place && place < text.size() &&
+           !is_one_of(place - 1, {U_LB_OPEN_PUNCTUATION, U_LB_QUOTATION, U_LB_PREFIX_NUMERIC, U_LB_BREAK_BEFORE,
+                                  U_LB_GLUE, U_LB_WORD_JOINER}) &&
+           !is_one_of(place, {U_LB_CLOSE_PUNCTUATION, U_LB_CLOSE_PARENTHESIS, U_LB_EXCLAMATION, U_LB_INFIX_NUMERIC,
+                              U_LB_BREAK_SYMBOLS, U_LB_QUOTATION, U_LB_NONSTARTER, U_LB_INSEPARABLE, U_LB_HYPHEN,
+                              U_LB_BREAK_AFTER, U_LB_POSTFIX_NUMERIC, U_LB_GLUE, U_LB_WORD_JOINER});
+}
+
 }  // namespace html

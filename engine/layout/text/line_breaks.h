@@ -22,5 +22,7 @@ void find_line_breaks(std::u16string_view text, tool::wchars language, int line_
 bool has_breaks_of_language(std::u16string_view text, int line_break);
 // Whether both sides of such a place belong to one word, where "word-break: keep-all" keeps those together.
 bool is_between_letters(std::u16string_view text, size_t place);
+// Whether "word-break: break-all" may end a line there, within a word: not between a letter and the marks behind it.
+bool may_divide_word(std::u16string_view text, size_t place);
 
 }  // namespace html

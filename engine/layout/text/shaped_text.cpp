@@ -1,10 +1,12 @@
 #include "layout/text/shaped_text.h"
 
+#include "layout/text/line_breaks.h"
 #include "layout/text/plain_text.h"
 #include "layout/text/text_fonts.h"
 #include "layout/text/text_looks.h"
 #include "layout/text/text_styles.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 
 #include "include/core/SkCanvas.h"
 
@@ -220,8 +222,16 @@ float shaped_text::exchange_lines(view& v, const text_change& c, line_guide& gui
 }
 
 std::vector<line_breaker::edge> shaped_text::measure_characters(view& v, const text_word& w) {
-    if (const glyph_lines* part = find_complex(w.start)) return part->edges(w.start, w.spaces);
-    return measure_plain_characters(v, flow_, block_, w.start, w.spaces);
+    const glyph_lines* part = find_complex(w.start);
+    std::vector<line_breaker::edge> edges =
+        part ? part->edges(w.start, w.spaces) : measure_plain_characters(v, flow_, block_, w.start, w.spaces);
+    const text_run* run = w.is_divisible ? flow_.run_at(w.start) : nullptr;
+    const element* around = run ? run->source->parent() : nullptr;
+    if (around && around->used_style().rare_text->line_break != line_break::anywhere)
+        std::erase_if(edges, [&](const line_breaker::edge& e) {
+            return e.end < w.spaces && !may_divide_word(flow_.characters.view(), size_t(e.end));
+        });
+    return edges;
 }
 
 // Text first, then the objects, which are aligned to it.
