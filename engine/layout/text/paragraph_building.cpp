@@ -14,6 +14,7 @@
 #include "layout/text/text_case.h"
 #include "layout/text/text_directions.h"
 #include "layout/text/text_fonts.h"
+#include "layout/text/text_looks.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
@@ -89,6 +90,8 @@ private:
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
                 add_element(*e, around);
+            else if (element* boxless = around.is_synthetic() ? find_boxless_parent(*n) : nullptr)
+                walk(*boxless, {&n, 1});
             else if (n->is_text())
                 add_text(*n, around);
         }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "layout/text/text_block.h"
+#include "style/style_codes.h"
 
 namespace html {
 
@@ -18,6 +19,13 @@ struct text_look {
     }
 };
 
+// The element around a text, if it shows its content without a box of its own: the text stands in the next box, but in
+// the style of that element.
+inline element* find_boxless_parent(const node& n) {
+    element* above = n.is_text() ? n.parent() : nullptr;
+    return above && above->used_style().display == display::contents ? above : nullptr;
+}
+
 // From one position of a block's text to another.
 template <class Visit>
 void each_look(const text_flow& flow, element& block, int start, int end, Visit&& visit) {
@@ -25,6 +33,8 @@ void each_look(const text_flow& flow, element& block, int start, int end, Visit&
     for (const text_run* run = flow.run_at(start); run && run != flow.runs.end() && run->text_start < end; ++run) {
         element* own = run->source->as_element();
         element* above = run->source->layout_parent();
+        if (element* boxless = above && above->is_synthetic() ? find_boxless_parent(*run->source) : nullptr)
+            above = boxless;
         element* object = own && !flow.characters[size_t(run->text_start)] ? own : nullptr;
         element* of = own && !object ? own : above ? above : &block;
         if (object || look.object || look.of != of || look.marks != run->marks) {

@@ -222,9 +222,10 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
         inks.set_measure(letters, v.dips_to_pixels_f(width.is_defined() ? svg::to_units(v, e, width) : 1, 0).x);
         ink(text_inks::role::stroke);
     }
-    // The block paints its own background, but not that of marks.
+    // The block paints its own background, but not that of marks. Without a box, there is none.
+    const bool has_box = &e != &block && e.used_style().display != display::contents;
     const bool paints_background =
-        (&e != &block && !is_in_frame(e, block)) || !(s.background_color == e.used_style().background_color);
+        (has_box && !is_in_frame(e, block)) || !(s.background_color == e.used_style().background_color);
     if (paints_background && s.background_color.is_defined()) {
         const int background = ink(text_inks::role::background);
         const SkFontMetrics& font = text_fonts::of_thread().find(s, font_size).metrics;
