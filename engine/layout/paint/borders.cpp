@@ -1,6 +1,7 @@
 #include "layout/paint/borders.h"
 
 #include "graphics/drawing_interface.h"
+#include "layout/flows/collapsed_borders.h"
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
 #include "layout/paint/border_images.h"
@@ -9,6 +10,7 @@
 #include "layout/paint/line_stripes.h"
 #include "layout/paint/relief_borders.h"
 #include "layout/paint/table_areas.h"
+#include "layout/positioned_elements.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 
@@ -132,6 +134,20 @@ void paint_around_legend(gool::graphics& g, const gool::rect& legend, const gool
     }
 }
 
+// A part of a table that is painted above the others has hidden the lines between the cells, which go on over it.
+void paint_covered_lines(view& v, element& part, gool::graphics& g, gool::point at) {
+    const gool::rect box = border_box(part).translated(at);
+    element* table = &part;
+    bool is_above = false;
+    for (; table && !table->is_table(); table = table->layout_parent()) {
+        is_above |= layout::is_stacked(v, *table);
+        at = at - gool::point{table->layout().x, table->layout().y};
+    }
+    if (!is_above || !table) return;
+    const gool::clip_guard clip(g, box);
+    paint_shared_borders(v, *table, g, at);
+}
+
 }  // namespace
 
 bool hides_edge(const element& e) {
@@ -154,8 +170,10 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
     const style& s = e.used_style();
     gool::rect box = decorated_box(e).translated(origin);
     box.top += get_border_drop(v, e);
-    if (s.border_collapse == border_collapse::collapse && layout::find_shared_borders(e))
-        return;  // its table draws them
+    if (s.border_collapse == border_collapse::collapse) {
+        paint_covered_lines(v, e, g, origin);
+        if (layout::find_shared_borders(e)) return;  // its table draws them
+    }
     if (s.rare.is_set() && paint_border_image(v, e, g, box)) return;
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
