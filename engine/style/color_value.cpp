@@ -227,6 +227,16 @@ constexpr struct {
     {u"activetext", gool::color(0xEE, 0, 0)},
     {u"mark", gool::color(0xFF, 0xFF, 0)},
     {u"marktext", gool::color(0, 0, 0)},
+    // Their older ones that nothing else stands for.
+    {u"background", color_v::system(5)},
+    {u"menu", color_v::system(5)},
+    {u"menutext", color_v::system(8)},
+    {u"captiontext", color_v::system(8)},
+    {u"buttonhighlight", color_v::system(15)},
+    {u"buttonshadow", color_v::system(15)},
+    {u"activeborder", color_v::system(16)},
+    {u"inactiveborder", color_v::system(16)},
+    {u"windowframe", color_v::system(16)},
 };
 
 constexpr tool::name_index<std::size(named_colors), tool::name_case::ignored> named_index([](size_t i) { return named_colors[i].name; });
