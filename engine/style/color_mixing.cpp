@@ -114,7 +114,14 @@ std::optional<mixing_space> mixing_space_named(std::u16string_view name) {
     return std::nullopt;
 }
 
-color mix_in(mixing_space space, color from, color to, float share, bool takes_longer_way) {
+std::optional<hue_way> hue_way_named(std::u16string_view name) {
+    constexpr std::u16string_view all[] = {u"shorter", u"longer", u"increasing", u"decreasing"};
+    const auto* found = std::ranges::find(all, name);
+    if (found == std::end(all)) return std::nullopt;
+    return hue_way(found - all);
+}
+
+color mix_in(mixing_space space, color from, color to, float share, hue_way hues) {
     parts a = parts_in(space, from), b = parts_in(space, to);
     // What can't be seen has no colour of its own, and what is grey no hue.
     if (!from.alpha()) a = b;
@@ -127,7 +134,9 @@ color mix_in(mixing_space space, color from, color to, float share, bool takes_l
             if (is_grey(from)) a[i] = b[i];
             if (is_grey(to)) b[i] = a[i];
             double way = std::remainder(b[i] - a[i], 360.0);
-            if (takes_longer_way && way != 0) way -= std::copysign(360.0, way);
+            const bool is_other_way = hues == hue_way::longer || (hues == hue_way::increasing && way < 0) ||
+                                      (hues == hue_way::decreasing && way > 0);
+            if (is_other_way && way != 0) way -= std::copysign(360.0, way);
             mixed[i] = std::fmod(a[i] + way * t + 720, 360.0);
         } else if (alpha > 0) {
             mixed[i] = (a[i] * alpha_a * (1 - t) + b[i] * alpha_b * t) / alpha;

@@ -155,13 +155,15 @@ value mix(const tool::function_value& call, element_context& context) {
     if (!in.front().is_string() || in.front().get_chars() != u"in") return {};
     const std::optional<gool::mixing_space> space =
         in.size() > 1 ? gool::mixing_space_named(in[1].get_chars().view()) : std::nullopt;
-    const bool takes_longer_way = in.size() > 2 && in[2].is_string() && in[2].get_chars() == u"longer";
+    const gool::hue_way hues =
+        (in.size() > 2 && in[2].is_string() ? gool::hue_way_named(in[2].get_chars().view()) : std::nullopt)
+            .value_or(gool::hue_way::shorter);
     if (shares[0] < 0) shares[0] = shares[1] < 0 ? 0.5f : 1 - shares[1];
     if (shares[1] < 0) shares[1] = 1 - shares[0];
     const float sum = shares[0] + shares[1];
     if (sum <= 0) return {};
     if (space && space != gool::mixing_space::srgb) {
-        const gool::color c = gool::mix_in(*space, colors[0], colors[1], shares[1] / sum, takes_longer_way);
+        const gool::color c = gool::mix_in(*space, colors[0], colors[1], shares[1] / sum, hues);
         return to_value(c.with_alpha(uint8_t(float(c.alpha()) * std::min(sum, 1.0f) + 0.5f)));
     }
     // Each counts by what can be seen of it.

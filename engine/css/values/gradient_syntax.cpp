@@ -27,15 +27,17 @@ public:
                 continue;
             }
             space = gool::mixing_space_named(given[++i].get_chars().view());
-            takes_longer_way = is_word(i + 1, u"longer");
-            if (is_word(i + 2, u"hue")) i += 2;
+            if (is_word(i + 2, u"hue")) {
+                if (given[i + 1].is_string()) hues = gool::hue_way_named(given[i + 1].get_chars().view());
+                i += 2;
+            }
             begun_ = true;
         }
         items_ = own_;
     }
 
     std::optional<gool::mixing_space> space;
-    bool takes_longer_way = false;
+    std::optional<gool::hue_way> hues;
 
     bool has_more() const { return !items_.is_empty(); }
     bool has_begun() const { return begun_; }
@@ -241,7 +243,7 @@ tool::handle<gradient> parse_gradient(const value& v) {
     if (!g || (in.has_begun() && in.has_more())) return nullptr;
     g->is_repeating = is_repeating;
     g->space = in.space.value_or(gool::mixing_space::srgb);
-    g->takes_longer_way = in.takes_longer_way;
+    g->hues = in.hues.value_or(gool::hue_way::shorter);
     for (int i = in.has_begun(); i < call->params.size(); ++i) {
         const value* next = i + 1 < call->params.size() ? &call->param(i + 1) : nullptr;
         if (!read_stop(*g, call->param(i), next)) return nullptr;

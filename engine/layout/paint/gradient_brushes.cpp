@@ -150,7 +150,7 @@ private:
             const gool::color from(stops[i].color), to(stops[i + 1].color);
             for (int k = 1; k < steps; ++k) {
                 const float share = float(k) / steps;
-                all.push({gool::mix_in(g.space, from, to, share, g.takes_longer_way).to_argb(),
+                all.push({gool::mix_in(g.space, from, to, share, g.hues).to_argb(),
                           stops[i].position + share * (stops[i + 1].position - stops[i].position)});
             }
         }

@@ -22,7 +22,7 @@ bool operator==(const color_stop& a, const color_stop& b) {
 
 bool gradient::equals(const gradient& other) const {
     return get_kind() == other.get_kind() && is_repeating == other.is_repeating && stops == other.stops &&
-           space == other.space && takes_longer_way == other.takes_longer_way;
+           space == other.space && hues == other.hues;
 }
 bool gradient::is_compatible(const gradient& other) const {
     return get_kind() == other.get_kind() && is_repeating == other.is_repeating && stops.size() == other.stops.size();

@@ -37,7 +37,7 @@ public:
     tool::array<color_stop> stops;
     bool is_repeating = false;  // before the first stop and behind the last
     gool::mixing_space space = gool::mixing_space::srgb;
-    bool takes_longer_way = false;  // around the hues of that space
+    gool::hue_way hues = gool::hue_way::shorter;
 };
 
 // Stands for "none".
