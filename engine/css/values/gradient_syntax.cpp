@@ -50,8 +50,9 @@ public:
     bool take_length(size_v& out) {
         const bool is_zero = has_more() && peek().is_number() && peek().get_double() == 0;
         if (is_zero) out = percent(0);
-        const bool is_length =
-            is_zero || (has_more() && peek().is(value::kind::length) && out.set_from_value(peek(), bare_number::plain));
+        // Or a calc().
+        const bool may_be_length = has_more() && (peek().is(value::kind::length) || peek().get_resource());
+        const bool is_length = is_zero || (may_be_length && out.set_from_value(peek(), bare_number::plain));
         if (is_length) advance();
         return is_length;
     }
