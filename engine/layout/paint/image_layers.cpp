@@ -4,6 +4,7 @@
 #include "layout/paint/backgrounds.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/cropped_image.h"
+#include "layout/positioned_elements.h"
 #include "layout/svg/svg_image.h"
 #include "style/animation/image_animator.h"
 #include "style/computed_style.h"
@@ -48,7 +49,7 @@ public:
     // Answers what the image covers.
     gool::rectf paint() {
         gool::state_guard state(graphics_);
-        const bool is_free = layer_.attachment.or_default() != image_attachment::scroll;
+        const bool is_free = attachment() != image_attachment::scroll;
         graphics_.clip_rect((is_free ? box_.intersect(area_) : box_).to_rectf());
         const int mode = layer_.repeat.or_default() & repeat::mode_mask;
         if (mode == repeat::stretch) return paint_stretched(layer_.repeat & repeat::keep_ratio);
@@ -64,8 +65,18 @@ public:
     }
 
 private:
+    // What is moved or turned with its box can't stay where it is in the view.
+    int attachment() const {
+        const int declared = layer_.attachment.or_default();
+        if (declared != image_attachment::fixed) return declared;
+        for (const element* e = &element_; e && !e->is_view_root(); e = e->layout_parent()) {
+            if (layout::has_items(e->used_style().transform)) return image_attachment::scroll;
+        }
+        return declared;
+    }
+
     gool::rect positioning_area(image_place place) const {
-        switch (layer_.attachment.or_default()) {
+        switch (attachment()) {
             case image_attachment::fixed: return gool::rect::at({}, view_.client_size());
             case image_attachment::local: {
                 const layout_record& l = element_.layout();
