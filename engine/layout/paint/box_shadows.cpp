@@ -165,7 +165,8 @@ void paint_sharp(gool::graphics& g, const shadow_shape& shape, const gool::rect&
 }
 
 void paint_shadow(view& v, gool::graphics& g, const shadow_shape& shape, const gool::rect& box) {
-    if (!shape.color.alpha() || box.is_empty()) return;
+    // A point throws a shadow, too, when that is larger.
+    if (!shape.color.alpha() || (shape.inset ? box : box.inflated(shape.spread)).is_empty()) return;
     if (shape.blur > 0)
         paint_blurred(v, g, shape, box);
     else
