@@ -222,15 +222,17 @@ static bool clears_floats(view& v, node& n) {
 
 bool layout_builder::is_one_run() {
     if (element_.generated()) return false;
-    bool has_content = false;
+    bool has_content = false, has_spaces = false;
     // Nodes may come or go while styles are resolved.
     for (int i = 0; i < element_.child_count(); ++i) {
         const tool::handle<node> n = element_.children()[size_t(i)];
         const part kind = part_of(*n, true);
         if (kind == part::box || clears_floats(view_, *n)) return false;
         has_content |= kind == part::content;
+        has_spaces |= kind == part::space && !n->chars().is_empty();
     }
-    return has_content;
+    // Spaces alone have a line where they are kept.
+    return has_content || (has_spaces && !element_.used_style().collapses_white_space());
 }
 
 void layout_builder::append_elements(const tool::array<tool::handle<node>>& nodes) {
