@@ -142,7 +142,7 @@ private:
 
     // Brushes mix as srgb does: for other ways, they need steps.
     static void add_steps(brush_stops& stops, const gradient& g) {
-        constexpr int steps = 16;
+        constexpr int steps = 64;
         brush_stops all;
         for (int i = 0; i < stops.size(); ++i) {
             all.push(stops[i]);
