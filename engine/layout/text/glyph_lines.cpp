@@ -290,7 +290,8 @@ void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
             if (box == boxes.end()) break;
             if (!paragraph_->run(r).isPlaceholder()) continue;
             const int* found = std::lower_bound(object_runs_.begin(), object_runs_.end(), int(r));
-            objects[first_object_ + int(found - object_runs_.begin())].placed = (box++)->rect;
+            inline_object& o = objects[first_object_ + int(found - object_runs_.begin())];
+            o.placed = (box++)->rect, o.is_cut_off = false;
         }
     }
 }

@@ -189,8 +189,9 @@ static int place_text(view& v, element& block, text_flow& flow) {
         if (!o.has_box()) continue;
         gool::insets outside = outside_of(*o.box);
         const float top = is_mirrored ? mirrored_top(text, o) : o.placed.top();
-        o.box->set_layout_position(int(std::lround(o.placed.left())) + outside.left,
-                                   int(std::lround(top)) + outside.top);
+        // What an ellipsis stands for lies out of sight.
+        const int left = o.is_cut_off ? block.layout().border_box().width() : int(std::lround(o.placed.left()));
+        o.box->set_layout_position(left + outside.left, int(std::lround(top)) + outside.top);
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }

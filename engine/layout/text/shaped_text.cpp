@@ -158,6 +158,7 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     lines_.clear();
     all_heights_ = 0;
     for (const auto& part : complex_) part->clear_lines(objects_);
+    for (inline_object& o : objects_) o.is_cut_off = o.has_box();
     line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
     float y = guide.first_line_y();
     while (!breaker.is_done() && lines_.size() < rules.max_lines) {
@@ -300,6 +301,13 @@ float shaped_text::add_line(view& v, const filled_line& from, const line_rules& 
         line.room = from.used + (align == TextAlign::kCenter ? 2 * moved : moved);
     }
     lines_.push(line);
+    // The first box of a line stays, however wide it is.
+    if (const int first = words_.all()[from.first_word].object;
+        line.is_cut && first >= 0 && objects_[first].has_box()) {
+        inline_object& o = objects_[first];
+        o.placed = SkRect::MakeXYWH(line.x, line.y + height.baseline() + o.extent().above, o.width, o.height);
+        o.is_cut_off = false;
+    }
 
     // Only the library knows where things are in lines that aren't plain, stretched or cut.
     if (glyph_lines* part = find_complex(line.start)) {
@@ -323,6 +331,7 @@ void shaped_text::place_objects(const filled_line& line, const line_height& heig
             inline_object& o = objects_[w.object];
             o.placed =
                 SkRect::MakeXYWH(x, line.y + (height.baseline() + o.extent().above + missing), o.width, o.height);
+            o.is_cut_off = false;
             x += o.width;
         }
         x += w.width + w.space_width;

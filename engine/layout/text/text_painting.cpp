@@ -164,7 +164,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     paint_selection(v, block, *flow, *canvas, at, g.clip_box);
     for (const inline_object& o : flow->paragraph->objects()) {
         if (!o.has_box() || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;
-        if (!is_shown_in_line(o, block)) continue;
+        if (o.is_cut_off || !is_shown_in_line(o, block)) continue;
         const gool::point place{o.box->layout().x, o.box->layout().y};
         SkAutoCanvasRestore restore(canvas, o.is_seamless);
         if (o.is_seamless) canvas->translate(o.placed.left() - std::round(o.placed.left()), 0);

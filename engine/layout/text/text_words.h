@@ -47,6 +47,7 @@ struct inline_object {
     bool wraps = true;                                   // lines may end beside it
     bool is_seamless = false;                            // painted where it is placed, between two pixels or not
     SkRect placed = SkRect::MakeEmpty();                 // by the last line placement
+    bool is_cut_off = false;                             // which has ended before it
 
     line_height extent() const;
     // Stands at the upper or lower edge of its line, whatever that holds.
