@@ -150,8 +150,11 @@ static bool has_definite_height(const element& e) {
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
     if (s.position != position::relative || sticks(s)) return {};
-    gool::size base = get_container_size(v, e);
     const element* around = e.layout_parent();
+    // A block among text stands in a wrapper that has no size of its own.
+    while (around && around->is_synthetic() && around->tag == tag::text && around->layout_parent())
+        around = around->layout_parent();
+    gool::size base = around && !e.is_view_root() ? get_client_size(*around) : v.client_size();
     if (around && !has_definite_height(*around)) base.height = 0;
     auto offset = [&](const size_v& start, const size_v& end, axis a) {
         if (!start.is_undefined_or_auto()) return to_pixels(v, e, start, a, along(base, a));
