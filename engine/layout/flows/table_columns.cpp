@@ -5,6 +5,7 @@
 #include "layout/flows/column_elements.h"
 #include "layout/flows/column_widths.h"
 #include "layout/flows/table_structure.h"
+#include "layout/paint/element_painting.h"
 #include "layout/spring_distribution.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
@@ -396,7 +397,7 @@ int table_flow::layout_height(view& v, element& table, int height) const {
 void table_flow::draw_items(view& v, element& table, gool::graphics& g, gool::point at) const {
     paint_column_backgrounds(v, table, g, at);
     vertical_flow::draw_items(v, table, g, at);
-    paint_shared_borders(v, table, g, at);
+    if (!is_in_hidden()) paint_shared_borders(v, table, g, at);
 }
 
 const layout_flow& table_flow_object(bool is_fixed) {
