@@ -116,6 +116,15 @@ bool adjust_drawn_field(const element& e, style& s) {
     return true;
 }
 
+// Nothing stands around a page that it could be taken out of. It keeps its distance from the edges of the window.
+void stay_in_window(style& s) {
+    s.position = position::relative;
+    size_v* const offsets[] = {&s.left, &s.top, &s.right, &s.bottom};
+    for (size_t side = 0; side < std::size(offsets); ++side) {
+        if (!offsets[side]->is_undefined_or_auto()) s.margin[side] = std::exchange(*offsets[side], {});
+    }
+}
+
 void adjust_for_tag(const element& e, style& s) {
     auto become = [&](int display_code) {
         if (s.display == display::block) s.display = display_code;
@@ -137,6 +146,7 @@ void adjust_for_tag(const element& e, style& s) {
         break;
     }
     case tag::html: {
+        if (e.is_document() && s.position >= position::absolute) stay_in_window(s);
         if (s.overflow_x.is_set() || s.overflow_y.is_set()) break;
         const element* parent = e.parent();
         if (parent && (parent->used_style().overflow_x.is_set() || parent->used_style().overflow_y.is_set())) break;
