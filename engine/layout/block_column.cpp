@@ -169,7 +169,7 @@ void block_column::place_across(element& item) {
         const int right = std::min(whole.start + whole.size, band.right + std::max(0, margins.right));
         fit({left, std::max(0, right - left)});
         const int needed = get_used_height(view_, item, room_) + extras;
-        if (needed <= height || floats_.find_room(y_, least, needed) == y_) return;
+        if (needed <= height || floats_.free_band(y_, needed) == band) return;
         height = needed;
     }
 }

@@ -72,6 +72,7 @@ public:
     struct band {
         int left = 0, right = 0;
         int width() const { return right > left ? right - left : 0; }
+        friend bool operator==(const band&, const band&) = default;
     };
     // The room between the floats at y, for a line or a box that keeps its own floats.
     band free_band(int y, int height = 1) const;
