@@ -121,6 +121,7 @@ private:
             if (has_box && has_frame(s)) emit_kept_space();  // it stands before the frame
             const int start = int(out_.text.size());
             const size_t objects_before = out_.objects.size();
+            const int frames_before = flow_.frames.size();
             const direction_marks marks = direction_marks_of(s);
             if (!marks.is_none()) open_direction(e, marks);
             auto content = layout::content_of(view_, e);
@@ -131,7 +132,9 @@ private:
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
                                      s.background_color.to_color().alpha() == 255;
             if ((has_box && has_frame(s)) || fills_frame)
-                flow_.frames.push({&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
+                // Those in it lie above it.
+                flow_.frames.insert(frames_before,
+                                    {&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
             if (has_box) add_edge(e, inline_object::edge::end);
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
