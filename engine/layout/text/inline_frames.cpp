@@ -110,43 +110,63 @@ bool holds_block(const shaped_text& text, const placed_line& line) {
     });
 }
 
+// From left to right, what a line has of the element's text. The room at both ends of it belongs to the frame: where
+// the line has nothing else, the text is as narrow as it can be. False for a line without any of it.
+bool find_text(view& v, shaped_text& text, const text_flow::inline_frame& f, const placed_line& line, SkRect& found) {
+    auto join = [&](int start, int end) {
+        found = SkRect::MakeEmpty();
+        // Some boxes in the text have no height.
+        for (const SkRect& part : text.range_boxes(v, start, end)) found.join({part.left(), 0, part.right(), 1});
+    };
+    const int start = std::max(f.start, line.start), end = std::min(f.end, line.end);
+    if (start < end) {
+        join(start, end);
+        return true;
+    }
+    auto holds = [&](int position) { return position >= line.start && position < line.end; };
+    const bool has_start = f.has_start && holds(f.start - 1);
+    if (!has_start && !(f.has_end && holds(f.end))) return false;
+    const int edge = has_start ? f.start - 1 : f.end;
+    join(edge, edge + 1);
+    const bool is_rtl = f.of->used_style(v).direction == direction::rtl;
+    if (has_start != is_rtl)
+        found.fLeft = found.fRight;
+    else
+        found.fRight = found.fLeft;
+    return true;
+}
+
 }  // namespace
 
-void paint_inline_frames(view& v, text_flow& flow, gool::graphics& g, gool::point at) {
-    const tool::array<placed_line>& lines = flow.paragraph->lines();
+void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> lines, gool::graphics& g, gool::point at) {
     for (const text_flow::inline_frame& f : flow.frames) {
         element& e = *f.of;
-        // What holds no text may still have borders, around the room that they take.
-        const bool is_empty = f.end <= f.start;
-        const int first = f.start - is_empty;
-        if (first < 0 || !e.is_visible(v)) continue;
+        const int first = f.start - f.has_start, end = f.end + f.has_end;
+        if (first == end || !e.is_visible(v)) continue;
         const SkFontMetrics font = font_metrics_of(v, e);
         const int above = int(std::lround(font.fAscent + f.shift)), below = int(std::lround(font.fDescent + f.shift));
         tool::handle<element> frame;
         const placed_line* line =
             std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) { return l.end <= first; });
-        for (; line != lines.end() && line->start < std::max(f.end, first + 1); ++line) {
+        for (; line != lines.end() && line->start < end; ++line) {
             constexpr int farthest = 50;  // that a frame reaches around its text
             const float shift = layout::get_line_edge_shift(v, e, -line->ascent, line->descent);
             const int baseline = at.y + int(std::lround(line->baseline + shift));
+            SkRect text;
             if (baseline + below + farthest < g.clip_box.top || baseline + above - farthest > g.clip_box.bottom ||
-                !line->is_on_page(v.current_page) || holds_block(*flow.paragraph, *line))
+                !line->is_on_page(v.current_page) || holds_block(*flow.paragraph, *line) ||
+                !find_text(v, *flow.paragraph, f, *line, text))
                 continue;
-            SkRect text = SkRect::MakeEmpty();
-            const int start = std::max(first, line->start), end = std::min(std::max(f.end, first + 1), line->end);
-            // Some boxes in the text have no height.
-            for (const SkRect& part : flow.paragraph->range_boxes(v, start, end))
-                text.join({part.left(), 0, part.right(), 1});
-            if (is_empty) text.fLeft = text.fRight;
             if (!frame) frame = make_frame(v, e);
             const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
                                      at.x + int(std::lround(text.right())), baseline + below};
             auto paint_letters = [&] {
                 constexpr uint32_t opaque = 0xFF000000;
+                const int number = int(line - flow.paragraph->lines().begin());
                 if (SkCanvas* canvas = xskia::canvas_of(g))
-                    flow.paragraph->paint_line(v, int(line - lines.begin()), *canvas, float(at.x), float(at.y), opaque);
+                    flow.paragraph->paint_line(v, number, *canvas, float(at.x), float(at.y), opaque);
             };
-            paint_part(v, *frame, g, content, start == first, end >= f.end, paint_letters);
+            paint_part(v, *frame, g, content, line->start <= f.start, line->end >= f.end, paint_letters);
         }
     }
 }

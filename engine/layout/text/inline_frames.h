@@ -6,6 +6,8 @@
 
 namespace html {
 
+struct placed_line;
+
 // Whether there is more to the element than its text. Most have nothing else.
 bool has_inline_box(const style&);
 // Whether the element's background belongs to a frame, which is more than the text's own.
@@ -17,6 +19,6 @@ tool::handle<element> make_inline_edge(element&);
 bool is_inline_edge(const element&);
 
 // Under the text.
-void paint_inline_frames(view&, text_flow&, gool::graphics&, gool::point at);
+void paint_inline_frames(view&, text_flow&, tool::slice<placed_line>, gool::graphics&, gool::point at);
 
 }  // namespace html

@@ -105,8 +105,10 @@ void line_breaker::pass_word(filled_line& line) {
 
 int line_breaker::group_end(int from) const {
     int n = from;
-    while (n < words_.all().size() && word(n).after == word_end::joined) ++n;
-    return std::min(n + 1, words_.all().size());
+    const int last = words_.all().size() - 1;
+    // A block has lines of its own, even where the room of an inline element stands beside it.
+    while (n < last && word(n).after == word_end::joined && !is_block(n) && !is_block(n + 1)) ++n;
+    return std::min(n, last) + 1;
 }
 
 // Of what stays together, without the spaces behind it.

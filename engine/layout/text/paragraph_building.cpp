@@ -117,7 +117,7 @@ private:
                 e.ensure_layout(view_);
             }
             const bool has_box = has_inline_box(s);
-            if (has_box) add_edge(e, inline_object::edge::start);
+            const bool has_start = has_box && add_edge(e, inline_object::edge::start);
             if (has_box && has_frame(s)) emit_kept_space();  // it stands before the frame
             const int start = int(out_.text.size());
             const size_t objects_before = out_.objects.size();
@@ -131,11 +131,12 @@ private:
             // Behind text the background is painted with it, but not behind what stands in it.
             const bool fills_frame = out_.objects.size() > objects_before && s.background_color.is_defined() &&
                                      s.background_color.to_color().alpha() == 255;
+            const int end = int(out_.text.size());
+            const bool has_end = has_box && add_edge(e, inline_object::edge::end);
             if ((has_box && has_frame(s)) || fills_frame)
                 // Those in it lie above it.
                 flow_.frames.insert(frames_before,
-                                    {&e, start, int(out_.text.size()), layout::get_baseline_shift(view_, block_, e)});
-            if (has_box) add_edge(e, inline_object::edge::end);
+                                    {&e, start, end, layout::get_baseline_shift(view_, block_, e), has_start, has_end});
             flow_.has_outlines |= s.outline_style.or_default() != border_style::none;
         } else {
             add_object(e, around);
@@ -161,17 +162,18 @@ private:
         out_.text.append(characters);
     }
 
-    // The room that an inline element asks for before or behind its text.
-    void add_edge(element& e, inline_object::edge which) {
+    // The room that an inline element asks for before or behind its text. False where that is none.
+    bool add_edge(element& e, inline_object::edge which) {
         const bool is_start = which == inline_object::edge::start;
         const float room = float(find_room_at_edge(view_, e, is_start));
-        if (!room) return;
+        if (!room) return false;
         const tool::handle<element> edge = make_inline_edge(e);
         if (is_start) emit_kept_space();
         inline_object o{.box = edge.get(), .around = &e, .position = int(out_.text.size()), .edge_of = which};
         o.width = o.min_width = o.max_width = room;
         out_.objects.push_back(o);
         add(*edge, 0, std::u16string_view(u"\0", 1));
+        return true;
     }
 
     void add_object(element& e, element& around) {

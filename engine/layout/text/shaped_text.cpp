@@ -92,7 +92,7 @@ void shaped_text::measure() {
     for (const text_word& w : words_.all()) {
         const inline_object* o = w.object >= 0 ? &objects_[w.object] : nullptr;
         const bool is_alone = o && o->is_block;
-        if (is_alone) line = space = 0;
+        if (is_alone) line = space = group = group_space = 0;
         line += space + (o ? o->max_width : w.width);
         space = w.space_width;
         if (o && o->floats) {
@@ -103,7 +103,7 @@ void shaped_text::measure() {
         }
         min_width_ = std::max(min_width_, group);
         max_width_ = std::max(max_width_, line);
-        if (w.after != word_end::joined) group = group_space = 0;
+        if (w.after != word_end::joined || is_alone) group = group_space = 0;
         if (w.after == word_end::must_break || is_alone) line = space = 0;
     }
 }

@@ -51,7 +51,8 @@ public:
     struct inline_frame {
         tool::handle<element> of;
         int start, end;
-        float shift;  // of its baseline
+        float shift;              // of its baseline
+        bool has_start, has_end;  // room of its own before the text, and behind it
     };
     tool::array<inline_frame> frames;
 

@@ -24,9 +24,8 @@ namespace {
 
 // Where lines follow each other from left to right, the turned page is mirrored, and each line is turned back in
 // itself.
-void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, const gool::rect& visible,
-                 bool only_letters, bool is_mirrored) {
-    const tool::array<placed_line>& lines = flow.paragraph->lines();
+void paint_lines(view& v, text_flow& flow, tool::slice<placed_line> lines, SkCanvas& canvas, gool::point at,
+                 const gool::rect& visible, bool only_letters, bool is_mirrored) {
     const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
         return float(at.y) + l.y + l.height < float(visible.top);
     });
@@ -41,8 +40,20 @@ void paint_lines(view& v, text_flow& flow, SkCanvas& canvas, gool::point at, con
             canvas.translate(0, 2 * (float(at.y) + line->y) + line->height);
             canvas.scale(1, -1);
         }
-        flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y), color);
+        const int number = int(line - flow.paragraph->lines().begin());
+        flow.paragraph->paint_line(v, number, canvas, float(at.x), float(at.y), color);
     }
+}
+
+// Up to the line that the next block takes, with this: what comes behind a block lies above it.
+const placed_line* find_end_of_stretch(const shaped_text& text, const inline_object* next) {
+    const inline_object* const end = text.objects().end();
+    next = std::find_if(next, end, [](const inline_object& o) { return o.is_block; });
+    if (next == end) return text.lines().end();
+    const placed_line* line = std::partition_point(text.lines().begin(), text.lines().end(), [&](const placed_line& l) {
+        return l.end_with_break <= next->position;
+    });
+    return line == text.lines().end() ? line : line + 1;
 }
 
 bool is_on_page(text_flow& flow, const inline_object& o, int page) {
@@ -104,8 +115,8 @@ private:
 };
 
 // What is selected is painted once more, cut out of its lines, so that nothing moves when it becomes selected.
-void paint_selection(view& v, element& block, text_flow& flow, SkCanvas& canvas, gool::point at,
-                     const gool::rect& visible) {
+void paint_selection(view& v, element& block, text_flow& flow, tool::slice<placed_line> lines, SkCanvas& canvas,
+                     gool::point at, const gool::rect& visible) {
     const selection_ctx* selection = v.current_selection;
     const int strength = selection ? selection->highlight() : 0;
     if (!strength || !selection->caret.is_valid() || !selection->anchor.is_valid()) return;
@@ -113,7 +124,6 @@ void paint_selection(view& v, element& block, text_flow& flow, SkCanvas& canvas,
     if (places.is_none()) return;
     const auto [start, end] = std::minmax({places.of(selection->anchor), places.of(selection->caret)});
     selection_colors colors(v, strength);
-    const tool::array<placed_line>& lines = flow.paragraph->lines();
     const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
         return l.end_with_break <= start || float(at.y) + l.y + l.height < float(visible.top);
     });
@@ -126,9 +136,9 @@ void paint_selection(view& v, element& block, text_flow& flow, SkCanvas& canvas,
                           const SkRect area = SkRect::Make(box.makeOffset(float(at.x), float(at.y)).round());
                           canvas.clipRect(area);
                           canvas.drawColor(colors.background);
+                          const int number = int(line - flow.paragraph->lines().begin());
                           if (!look.object)
-                              flow.paragraph->paint_line(v, int(line - lines.begin()), canvas, float(at.x), float(at.y),
-                                                         colors.letters);
+                              flow.paragraph->paint_line(v, number, canvas, float(at.x), float(at.y), colors.letters);
                       }
                   });
     }
@@ -158,18 +168,27 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_lines(v, block);
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
-    if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, g, at);
     const bool is_mirrored = get_writing_mode(block.used_style()) == writing_mode::vertical_lr;
-    paint_lines(v, *flow, *canvas, at, g.clip_box, g.draws_only_letters, is_mirrored);
-    paint_selection(v, block, *flow, *canvas, at, g.clip_box);
-    for (const inline_object& o : flow->paragraph->objects()) {
-        if (!o.has_box() || layout::is_stacked(v, *o.box) || !is_on_page(*flow, o, v.current_page)) continue;
-        if (o.is_cut_off || !is_shown_in_line(o, block)) continue;
-        const gool::point place{o.box->layout().x, o.box->layout().y};
-        SkAutoCanvasRestore restore(canvas, o.is_seamless);
-        if (o.is_seamless) canvas->translate(o.placed.left() - std::round(o.placed.left()), 0);
-        o.box->draw(v, g, at + place);
-    }
+    const tool::array<inline_object>& objects = flow->paragraph->objects();
+    const tool::array<placed_line>& lines = flow->paragraph->lines();
+    const inline_object* o = objects.begin();
+    const placed_line* from = lines.begin();
+    do {
+        const placed_line* to = find_end_of_stretch(*flow->paragraph, o);
+        const tool::slice<placed_line> stretch(from, size_t(to - from));
+        if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, stretch, g, at);
+        paint_lines(v, *flow, stretch, *canvas, at, g.clip_box, g.draws_only_letters, is_mirrored);
+        paint_selection(v, block, *flow, stretch, *canvas, at, g.clip_box);
+        for (; o != objects.end() && (to == lines.end() || o->position < to->start); ++o) {
+            if (!o->has_box() || layout::is_stacked(v, *o->box) || !is_on_page(*flow, *o, v.current_page)) continue;
+            if (o->is_cut_off || !is_shown_in_line(*o, block)) continue;
+            const gool::point place{o->box->layout().x, o->box->layout().y};
+            SkAutoCanvasRestore restore(canvas, o->is_seamless);
+            if (o->is_seamless) canvas->translate(o->placed.left() - std::round(o->placed.left()), 0);
+            o->box->draw(v, g, at + place);
+        }
+        from = to;
+    } while (from != lines.end());
     if (flow->has_outlines) paint_inline_outlines(v, *flow, g, at);
     paint_caret(v, block, g, at);
 }
