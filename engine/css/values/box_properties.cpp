@@ -43,6 +43,8 @@ bool set_border_side(style& s, int side, tool::slice<value> items) {
                               (!has_color && (has_color = set_color(color, item)));
         if (!is_taken) return false;
     }
+    // Tables and cells have lines from the start that are 0 wide.
+    if (has_look && !has_width && width.is_zero()) width = {};
     s.border_style[side] = look;
     s.border_width[side] = width;
     s.border_color[side] = color;
