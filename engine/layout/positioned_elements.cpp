@@ -246,13 +246,14 @@ struct placement {
     int size;
 };
 
-// Between two given edges, margins that are flexible or automatic take what the box leaves.
-// Where nothing gives way, the box stands at the edge where the container's text begins.
+// Between two given edges, margins that are flexible or automatic take what the box leaves, or what it lacks.
+// Where nothing gives way, or a box in the middle would begin outside, it stands where the container's text begins.
 int share_of_start_margin(const style& s, axis a, int free, bool from_end) {
     auto gives_way = [&](int side) { return s.margin[side].is_flex() || s.margin[side].is_auto(); };
-    bool start = gives_way(start_side(a)), end = gives_way(end_side(a));
-    if (from_end && (free < 0 || start == end)) return free < 0 || !start ? free : half_of(free);
-    return !start || free < 0 ? 0 : end ? half_of(free) : free;
+    const bool start = gives_way(start_side(a)), end = gives_way(end_side(a));
+    if (start != end) return start ? free : 0;
+    const bool is_in_middle = start && (free >= 0 || a == axis::vertical);
+    return is_in_middle ? half_of(free) : from_end ? free : 0;
 }
 
 // Pictures and controls keep their size between two edges.
