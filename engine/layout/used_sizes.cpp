@@ -403,7 +403,11 @@ int get_fixed_height(view& v, const element& e) {
     if (is_turned_sheet(e)) return get_turned_height(v, e);
     const size_v& height = e.used_style().height;
     if (!height.is_definite_length()) return 0;
-    return std::max(0, to_pixels(v, e, height, down, 0) - e.layout().inner_insets().vertical());
+    const style& s = e.used_style();
+    int limited = to_pixels(v, e, height, down, 0);
+    if (s.max_height.is_definite_length()) limited = std::min(limited, to_pixels(v, e, s.max_height, down, 0));
+    if (s.min_height.is_definite_length()) limited = std::max(limited, to_pixels(v, e, s.min_height, down, 0));
+    return std::max(0, limited - e.layout().inner_insets().vertical());
 }
 
 gool::size get_container_size(view& v, const element& e) {

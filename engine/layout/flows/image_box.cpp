@@ -109,14 +109,13 @@ int scaled(int length, int to, int from) {
     return int(std::min(int64_t(length) * to / std::max(1, from), largest));
 }
 
-// Limits of its height make a picture narrower or wider, in its proportions.
-int width_within_heights(view& v, const element& e, gool::size own, int insets) {
+// Of a picture that would be that high. Limits of its height make it narrower or wider, in its proportions.
+int width_within_heights(view& v, const element& e, gool::size own, int height, int insets) {
     const style& s = e.used_style();
     auto limit = [&](const size_v& length) {
         return length.is_definite_length() ? layout::to_pixels(v, e, length, layout::axis::vertical, 0) - insets
                                            : gool::unset_int;
     };
-    int height = own.height;
     if (const int most = limit(s.max_height); gool::is_set(most)) height = std::min(height, most);
     if (const int least = limit(s.min_height); gool::is_set(least)) height = std::max(height, least);
     return height == own.height ? own.width : scaled(own.width, height, own.height);
@@ -248,13 +247,13 @@ public:
             size = (width == own.width ? own.height : scaled(own.height, width, own.width)) + inner.vertical();
             return true;
         }
-        gool::size shown = own;
-        if (const size_v& declared = e.used_style().height; declared.is_defined() && !declared.is_intrinsic_keyword()) {
+        const size_v& declared = e.used_style().height;
+        int height = own.height;
+        if (declared.is_defined() && !declared.is_intrinsic_keyword()) {
             const int room = layout::get_container_size(v, e).height;
-            shown.height = layout::to_pixels(v, e, declared, layout::axis::vertical, room) - inner.vertical();
-            shown.width = scaled(own.width, shown.height, own.height);
+            height = layout::to_pixels(v, e, declared, layout::axis::vertical, room) - inner.vertical();
         }
-        size = width_within_heights(v, e, shown, inner.vertical()) + inner.horizontal();
+        size = width_within_heights(v, e, own, height, inner.vertical()) + inner.horizontal();
         return true;
     }
 
