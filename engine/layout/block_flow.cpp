@@ -18,6 +18,12 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
     if (l.has_intrinsic_widths()) return;
     l.min_content_height = l.max_content_height = gool::unset_int;
     int least = 0, most = 0, floats = 0;
+    // What has room beside floats when the box is as wide as it wants to be.
+    auto stands_beside_floats = [&](element& item) {
+        const style& s = item.used_style(v);
+        return !s.clear.or_default() && s.width.is_undefined_or_auto() &&
+               (item.is_text_block() || is_formatting_root(v, item));
+    };
     // Items may come or go while styles are resolved.
     for (int i = 0, count = l.items.size(); i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
@@ -25,9 +31,10 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
         if (item->has_box() && !item->is_out_of_flow(v)) {
             width_range range = get_width_range(v, *item);
             // Floats that follow each other stand side by side.
-            floats = item->float_side(v) ? floats + range.most : 0;
+            if (item->float_side(v) || (floats && stands_beside_floats(*item))) floats += range.most;
             least = std::max(least, range.least);
             most = std::max({most, range.most, floats});
+            if (!item->float_side(v)) floats = 0;
         }
         if (l.items.size() != count) count = l.items.size(), i = -1, least = most = floats = 0;
     }
