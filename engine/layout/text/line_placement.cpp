@@ -35,12 +35,17 @@ float height_above_baseline(view& v, element& block, const inline_object& o, flo
     }
 }
 
-void lay_out_object(view& v, element& block, element& e) {
-    e.ensure_layout(v);
+// What percentages of boxes in the text refer to.
+gool::size get_room(view& v, const element& block) {
     // An anonymous block has no height of its own.
     const element& around =
         block.is_synthetic() && !block.pseudo_kind() && block.layout_parent() ? *block.layout_parent() : block;
-    const gool::size room = {layout::get_client_size(block).width, layout::get_fixed_height(v, around)};
+    return {layout::get_client_size(block).width, layout::get_fixed_height(v, around)};
+}
+
+void lay_out_object(view& v, element& block, element& e) {
+    e.ensure_layout(v);
+    const gool::size room = get_room(v, block);
     layout::compute_child_width(v, block, e, gool::unset_int, room);
     e.set_width(v, e.layout().width);
     e.set_height(v, layout::get_used_height(v, e, room));
@@ -94,7 +99,7 @@ public:
     void item_placed() override { ++items_; }
 
     float float_met(element& e, float room) override {
-        layout::size_float(view_, e, layout::get_client_size(block_));
+        layout::size_float(view_, e, get_room(view_, block_));
         // What goes to the far side has its place in the line while there is room. Nothing in the line moves by it.
         const bool is_far = e.float_side(view_) == (is_rtl_ ? float_side::left : float_side::right);
         const bool fits = is_far && fills_bands_ && deferred_.is_empty() &&
@@ -140,16 +145,37 @@ private:
     tool::array<element*> deferred_;  // met in mid-line: they stand below it
 };
 
-void place_positioned(view& v, const text_flow& flow) {
+// Where the text goes on. Blocks begin below the line that they stand in, unless nothing comes before them there.
+gool::point find_static_position(view& v, element& block, const text_flow& flow, const text_flow::out_of_line& item) {
+    const int length = flow.characters.length();
+    const bool is_rtl = block.used_style().direction == direction::rtl;
+    const gool::insets inner = block.layout().inner_insets();
+    const tool::array<placed_line>& lines = flow.paragraph->lines();
+    if (!length || lines.is_empty()) return {inner.left, inner.top};
+    const int kind = item.box->used_style(v).display;
+    if (kind > display::inline_block && kind != display::inline_table) {
+        const placed_line* line = std::partition_point(
+            lines.begin(), lines.end() - 1, [&](const placed_line& l) { return l.end_with_break < item.position; });
+        const float y = line->start < item.position ? line->y + line->height : line->y;
+        return {is_rtl ? block.layout().width - inner.right : inner.left, int(std::lround(y))};
+    }
+    glyph_box glyph;
+    if (!flow.paragraph->glyph_at(v, std::min(item.position, length - 1), glyph)) return {inner.left, inner.top};
+    const float x = (item.position < length) != glyph.is_rtl ? glyph.box.left() : glyph.box.right();
+    return {int(x), int(lines.at(glyph.line).y)};
+}
+
+void place_positioned(view& v, element& block, const text_flow& flow) {
     for (const text_flow::out_of_line& item : flow.positioned) {
-        gool::point at;
-        glyph_box glyph;
-        const int length = flow.characters.length();
-        if (length && flow.paragraph->glyph_at(v, std::min(item.position, length - 1), glyph)) {
-            float x = (item.position < length) != glyph.is_rtl ? glyph.box.left() : glyph.box.right();
-            at = {int(x), int(flow.paragraph->lines().at(glyph.line).y)};
+        element& box = *item.box;
+        box.ensure_layout(v);
+        if (box.has_box()) {
+            layout::compute_horizontal_insets(v, box, layout::get_client_size(block));
+            layout::compute_vertical_insets(v, box, layout::get_client_size(block));
         }
-        layout::meet_positioned(v, *item.box, at);
+        const gool::insets outside = box.has_box() ? outside_of(box) : gool::insets();
+        const gool::point at = find_static_position(v, block, flow, item);
+        layout::meet_positioned(v, box, {at.x + outside.left, at.y + outside.top});
     }
 }
 
@@ -195,7 +221,7 @@ static int place_text(view& v, element& block, text_flow& flow) {
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }
-    place_positioned(v, flow);
+    place_positioned(v, block, flow);
     return int(std::lround(bottom)) + block.layout().inner_insets().bottom;
 }
 
