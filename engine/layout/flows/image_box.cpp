@@ -121,6 +121,14 @@ int width_within_heights(view& v, const element& e, gool::size own, int height, 
     return height == own.height ? own.width : scaled(own.width, height, own.height);
 }
 
+// What a share of the height refers to; 0 where that is open. An anonymous block around text has no height of its own.
+int height_around(view& v, const element& e) {
+    const element* block = e.layout_parent();
+    const bool is_anonymous = block && block->is_synthetic() && !block->pseudo_kind() && block->layout_parent();
+    return is_anonymous ? layout::get_fixed_height(v, *block->layout_parent())
+                        : layout::get_container_size(v, e).height;
+}
+
 void report_end(view& v, element& e, bool has_arrived) {
     if (e.tag == tag::video) return;  // its film tells of itself
     event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
@@ -249,8 +257,9 @@ public:
         }
         const size_v& declared = e.used_style().height;
         int height = own.height;
-        if (declared.is_defined() && !declared.is_intrinsic_keyword()) {
-            const int room = layout::get_container_size(v, e).height;
+        const bool is_given = declared.is_defined() && !declared.is_intrinsic_keyword();
+        const int room = is_given ? height_around(v, e) : 0;
+        if (is_given && (room || !declared.is_percent())) {
             height = layout::to_pixels(v, e, declared, layout::axis::vertical, room) - inner.vertical();
         }
         size = width_within_heights(v, e, own, height, inner.vertical()) + inner.horizontal();
