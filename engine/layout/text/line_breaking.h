@@ -23,6 +23,9 @@ public:
     // The line may be moved down until its first word fits between the floats.
     virtual void start_line(line_start, float first_word, float& y, float& x, float& width) = 0;
     virtual void item_placed() = 0;
+    virtual bool is_beside_floats() const { return false; }
+    // False for a line that reaches floats further down, as high as it has become. It is to be started again then.
+    virtual bool has_room(float /*y*/, float /*height*/) { return true; }
     // A float stands at this point of the text, with that much room left in the line. Before the first item of a line
     // it takes its place at once, and the line is started again beside it. Returns what it takes of the line otherwise.
     virtual float float_met(element&, float room) = 0;
@@ -79,6 +82,8 @@ public:
     int next_word() const { return word_; }
     // At y or below it.
     filled_line fill_line(float y);
+    // To the start of the last line, which doesn't begin within a word.
+    void go_back(const filled_line& line) { word_ = line.first_word, cut_off_ = 0, next_edge_ = 0, --lines_; }
 
 private:
     const text_word& word(int n) const { return words_.all()[n]; }

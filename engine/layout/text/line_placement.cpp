@@ -86,11 +86,11 @@ public:
         items_ = 0;
         int top = int(std::floor(y));
         if (fills_bands_) {
-            int free = space_.find_room(top, int(std::ceil(first_word + indent)));
+            int free = space_.find_room(top, int(std::ceil(first_word + indent)), line_height_);
             if (free != top) y = float(top = free);
         }
         line_y_ = top;
-        const layout::float_space::band band = space_.free_band(top);
+        const layout::float_space::band band = space_.free_band(top, line_height_);
         x = float(band.left) + (is_rtl_ ? 0 : indent);
         width = fills_bands_ ? std::max(0.0f, float(band.width()) - indent)
                              : float(layout::get_client_size(block_).width) - indent;
@@ -98,7 +98,17 @@ public:
 
     void item_placed() override { ++items_; }
 
+    bool is_beside_floats() const override { return fills_bands_ && !has_met_float_ && space_.has_floats(); }
+
+    bool has_room(float y, float height) override {
+        const int top = int(std::floor(y)), needed = int(std::ceil(height));
+        if (needed <= line_height_ || space_.free_band(top, needed) == space_.free_band(top, line_height_)) return true;
+        line_height_ = needed;
+        return false;
+    }
+
     float float_met(element& e, float room) override {
+        has_met_float_ = true;
         layout::size_float(view_, e, get_room(view_, block_));
         // What goes to the far side has its place in the line while there is room. Nothing in the line moves by it.
         const bool is_far = e.float_side(view_) == (is_rtl_ ? float_side::left : float_side::right);
@@ -121,6 +131,7 @@ public:
             }
         }
         deferred_.clear();
+        line_height_ = 1, has_met_float_ = false;
         if (!flow_.clears_floats || !end) return next_y;
         const text_run* run = flow_.run_at(end - 1);
         const element* line_break = run ? run->source->as_element() : nullptr;
@@ -142,6 +153,8 @@ private:
     float indent_ = 0;
     int indented_ = 0;  // bits of indented_lines
     int items_ = 0, line_y_ = 0;
+    int line_height_ = 1;             // as far as it is known
+    bool has_met_float_ = false;      // in this line
     tool::array<element*> deferred_;  // met in mid-line: they stand below it
 };
 

@@ -160,9 +160,15 @@ float shaped_text::place_lines(view& v, line_guide& guide, const line_rules& rul
     for (const auto& part : complex_) part->clear_lines(objects_);
     for (inline_object& o : objects_) o.is_cut_off = o.has_box();
     line_breaker breaker(words_, objects_, guide, rules, [&](const text_word& w) { return measure_characters(v, w); });
+    constexpr int most_tries = 3;  // each may make the line higher
     float y = guide.first_line_y();
     while (!breaker.is_done() && lines_.size() < rules.max_lines) {
-        const filled_line line = breaker.fill_line(y);
+        filled_line line = breaker.fill_line(y);
+        for (int tries = 0; tries < most_tries && guide.is_beside_floats() && line.cut_off == 0; ++tries) {
+            if (guide.has_room(line.y, height_of(line.start, line.end, line.ends_hard).height())) break;
+            breaker.go_back(line);
+            line = breaker.fill_line(y);
+        }
         y = guide.end_line(line.end, line.y + add_line(v, line, rules));
     }
     for (const auto& part : complex_) part->place_objects(objects_);
