@@ -212,6 +212,10 @@ tool::handle<const style> element::mark_style(html::view& v, mark_set marks) {
         marked->font_size = size_v::of(marked->font_size.number() * share, marked->font_size.unit());
         is_changed = true;
     }
+    if (marks.remove(mark_registry::unseen())) {
+        marked->letter_spacing = {};
+        is_changed = true;
+    }
     if (!marks.is_empty()) {
         matched_rules rules;
         page->styles().master().collect_matching_rules(*page, *this, rules);

@@ -275,6 +275,11 @@ uint8_t small_capital() {
     return id;
 }
 
+uint8_t unseen() {
+    static const uint8_t id = id_of("unseen");
+    return id;
+}
+
 uint8_t id_of(tool::chars name) { return to_mark(names().add(name, name)); }
 
 tool::array<tool::string> names_of(mark_set marks) {

@@ -181,6 +181,7 @@ namespace mark_registry {
 uint8_t first_letter();
 uint8_t first_line();
 uint8_t small_capital();  // a capital in place of a small letter
+uint8_t unseen();         // a character that takes no room, however far letters stand apart
 uint8_t id_of(tool::chars name);
 tool::array<tool::string> names_of(mark_set);
 bool set_has_name(mark_set, tool::chars name);

@@ -86,6 +86,7 @@ private:
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
         tool::auto_state collapsing(collapses_, around.used_style(view_).collapses_white_space());
         tool::auto_state breaking(keeps_breaks_, around.used_style().white_space == white_space::pre_line);
+        tool::auto_state spacing(is_spaced_, !around.used_style().letter_spacing.is_undefined_or_auto());
         tool::auto_state hyphenation(drops_hyphens_, around.used_style().rare_text->hyphens == hyphens::none);
         for (const tool::handle<node>& n : nodes) {
             if (element* e = n->as_element())
@@ -103,7 +104,7 @@ private:
         if (e.is_out_of_flow(view_)) {
             flow_.positioned.push({&e, int(out_.text.size())});
         } else if (is_word_break(e)) {
-            add(e, 0, u"\u200B");
+            add(e, 0, u"\u200B", is_spaced_ ? mark_registry::unseen() : 0);
         } else if (e.tag == tag::br) {
             kept_space_ = {};
             ends_with_space_ = true;
@@ -244,6 +245,10 @@ private:
             }
             if (c == '\n' && i && characters[i - 1] == '\r') continue;
             emit_kept_space();
+            if (is_spaced_ && is_unseen(c)) {
+                add(source, int(i), {&c, 1}, mark_registry::unseen());
+                continue;
+            }
             ends_with_space_ = false;
             const letter_forms& forms = is_in_first_line() ? in_first_line : usual;
             if (forms.has_small_capitals && text_case::is_small(c)) {
@@ -279,10 +284,17 @@ private:
         if (space.source) add(*space.source, space.offset, u" ");
     }
 
+    // Places to break, and the marks of a direction.
+    static bool is_unseen(char16_t c) {
+        return c == 0x200B || c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) ||
+               (c >= 0x2060 && c <= 0x2069) || c == 0xFEFF;
+    }
+
     // Behind something that is shown.
     bool is_shown_as_written(std::u16string_view characters, size_t i) const {
         auto is_ordinary = [this](char16_t c) {
-            return c > ' ' && (c < 0xD800 || c >= 0xE000) && (c != soft_hyphen || !drops_hyphens_);
+            return c > ' ' && (c < 0xD800 || c >= 0xE000) && (c != soft_hyphen || !drops_hyphens_) &&
+                   !(is_spaced_ && is_unseen(c));
         };
         const char16_t c = characters[i];
         if (is_ordinary(c)) return true;
@@ -385,7 +397,7 @@ private:
     };
     std::vector<open_text> directions_;
     bool collapses_;  // of the element that is walked
-    bool keeps_breaks_ = false, drops_hyphens_ = false;
+    bool keeps_breaks_ = false, drops_hyphens_ = false, is_spaced_ = false;
     first_letter letter_;
     kept_space kept_space_;
     bool ends_with_space_ = true;  // or with nothing yet: white space begins no line

@@ -35,7 +35,13 @@ bool begins_at_right(const element& block) {
 tool::handle<element> make_unseen_text(element& around) {
     tool::handle<element> source = element::create_synthetic(tag::span);
     source->set_owner(&around);
-    source->fix_style(around.used_style_handle());
+    tool::handle<const style> look = around.used_style_handle();
+    if (look->letter_spacing.is_defined()) {
+        tool::handle<style> unspaced = new style(*look);
+        unspaced->letter_spacing = {};
+        look = unspaced;
+    }
+    source->fix_style(look);
     return source;
 }
 
