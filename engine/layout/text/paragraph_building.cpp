@@ -81,6 +81,7 @@ private:
     struct kept_space {
         node* source = nullptr;
         int offset = 0;
+        bool wraps = false;  // a line may end there
     };
 
     void walk(element& around, tool::slice<tool::handle<node>> nodes) {
@@ -237,8 +238,10 @@ private:
             }
             if (c == soft_hyphen && drops_hyphens_) continue;
             if (collapses_ && is_collapsible(c)) {
-                // It is kept back until something follows it on its line.
-                if (!ends_with_space_) kept_space_ = {&source, int(i)};
+                // It is kept back until something follows it on its line. Of several, one where the line may end.
+                const bool wraps = around.used_style().text_wraps();
+                if (!ends_with_space_ || (kept_space_.source && wraps && !kept_space_.wraps))
+                    kept_space_ = {&source, int(i), wraps};
                 ends_with_space_ = true;
                 case_.remember(c);
                 continue;
