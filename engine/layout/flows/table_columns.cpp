@@ -365,7 +365,18 @@ bool is_caption(const element& e, int side) {
     return table_part_of(e, s) == tag::caption && s.rare_text->caption_side.or_default() == side;
 }
 int height_with_margins(const layout_record& l) { return l.border_box().height() + l.margins.vertical(); }
-void place_caption(layout_record& l, int top) { l.y = top + l.margins.top + l.outer_insets().top; }
+
+// As wide as the table's border box.
+void place_caption(view& v, const layout_record& table, element& caption, int top) {
+    layout_record& l = caption.layout();
+    const gool::insets outer = l.outer_insets() + l.margins;
+    if (caption.used_style().width.is_undefined_or_auto()) {
+        l.x = outer.left - table.outer_insets().left;
+        caption.set_width(v, table.border_box().width() - outer.horizontal());
+        caption.set_height(v, l.height);
+    }
+    l.y = top + outer.top;
+}
 
 }  // namespace
 
@@ -384,12 +395,13 @@ int table_flow::layout_height(view& v, element& table, int height) const {
     int top = -outer.top, bottom = l.height + outer.bottom;
     for (const tool::handle<element>& item : l.items) {
         if (!is_caption(*item, caption_side::top)) continue;
-        place_caption(item->layout(), top);
+        place_caption(v, l, *item, top);
         top += height_with_margins(item->layout());
     }
     for (int i = l.items.size() - 1; i >= 0; --i) {
-        layout_record& c = l.items[i]->layout();
-        if (is_caption(*l.items[i], caption_side::bottom)) place_caption(c, bottom -= height_with_margins(c));
+        const tool::handle<element> item = l.items[i];
+        if (is_caption(*item, caption_side::bottom))
+            place_caption(v, l, *item, bottom -= height_with_margins(item->layout()));
     }
     return width;
 }
