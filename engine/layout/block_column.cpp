@@ -40,7 +40,8 @@ block_column::block_column(view& v, element& box, gool::size room)
       same_style_(l_.items_placed_with == &box.used_style()),
       has_shared_height_(l_.needs_distribution || box.flow().code() != flow_code::block),
       y_(l_.inner_insets().top),
-      flex_(get_inner_vertical_flex_weight(box)) {
+      flex_(get_inner_vertical_flex_weight(box)),
+      floats_above_(floats_.clear(clear::both)) {
     l_.items_placed_with = &box.used_style();
 }
 
@@ -97,7 +98,11 @@ void block_column::add_in_flow(element& item) {
     }
     y_ += child.placed.space_before;
     // A box may reach above its container, but not when it stands below floats.
-    if (const int below = floats_.clear(s.clear.or_default())) y_ = std::max(y_, below);
+    if (const int below = floats_.clear(s.clear.or_default())) {
+        // A margin that is the box's own, too, would have moved the floats in it as well.
+        const bool moves_floats = !last_ && below > floats_above_ && shares_margin_with_child(box_, 1);
+        y_ = moves_floats ? below : std::max(y_, below);
+    }
     child.y = y_ + child.border_widths.top + child.padding.top;
 
     int height = child.height;

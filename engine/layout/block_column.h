@@ -36,6 +36,7 @@ private:
     const bool has_shared_height_;  // whose springs took the place of the items' margins and paddings then
     int y_;
     int flex_;
+    const int floats_above_;        // how far those beside the box reach that stand above it
     int extra_ = 0;                 // how much higher the items could be
     joined_margins empty_margins_;  // of empty boxes behind the last one
     bool has_percentages_ = false;
