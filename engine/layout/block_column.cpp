@@ -31,6 +31,12 @@ static int sides_cleared_after(const element& text) {
     return last && last->tag == tag::br ? last->used_style().clear.or_default() : 0;
 }
 
+// Boxes that keep their own floats, pictures and controls don't reach under those beside them.
+static bool stands_beside_floats(view& v, element& item) {
+    return is_formatting_root(v, item) ||
+           (!item.used_style().aspect_ratio.is_set() && is_set(get_behavior_size(v, item, axis::horizontal)));
+}
+
 block_column::block_column(view& v, element& box, gool::size room)
     : view_(v),
       box_(box),
@@ -158,9 +164,9 @@ void block_column::place_across(element& item) {
         else
             fit_child_horizontally(view_, item, across, side_of(item));
     };
-    if (!floats_.has_floats() || !is_formatting_root(view_, item)) return fit(whole);
+    if (!floats_.has_floats() || !stands_beside_floats(view_, item)) return fit(whole);
 
-    // A box that keeps its own floats doesn't reach under those beside it, as high as it is; its margins may.
+    // As high as it is; its margins may reach under them.
     compute_horizontal_insets(view_, item, room_);
     const gool::insets margins = child.margins;
     const int extras = child.outer_insets().vertical();
