@@ -72,6 +72,7 @@ bool line_breaker::take_whole_words(filled_line& line) {
 }
 
 void line_breaker::start(filled_line& line) {
+    if (!is_done() && is_block(word_)) guide_.block_met(word(word_).object, line.y);
     float space = 0;
     const float first_word = is_done() || word(word_).is_divisible ? 0 : group_width(word_, group_end(word_), space);
     const line_start behind = lines_ == 1                                              ? line_start::first

@@ -23,6 +23,8 @@ public:
     // The line may be moved down until its first word fits between the floats.
     virtual void start_line(line_start, float first_word, float& y, float& x, float& width) = 0;
     virtual void item_placed() = 0;
+    // A block among the text begins a line at y or below it. It may still be made narrower.
+    virtual void block_met(int /*object*/, float /*y*/) {}
     virtual bool is_beside_floats() const { return false; }
     // False for a line that reaches floats further down, as high as it has become. It is to be started again then.
     virtual bool has_room(float /*y*/, float /*height*/) { return true; }

@@ -43,14 +43,6 @@ gool::size get_room(view& v, const element& block) {
     return {layout::get_client_size(block).width, layout::get_fixed_height(v, around)};
 }
 
-void lay_out_object(view& v, element& block, element& e) {
-    e.ensure_layout(v);
-    const gool::size room = get_room(v, block);
-    layout::compute_child_width(v, block, e, gool::unset_int, room);
-    e.set_width(v, e.layout().width);
-    e.set_height(v, layout::get_used_height(v, e, room));
-}
-
 // Boxes are whole pixels wide. A line of text that nobody sees the box of stands as if it were in the text around it:
 // how much of its last pixel it doesn't need.
 float unneeded_width(element& box) {
@@ -62,6 +54,20 @@ float unneeded_width(element& box) {
     const tool::array<placed_line>& lines = l.text->paragraph->lines();
     const float spare = lines.size() == 1 ? float(l.width) - lines[0].width : 0;
     return spare > 0 && spare < 1 ? spare : 0;
+}
+
+void lay_out_object(view& v, element& block, shaped_text& text, int index, gool::size room) {
+    inline_object& o = text.objects()[index];
+    element& e = *o.box;
+    e.ensure_layout(v);
+    layout::compute_child_width(v, block, e, gool::unset_int, room);
+    e.set_width(v, e.layout().width);
+    e.set_height(v, layout::get_used_height(v, e, room));
+    const gool::insets outside = outside_of(e);
+    const float height = float(e.layout().height + outside.vertical()), unneeded = unneeded_width(e);
+    o.is_seamless = unneeded > 0;
+    text.resize_object(index, float(e.layout().width + outside.horizontal()) - unneeded, height,
+                       height_above_baseline(v, block, o, height));
 }
 
 class float_guide final : public line_guide {
@@ -84,6 +90,7 @@ public:
                               (behind == line_start::behind_break && indented_ & indented_lines::each);
         const float indent = is_first != bool(indented_ & indented_lines::all_others) ? indent_ : 0;
         items_ = 0;
+        y = std::max(y, float(cleared_));
         int top = int(std::floor(y));
         if (fills_bands_) {
             int free = space_.find_room(top, int(std::ceil(first_word + indent)), line_height_);
@@ -97,6 +104,20 @@ public:
     }
 
     void item_placed() override { ++items_; }
+
+    // It gets the room beside the floats where that is enough.
+    void block_met(int object, float y) override {
+        if (!fills_bands_ || !space_.has_floats()) return;
+        element& e = *flow_.paragraph->objects()[object].box;
+        cleared_ = space_.clear(e.used_style().clear.or_default());
+        y = std::max(y, float(cleared_));
+        gool::size room = get_room(view_, block_);
+        const int width = space_.free_band(int(std::floor(y))).width();
+        const int least = layout::get_min_used_width(view_, e, width) + outside_of(e).horizontal();
+        if (width >= room.width || width < least || !e.used_style().width.is_undefined_or_auto()) return;
+        room.width = width;
+        lay_out_object(view_, block_, *flow_.paragraph, object, room);
+    }
 
     bool is_beside_floats() const override { return fills_bands_ && !has_met_float_ && space_.has_floats(); }
 
@@ -131,7 +152,7 @@ public:
             }
         }
         deferred_.clear();
-        line_height_ = 1, has_met_float_ = false;
+        line_height_ = 1, has_met_float_ = false, cleared_ = 0;
         if (!flow_.clears_floats || !end) return next_y;
         const text_run* run = flow_.run_at(end - 1);
         const element* line_break = run ? run->source->as_element() : nullptr;
@@ -155,6 +176,7 @@ private:
     int items_ = 0, line_y_ = 0;
     int line_height_ = 1;             // as far as it is known
     bool has_met_float_ = false;      // in this line
+    int cleared_ = 0;                 // where the floats end that it stays clear of
     tool::array<element*> deferred_;  // met in mid-line: they stand below it
 };
 
@@ -204,16 +226,7 @@ static float mirrored_top(const shaped_text& text, const inline_object& o) {
 static int place_text(view& v, element& block, text_flow& flow) {
     shaped_text& text = *flow.paragraph;
     for (int i = 0; i < text.objects().size(); ++i) {
-        const inline_object& o = text.objects()[i];
-        if (!o.has_box()) continue;
-        lay_out_object(v, block, *o.box);
-        const layout_record& l = o.box->layout();
-        gool::insets outside = outside_of(*o.box);
-        const float height = float(l.height + outside.vertical());
-        const float unneeded = unneeded_width(*o.box);
-        text.objects()[i].is_seamless = unneeded > 0;
-        text.resize_object(i, float(l.width + outside.horizontal()) - unneeded, height,
-                           height_above_baseline(v, block, o, height));
+        if (text.objects()[i].has_box()) lay_out_object(v, block, text, i, get_room(v, block));
     }
 
     line_rules rules = make_line_rules(v, block);
