@@ -72,7 +72,9 @@ int block_flow::layout_width(view& v, element& box, int) const {
         column.add(*item);
     }
     const int height = column.finish();
-    return has_lonely_marker(box) ? std::max(height, inner.vertical() + get_own_line_height(v, box)) : height;
+    if (!has_lonely_marker(box)) return height;
+    l.max_content_height = l.min_content_height = std::max(height, inner.vertical() + get_own_line_height(v, box));
+    return l.min_content_height;
 }
 
 int block_flow::layout_height(view& v, element& box, int height) const {
