@@ -1,6 +1,7 @@
 // Lines between the floats, and the boxes that stand in them.
 #include "layout/baselines.h"
 #include "layout/floats.h"
+#include "layout/margin_collapsing.h"
 #include "layout/paint/borders.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/first_letter.h"
@@ -153,6 +154,11 @@ public:
         }
         deferred_.clear();
         line_height_ = 1, has_met_float_ = false, cleared_ = 0;
+        // Two blocks that follow each other share the margins between them.
+        if (const element *above = find_block(end - 1), *below = above ? find_block(end) : nullptr; below) {
+            const int over = above->layout().margins.bottom, under = below->layout().margins.top;
+            next_y -= float(over + under - layout::collapse_margins(over, under));
+        }
         if (!flow_.clears_floats || !end) return next_y;
         const text_run* run = flow_.run_at(end - 1);
         const element* line_break = run ? run->source->as_element() : nullptr;
@@ -161,6 +167,13 @@ public:
     }
 
 private:
+    const element* find_block(int position) const {
+        const tool::array<inline_object>& objects = flow_.paragraph->objects();
+        const inline_object* found = std::partition_point(
+            objects.begin(), objects.end(), [&](const inline_object& o) { return o.position < position; });
+        return found != objects.end() && found->position == position && found->is_block ? found->box : nullptr;
+    }
+
     void follow_shapes() {
         if (space_.has_shapes()) space_.set_line_height(get_own_line_height(view_, block_));
     }
