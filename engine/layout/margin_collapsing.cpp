@@ -3,6 +3,7 @@
 #include "dom/vocabulary.h"
 #include "layout/box_fitting.h"
 #include "layout/floats.h"
+#include "layout/text/inline_frames.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/rare_style.h"
@@ -129,6 +130,28 @@ joined_margins get_empty_margins(view& v, element& e) {
 
 namespace {
 
+// The block that a run of text begins or ends with, in whatever inline elements. Its margin lies within the text.
+element* find_block_at_edge(view& v, element& text, int side) {
+    element* at = text.is_synthetic() && text.is_text_block() ? &text : nullptr;
+    while (at) {
+        element* next = nullptr;
+        const int count = at->child_count();
+        for (int i = 0; i < count && !next; ++i) {
+            node& n = *at->children()[size_t(side == top ? i : count - 1 - i)];
+            if (n.is_space()) continue;
+            next = n.as_element();
+            if (!next) return nullptr;
+            if (next->is_hidden(v) || next->is_out_of_flow(v)) next = nullptr;
+        }
+        if (!next || next->float_side(v)) return nullptr;
+        const int kind = next->used_style(v).display;
+        if (kind == display::block || kind == display::list_item) return next;
+        if (!next->is_inline(v) || has_inline_box(next->used_style())) return nullptr;
+        at = next;
+    }
+    return nullptr;
+}
+
 // The boxes of a flexible row or column keep their margins and the gap apart; automatic margins take what is left.
 gap add_vertical_margins(view& v, element& container, element* before, element* after) {
     auto margin_of = [&](element* e, int side) {
@@ -167,7 +190,17 @@ gap collapse_vertical_margins(view& v, element& container, element* before, elem
     if (after) joined.add(margin_chain(v, *after, top));
     if (!before && after && belongs_to_container(v, container, *after, top, joined)) return {};
     if (before && !after && belongs_to_container(v, container, *before, bottom, joined)) return {};
-    gap between = {joined.pixels(), joined.flex};
+    int within = 0;
+    auto join_margin_in_text = [&](element* text, int side) {
+        element* block = before && after ? find_block_at_edge(v, *text, side) : nullptr;
+        if (!block) return;
+        const int margin = get_margin(v, *block, side);
+        joined.add({std::max(margin, 0), std::min(margin, 0), 0});
+        within += margin;
+    };
+    join_margin_in_text(before, bottom);
+    join_margin_in_text(after, top);
+    gap between = {joined.pixels() - within, joined.flex};
     bool meets_auto = before && after && between.flex == 0 &&
                       (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());
     if (meets_auto) between = merge(between, {to_pixels(v, container, auto_gap, axis::vertical, 0), 0});
