@@ -80,10 +80,14 @@ void block_column::add_positioned(element& item) {
     compute_vertical_insets(view_, item, room_);
     gool::insets before = item.layout().outer_insets() + item.layout().margins;
     int x = l_.inner_insets().left;
-    // What would stand in a line begins where an empty one does.
+    // What would stand in a line begins where an empty one does, beside the floats.
     if (item.used_style().display <= display::inline_block) {
+        const float_space::band free =
+            floats_.has_floats() ? floats_.free_band(y_) : float_space::band{x, x + room_.width};
         const int code = box_.used_style().text_align.or_default();
-        x += code == text_align::center ? half_of(room_.width) : code == text_align::right ? room_.width : 0;
+        x = free.left + (code == text_align::center  ? half_of(free.width())
+                         : code == text_align::right ? free.width()
+                                                     : 0);
     }
     meet_positioned(view_, item, {x + before.left, y_ + before.top});
 }
