@@ -103,13 +103,15 @@ tool::handle<transform_t> read_skew(tool::wchars name, arguments p) {
     return t;
 }
 
+bool is_share_or_angle(const value& v) { return !v.is_number() && (is_factor(v) || v.is(value::kind::angle)); }
+
 tool::handle<transform_t> read_matrix(tool::wchars name, arguments p) {
     if (name == u"matrix3d" && p.size() == 16) {
         tool::handle<space_transform> t = new space_transform(kind::matrix_in_space);
         for (size_t i = 0; i < 16; ++i) t->matrix.parts[i] = p[i].get_double();
         return t;
     }
-    if (name != u"matrix" || p.size() != 6) return nullptr;
+    if (name != u"matrix" || p.size() != 6 || std::any_of(p.begin(), p.end(), is_share_or_angle)) return nullptr;
     auto part = [&](size_t i) { return float(p[i].get_double()); };
     tool::handle<x_matrix> t = new x_matrix;
     t->matrix = {part(0), part(1), part(2), part(3), part(4), part(5)};
