@@ -164,7 +164,7 @@ bool apply_transform(style& s, const declared_value& v) {
     return true;
 }
 
-// One value is for both; "top left" comes in either order.
+// One length is for both, one side for its own axis; "top left" comes in either order.
 bool apply_transform_origin(style& s, const declared_value& v) {
     tool::slice<value> items = v.items;
     size_v depth;
@@ -177,7 +177,13 @@ bool apply_transform_origin(style& s, const declared_value& v) {
     auto is_one_of = [](const value& v, tool::wchars a, tool::wchars b) {
         return v.is_string() && (v.get_chars() == a || v.get_chars() == b);
     };
-    if (items.size() == 2 && (is_one_of(x, u"top", u"bottom") || is_one_of(y, u"left", u"right"))) std::swap(x, y);
+    const bool is_vertical = is_one_of(x, u"top", u"bottom"), is_horizontal = is_one_of(y, u"left", u"right");
+    if (items.size() == 2 && (is_vertical || is_horizontal))
+        std::swap(x, y);
+    else if (is_vertical)
+        x = u"center";
+    else if (is_horizontal)
+        y = u"center";
     size_v from_left, from_top;
     if (!from_left.set_from_value(x, bare_number::dips) || !from_top.set_from_value(y, bare_number::dips)) return false;
     s.transform_origin_x = from_left;
