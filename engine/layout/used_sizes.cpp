@@ -209,7 +209,7 @@ int min_used_size(view& v, element& e, axis a, int base) {
     }
     if (max.is_defined()) {
         int limit = std::max(or_zero(size_or_content(max)), least);
-        if (limit && limit < result) result = limit;
+        if ((limit || max.is_zero()) && limit < result) result = limit;
     }
     const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
     if (!max.is_percent() && (!is_least || result >= content)) return result;
