@@ -256,8 +256,9 @@ int share_of_start_margin(const style& s, axis a, int free, bool from_end) {
     return is_in_middle ? half_of(free) : from_end ? free : 0;
 }
 
-// Pictures and controls keep their size between two edges.
+// Pictures, controls and tables keep their size between two edges.
 bool has_size_of_its_own(view& v, element& e, axis a) {
+    if (e.is_table()) return true;
     return !e.used_style().aspect_ratio.is_set() && gool::is_set(get_behavior_size(v, e, a));
 }
 
