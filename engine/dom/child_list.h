@@ -4,7 +4,6 @@
 
 #include "dom/node.h"
 
-#include <cstdlib>
 #include <cstring>
 
 namespace html {
@@ -61,11 +60,10 @@ private:
         if ((at_front ? room_before : room_behind) < count) {
             // The new room lies where it was missing.
             int capacity = std::max(2, (size_ + count) * 3 / 2);
-            auto* fresh = static_cast<item*>(std::malloc(size_t(capacity) * sizeof(item)));
-            if (!fresh) throw std::bad_alloc();
+            auto* fresh = static_cast<item*>(tool::small_blocks::take(size_t(capacity) * sizeof(item)));
             item* first = at_front ? fresh + capacity - size_ : fresh;
             move(first, first_, size_);
-            std::free(block_);
+            free_block();
             block_ = fresh;
             first_ = first;
             capacity_ = capacity;
@@ -82,8 +80,9 @@ private:
 
     void release() {
         std::destroy_n(first_, size_);
-        std::free(block_);
+        free_block();
     }
+    void free_block() { tool::small_blocks::give_back(block_, size_t(capacity_) * sizeof(item)); }
 
     item *block_ = nullptr, *first_ = nullptr;
     int size_ = 0, capacity_ = 0;

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "foundation/slice.h"
+#include "foundation/small_blocks.h"
 
 #include <cassert>
 #include <climits>
-#include <cstdlib>
 #include <cstring>
 #include <initializer_list>
 #include <memory>
@@ -153,7 +153,8 @@ public:
     void release() {
         if (!block_) return;
         clear();
-        std::free(std::exchange(block_, nullptr));
+        const size_t size = size_of(capacity());
+        small_blocks::give_back(std::exchange(block_, nullptr), size);
     }
     void swap(array& other) { std::swap(block_, other.block_); }
 
@@ -165,6 +166,7 @@ private:
         int capacity;
     };
 
+    static size_t size_of(int capacity) { return sizeof(block) + size_t(capacity) * sizeof(T); }
     T* items() { return reinterpret_cast<T*>(block_ + 1); }
 
     void grow(int64_t size) {
@@ -175,21 +177,23 @@ private:
 
     // On failure the array stays as it was.
     void reallocate(int capacity) {
-        auto* fresh = static_cast<block*>(std::malloc(sizeof(block) + size_t(capacity) * sizeof(T)));
-        if (!fresh) throw std::bad_alloc();
-        fresh->size = size();
-        fresh->capacity = capacity;
-        T* to = reinterpret_cast<T*>(fresh + 1);
+        const size_t old_size = block_ ? size_of(this->capacity()) : 0;
         if constexpr (std::is_trivially_copyable_v<T>) {
-            if (block_) std::memcpy(static_cast<void*>(to), items(), size_t(size()) * sizeof(T));
+            const int size = this->size();
+            block_ = static_cast<block*>(small_blocks::resize(block_, old_size, size_of(capacity)));
+            block_->size = size;
         } else {
+            auto* fresh = static_cast<block*>(small_blocks::take(size_of(capacity)));
+            fresh->size = size();
+            T* to = reinterpret_cast<T*>(fresh + 1);
             for (T& item : *this) {
                 new (to++) T(std::move(item));
                 item.~T();
             }
+            small_blocks::give_back(block_, old_size);
+            block_ = fresh;
         }
-        std::free(block_);
-        block_ = fresh;
+        block_->capacity = capacity;
     }
 
     block* block_ = nullptr;

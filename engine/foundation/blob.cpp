@@ -1,5 +1,7 @@
 #include "foundation/blob.h"
 
+#include "foundation/large_pages.h"
+
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -13,7 +15,6 @@ namespace {
 // Large blocks have pages of their own, as large as the system has them: it takes as long to hand out one of these as a
 // small one. 0 for other blocks.
 size_t length_of_pages(size_t length) {
-    constexpr size_t large_page = 2 << 20;
     return length < large_page ? 0 : (length + large_page - 1) & ~(large_page - 1);
 }
 
@@ -21,7 +22,7 @@ byte* allocate_zeros(size_t length) {
     if (const size_t pages = length_of_pages(length)) {
         void* data = mmap(nullptr, pages, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
         if (data == MAP_FAILED) throw std::bad_alloc();
-        madvise(data, pages, MADV_HUGEPAGE);
+        prefer_large_pages(data, pages);
         return static_cast<byte*>(data);
     }
     if (void* data = std::calloc(std::max<size_t>(length, 1), 1)) return static_cast<byte*>(data);

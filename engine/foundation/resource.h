@@ -1,6 +1,8 @@
 // The base of every reference-counted object, and the handle that owns one.
 #pragma once
 
+#include "foundation/small_blocks.h"
+
 #include <atomic>
 #include <concepts>
 #include <string_view>
@@ -49,6 +51,11 @@ public:
     virtual bool get_property(const value& key, value& out);
     // Told to what is bound to an element, when the element leaves its view.
     virtual void detach(void* view);
+
+    static void* operator new(size_t size) { return small_blocks::take(size); }
+    static void* operator new(size_t, void* place) noexcept { return place; }
+    static void operator delete(void* block, size_t size) noexcept { small_blocks::give_back(block, size); }
+    static void operator delete(void*, void*) noexcept {}
 
 protected:
     // Runs once, before the destructor: the place to unhook from others while still whole.

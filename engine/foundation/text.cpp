@@ -1,22 +1,21 @@
 #include "foundation/text.h"
 
-#include <cstdlib>
+#include "foundation/small_blocks.h"
+
 #include <cstring>
 
 namespace tool {
 
 template <character C>
 typename string_t<C>::block* string_t<C>::new_block(int capacity, bool secure) {
-    void* memory = std::malloc(sizeof(block) + (size_t(capacity) + 1) * sizeof(C));
-    if (!memory) throw std::bad_alloc();
-    return new (memory) block{1, capacity, 0, secure};
+    return new (small_blocks::take(size_of(capacity))) block{1, capacity, 0, secure};
 }
 
 template <character C>
 void string_t<C>::release(block* data) noexcept {
     if (data == empty_data() || data->refs.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
     if (data->secure) explicit_bzero(data->text(), size_t(data->capacity) * sizeof(C));
-    std::free(data);
+    small_blocks::give_back(data, size_of(data->capacity));
 }
 
 // Puts a fresh block in the place of the old one, with the first characters of the old.

@@ -138,6 +138,7 @@ private:
         if (length > size_t(longest)) throw std::bad_alloc();
         return int(length);
     }
+    static size_t size_of(int capacity) { return sizeof(block) + (size_t(capacity) + 1) * sizeof(C); }
     static block* new_block(int capacity, bool secure);
     static void add_ref(block* data) noexcept {
         if (data != empty_data()) data->refs.fetch_add(1, std::memory_order_relaxed);

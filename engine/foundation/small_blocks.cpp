@@ -1,0 +1,259 @@
+// Blocks of one size lie together in a share of a large page, in the order in which they were made. When a document
+// ends, its shares become empty, and the next one fills them in order again: whoever goes through a tree finds its
+// nodes one after another. Large pages of the system cost a program that starts far less than many small ones.
+#include "foundation/small_blocks.h"
+
+#include "foundation/large_pages.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <new>
+#include <utility>
+
+#include <sys/mman.h>
+
+// Checkers of memory want to see each block.
+#if defined(__has_feature)
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer) || __has_feature(memory_sanitizer)
+#define FENLOW_SYSTEM_HEAP_ONLY
+#endif
+#endif
+
+namespace tool::small_blocks {
+
+namespace {
+
+constexpr size_t step = 16, kinds = largest / step + 1;
+constexpr size_t share_size = 64 << 10;
+constexpr int most_empty_shares = 1024;  // whose memory a thread keeps for its next document
+
+struct free_block {
+    free_block* next;
+};
+
+struct own_blocks;
+
+// Stands before its blocks. The thread that cuts it takes back what it has given; blocks that others give back, or that
+// come back after the thread has ended, wait in the depot.
+struct alignas(64) share {
+    own_blocks* owner;
+    free_block* free;
+    char *at, *end;  // what was never cut yet
+    int used;
+    bool is_listed;
+    share *next, *previous;  // among those of one kind that have room
+
+    void clear() {
+        free = nullptr;
+        at = reinterpret_cast<char*>(this + 1);
+        end = reinterpret_cast<char*>(this) + share_size;
+        used = 0;
+    }
+    void* cut(size_t size) {
+        if (free_block* block = free) {
+            free = block->next;
+            ++used;
+            return block;
+        }
+        if (size_t(end - at) < size) return nullptr;
+        ++used;
+        return std::exchange(at, at + size);
+    }
+};
+
+struct own_blocks {
+    share *current[kinds], *with_room[kinds];
+    free_block* found[kinds];  // in the depot
+    share* empty;
+    int empty_count;
+
+    void list(size_t kind, share* s) {
+        s->next = std::exchange(with_room[kind], s);
+        s->previous = nullptr;
+        if (s->next) s->next->previous = s;
+        s->is_listed = true;
+    }
+    void unlist(size_t kind, share* s) {
+        (s->previous ? s->previous->next : with_room[kind]) = s->next;
+        if (s->next) s->next->previous = s->previous;
+        s->is_listed = false;
+    }
+};
+constinit thread_local own_blocks own = {};
+
+char* map(size_t size) {
+    void* room = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (room == MAP_FAILED) throw std::bad_alloc();
+    return static_cast<char*>(room);
+}
+
+char* map_large_page() {
+    auto beyond_border = [](char* at) { return reinterpret_cast<uintptr_t>(at) & (large_page - 1); };
+    char* at = map(large_page);
+    if (!beyond_border(at)) return at;
+    // Twice the size has a whole one in it wherever it lies.
+    munmap(at, large_page);
+    at = map(2 * large_page);
+    const size_t before = (large_page - beyond_border(at)) % large_page;
+    if (before) munmap(at, before);
+    munmap(at + before + large_page, large_page - before);
+    return at + before;
+}
+
+class depot {
+public:
+    void put(size_t kind, free_block* block) {
+        std::lock_guard locked(lock_);
+        block->next = std::exchange(blocks_[kind], block);
+    }
+    free_block* take_all(size_t kind) {
+        std::lock_guard locked(lock_);
+        return std::exchange(blocks_[kind], nullptr);
+    }
+    void put_share(share* s) {
+        std::lock_guard locked(lock_);
+        s->next = std::exchange(shares_, s);
+    }
+    share* take_share() {
+        std::lock_guard locked(lock_);
+        if (share* s = shares_) {
+            shares_ = s->next;
+            return s;
+        }
+        if (at_ == end_) {
+            at_ = map_large_page();
+            end_ = at_ + large_page;
+            prefer_large_pages(at_, large_page);
+        }
+        return reinterpret_cast<share*>(std::exchange(at_, at_ + share_size));
+    }
+
+private:
+    std::mutex lock_;
+    free_block* blocks_[kinds] = {};
+    share* shares_ = nullptr;
+    char *at_ = nullptr, *end_ = nullptr;
+};
+
+// Never destroyed: objects end until the very end of the program.
+depot& common() {
+    alignas(depot) static char room[sizeof(depot)];
+    static depot* const made = new (room) depot;
+    return *made;
+}
+
+struct thread_end {
+    ~thread_end() {
+        for (size_t kind = 1; kind < kinds; ++kind) {
+            if (share* s = std::exchange(own.current[kind], nullptr)) own.list(kind, s);
+            while (share* s = own.with_room[kind]) {
+                own.unlist(kind, s);
+                s->owner = nullptr;
+                while (void* rest = s->cut(kind * step)) common().put(kind, static_cast<free_block*>(rest));
+            }
+            while (free_block* block = own.found[kind]) {
+                own.found[kind] = block->next;
+                common().put(kind, block);
+            }
+        }
+        while (share* s = own.empty) {
+            own.empty = s->next;
+            common().put_share(s);
+        }
+        own.empty_count = 0;
+    }
+    void await() {}
+};
+thread_local thread_end end_of_thread;
+
+void* restock(size_t kind) {
+    end_of_thread.await();
+    if (!own.found[kind]) own.found[kind] = common().take_all(kind);
+    if (free_block* block = own.found[kind]) {
+        own.found[kind] = block->next;
+        return block;
+    }
+    share* s = own.with_room[kind];
+    if (s) {
+        own.unlist(kind, s);
+    } else {
+        s = own.empty;
+        if (s) {
+            own.empty = s->next;
+            --own.empty_count;
+        } else {
+            s = common().take_share();
+        }
+        s->clear();
+        s->owner = &own;
+        s->is_listed = false;
+    }
+    own.current[kind] = s;
+    return s->cut(kind * step);
+}
+
+// The last block of a share has come back.
+void put_aside(size_t kind, share* s) {
+    s->clear();
+    if (s == own.current[kind]) return;
+    if (s->is_listed) own.unlist(kind, s);
+    s->next = std::exchange(own.empty, s);
+    constexpr size_t small_page = 4096;  // it keeps the first
+    if (++own.empty_count > most_empty_shares)
+        madvise(reinterpret_cast<char*>(s) + small_page, share_size - small_page, MADV_DONTNEED);
+}
+
+void* from_system(size_t size) {
+    if (void* block = std::malloc(size)) return block;
+    throw std::bad_alloc();
+}
+
+bool is_small(size_t size) {
+#ifdef FENLOW_SYSTEM_HEAP_ONLY
+    return false;
+#else
+    return size <= largest;
+#endif
+}
+
+size_t kind_of(size_t size) { return std::max<size_t>((size + step - 1) / step, 1); }
+
+}  // namespace
+
+void* take(size_t size) {
+    if (!is_small(size)) return from_system(size);
+    const size_t kind = kind_of(size);
+    share* s = own.current[kind];
+    void* block = s ? s->cut(kind * step) : nullptr;
+    return block ? block : restock(kind);
+}
+
+void give_back(void* block, size_t size) noexcept {
+    if (!is_small(size)) return std::free(block);
+    if (!block) return;
+    const size_t kind = kind_of(size);
+    auto* freed = static_cast<free_block*>(block);
+    auto* s = reinterpret_cast<share*>(reinterpret_cast<uintptr_t>(block) & ~(share_size - 1));
+    own_blocks& mine = own;
+    if (s->owner != &mine) return common().put(kind, freed);
+    freed->next = std::exchange(s->free, freed);
+    if (!--s->used) return put_aside(kind, s);
+    if (!s->is_listed && s != mine.current[kind]) mine.list(kind, s);
+}
+
+void* resize(void* block, size_t old_size, size_t size) {
+    if (!is_small(old_size) && !is_small(size)) {
+        // The system moves large ones by giving their pages another address.
+        if (void* moved = std::realloc(block, size)) return moved;
+        throw std::bad_alloc();
+    }
+    void* fresh = take(size);
+    if (block) std::memcpy(fresh, block, std::min(old_size, size));
+    give_back(block, old_size);
+    return fresh;
+}
+
+}  // namespace tool::small_blocks
