@@ -1,6 +1,7 @@
 // A view without a window. Its host sizes it, feeds it, and has it painted on a surface of its own.
 #pragma once
 
+#include "foundation/large_pages.h"
 #include "graphics/skia/drawing_device.h"
 #include "platform/windowless/windowless_application.h"
 #include "view/host_callback.h"
@@ -24,6 +25,7 @@ public:
     // The next frame is drawn there.
     void set_host_pixels(const host_pixels& pixels) {
         pixels_ = pixels;
+        tool::prefer_large_pages(pixels.data, size_t(pixels.stride) * size_t(pixels.size.height));
         release_device();
         this->on_size(pixels.size);
     }
