@@ -39,14 +39,16 @@ bool node::query_interface(std::string_view name, void** out) {
     return true;
 }
 
-element* node::parent() const { return parent_.get(); }
+element* node::page_it_left() const { return page_it_left_.get(); }
 element* node::owner() const { return owner_.get(); }
 void node::set_owner(element* e) { owner_ = e; }
-element* node::layout_parent() const { return owner_.get() ? owner_.get() : parent_.get(); }
+element* node::layout_parent() const { return owner_.get() ? owner_.get() : parent(); }
 
 void node::link(element* parent, int index) {
     assert(thread_number_ == tool::async::thread_calls::own_number());
-    parent_ = parent;
+    // A parent unlinks its children as it ends. A page that doesn't list the node any more can't.
+    parent_ = index < 0 ? nullptr : parent;
+    page_it_left_ = index < 0 ? parent : nullptr;
     owner_.reset();
     index_ = index;
     if (parent) renew_uid();

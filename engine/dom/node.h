@@ -18,7 +18,7 @@ class style;
 class view;
 using mark_set = tool::byte_set8;
 
-// Lives on its view's thread. A parent owns its children; a child refers to its parent weakly.
+// Lives on its view's thread. A parent owns its children, and lets them know when it ends.
 class node : public tool::resource_x<node>, public tool::script_expando_interface {
 public:
     enum class kind : uint8_t { element = 1, text = 3, comment = 8 };
@@ -45,7 +45,7 @@ public:
     uint16_t thread_number() const { return thread_number_; }
 
     // The tree. After a removal that keeps the document, `parent` is the document and the index −1.
-    element* parent() const;
+    element* parent() const { return parent_ ? parent_ : page_it_left(); }
     int index() const;  // among the parent's children, refreshed first; −1 in none
     node* next_sibling() const;
     node* prev_sibling() const;
@@ -128,9 +128,11 @@ private:
 
     // Children are linked by their parent only.
     void link(element* parent, int index);
+    element* page_it_left() const;
     void renew_uid();  // of a node that nobody could find any more
 
-    tool::weak_handle<element> parent_, owner_;
+    element* parent_ = nullptr;  // who lists it
+    tool::weak_handle<element> page_it_left_, owner_;
     int index_ = -1;
     int elements_before_ = 0;  // among the parent's children; known together with the index
     int uid_;
