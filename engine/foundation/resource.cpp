@@ -1,6 +1,12 @@
 #include "foundation/resource.h"
 
+#include "foundation/thread_calls.h"
+
 namespace tool {
+
+#ifndef NDEBUG
+uint16_t resource::this_thread() noexcept { return async::thread_calls::own_number(); }
+#endif
 
 bool resource::query_interface(std::string_view name, void** out) {
     if (name != class_name()) return false;

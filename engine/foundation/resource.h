@@ -4,7 +4,9 @@
 #include "foundation/small_blocks.h"
 
 #include <atomic>
+#include <cassert>
 #include <concepts>
+#include <cstdint>
 #include <string_view>
 #include <utility>
 
@@ -26,7 +28,7 @@ type_id type_of() {
 }
 
 // Born with a count of 0; the first handle raises it to 1, and the last release destroys the object.
-// Handles may be copied and dropped on several threads.
+// Handles may be copied and dropped on several threads, unless the object stays on one.
 class resource {
 public:
     resource() = default;
@@ -34,9 +36,9 @@ public:
     resource& operator=(const resource&) noexcept { return *this; }
     virtual ~resource() = default;
 
-    int add_ref() const noexcept { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
+    int add_ref() const noexcept { return home_ ? count_alone(1) : count_.fetch_add(1, std::memory_order_relaxed) + 1; }
     int release() const noexcept {
-        int left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        int left = home_ ? count_alone(-1) : count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
         if (left == 0) const_cast<resource*>(this)->last_release();
         return left;
     }
@@ -58,6 +60,15 @@ public:
     static void operator delete(void*, void*) noexcept {}
 
 protected:
+    // Nobody holds it on another thread than this one: it is counted without locks, which take longer than all else
+    // that a handle does.
+    void stay_on_thread() noexcept { home_ = this_thread(); }
+    // For what is there until the program ends, and held by everybody: a count that misses some does no harm.
+    void live_forever() noexcept {
+        count_.store(1 << 30, std::memory_order_relaxed);
+        home_ = no_single_home;
+    }
+
     // Runs once, before the destructor: the place to unhook from others while still whole.
     virtual void finalize() {}
     // Finalizes and deletes; replaced by objects that another owner destroys.
@@ -70,7 +81,21 @@ private:
         final_release();
     }
 
+    static constexpr uint16_t no_single_home = UINT16_MAX;
+    int count_alone(int more) const noexcept {
+        assert(home_ == no_single_home || home_ == this_thread());
+        int count = count_.load(std::memory_order_relaxed) + more;
+        count_.store(count, std::memory_order_relaxed);
+        return count;
+    }
+#ifdef NDEBUG
+    static uint16_t this_thread() noexcept { return 1; }
+#else
+    static uint16_t this_thread() noexcept;
+#endif
+
     mutable std::atomic<int> count_{0};
+    uint16_t home_ = 0;  // the number of the one thread that holds it; 0 when there may be several
 };
 
 // Gives a class its identity; a class with an identified base accepts the base's identity too.

@@ -10,11 +10,15 @@
 
 namespace html {
 
-layout_record::layout_record() = default;
+layout_record::layout_record() { stay_on_thread(); }
 layout_record::~layout_record() = default;
 
 const tool::handle<layout_record>& layout_record::none() {
-    static const tool::handle<layout_record> shared = new layout_record;
+    static const tool::handle<layout_record> shared = [] {
+        auto* record = new layout_record;
+        record->live_forever();
+        return record;
+    }();
     return shared;
 }
 

@@ -92,10 +92,16 @@ style::style(const style& other)
       aspect(other.aspect),
       custom_properties(other.custom_properties),
       variables(other.variables),
-      pseudo_element_flags(other.pseudo_element_flags) {}
+      pseudo_element_flags(other.pseudo_element_flags) {
+    stay_on_thread();
+}
 
 const tool::handle<const style>& style::empty() {
-    static const tool::handle<const style> none = new style;
+    static const tool::handle<const style> none = [] {
+        auto* unset = new style;
+        unset->live_forever();
+        return unset;
+    }();
     return none;
 }
 
