@@ -208,16 +208,18 @@ bool document::read_ready_sheets() {
         tables::sheet sheet = tables_->sheets.remove(0);
         if (!sheet.load) {
             const element& e = *sheet.from;
-            tool::ustring text;
+            // Nearly always it is one text, which may be the largest part of the page.
+            const tool::handle<node> only = e.child_count() == 1 ? e.children()[0] : nullptr;
+            tool::ustring joined;
             for (const tool::handle<node>& child : e.children()) {
-                if (child->is_text()) text.append(child->chars());
+                if (!only && child->is_text()) joined.append(child->chars());
             }
             sheet_source source;
             source.url = resolution_url().source;
             source.line = std::max(1, e.extras_if_any()->source_line);
             source.origin_key = e.extras_if_any()->sheet_key;
             source.media = e.get_attribute(attr::media);
-            parse_style_sheet(styles(), *this, source, text);
+            parse_style_sheet(styles(), *this, source, only && only->is_text() ? only->chars() : joined.to_slice());
         } else if (sheet.load->get_progress() == request::progress::succeeded) {
             sheet.load->set_consumed();
             if (html::view* v = view()) v->mount_archive_response(*sheet.load);

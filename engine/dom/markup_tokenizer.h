@@ -32,6 +32,7 @@ public:
     markup_token read_raw_text(tool::chars tag_name, bool has_references = false);
 
     tool::wchars text() const { return text_; }  // of the last token; an attribute's value, too
+    tool::array<char16_t> take_text() { return std::move(text_); }
     tool::chars tag_name() const { return tag_name_; }
     tool::chars attribute_name() const { return attribute_name_; }
 

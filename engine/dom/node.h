@@ -143,6 +143,7 @@ private:
 class text : public tool::resource_x<text, node> {
 public:
     explicit text(tool::wchars characters = {}) : text(kind::text, characters) {}
+    explicit text(tool::array<char16_t> characters) : resource_x(kind::text), char_data_(std::move(characters)) {}
 
     std::string_view class_name() const override { return "html.text"; }
     tool::ustring node_name() const override { return u"#text"; }

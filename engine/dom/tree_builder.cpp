@@ -138,8 +138,9 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
 
 void tree_builder::read_raw_text() {
     tokens_.read_raw_text(tokens_.tag_name(), has_references(current().tag));
+    if (current().tag != tag::plaintext && current().tag != tag::terminal)
+        return add(new html::text(tokens_.take_text()));  // a sheet may be the largest part of the page
     tool::wchars text = tokens_.text(), line;
-    if (current().tag != tag::plaintext && current().tag != tag::terminal) return add(new html::text(text));
     for (bool first = true; tool::next_line(text, line); first = false) {
         if (!first || text.is_empty() || !is_blank(line)) add_text_element(line);
     }
