@@ -119,19 +119,28 @@ public:
     }
     share* take_share() {
         std::lock_guard locked(lock_);
-        if (share* s = shares_) {
-            shares_ = s->next;
-            return s;
-        }
-        if (at_ == end_) {
+        return shares_ ? std::exchange(shares_, shares_->next) : cut_room(1);
+    }
+    // Several that lie side by side.
+    void* take_room(size_t shares) {
+        std::lock_guard locked(lock_);
+        return cut_room(shares);
+    }
+
+private:
+    share* cut_room(size_t shares) {
+        if (size_t(end_ - at_) < shares * share_size) {
+            for (; at_ != end_; at_ += share_size) {
+                auto* rest = reinterpret_cast<share*>(at_);
+                rest->next = std::exchange(shares_, rest);
+            }
             at_ = map_large_page();
             end_ = at_ + large_page;
             prefer_large_pages(at_, large_page);
         }
-        return reinterpret_cast<share*>(std::exchange(at_, at_ + share_size));
+        return reinterpret_cast<share*>(std::exchange(at_, at_ + shares * share_size));
     }
 
-private:
     std::mutex lock_;
     free_block* blocks_[kinds] = {};
     share* shares_ = nullptr;
@@ -256,4 +265,27 @@ void* resize(void* block, size_t old_size, size_t size) {
     return fresh;
 }
 
+namespace {
+
+class rooms final : public std::pmr::memory_resource {
+    static size_t shares_for(size_t size) { return (size + share_size - 1) / share_size; }
+
+    void* do_allocate(size_t size, size_t) override {
+        return size <= large_page ? common().take_room(shares_for(size)) : from_system(size);
+    }
+    void do_deallocate(void* room, size_t size, size_t) override {
+        if (size > large_page) return std::free(room);
+        for (size_t i = 0; i < shares_for(size); ++i)
+            common().put_share(reinterpret_cast<share*>(static_cast<char*>(room) + i * share_size));
+    }
+    bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
+};
+
+}  // namespace
+
 }  // namespace tool::small_blocks
+
+std::pmr::memory_resource& tool::rooms_in_large_pages() {
+    static small_blocks::rooms all;
+    return all;
+}

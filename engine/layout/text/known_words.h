@@ -1,6 +1,7 @@
 // The glyphs of words, by font. One for each thread.
 #pragma once
 
+#include "foundation/large_pages.h"
 #include "layout/text/word_shaping.h"
 
 #include <array>
@@ -44,7 +45,7 @@ private:
     std::vector<word_shaper> fonts_;
     std::vector<place> table_;  // open addressing; its size is a power of two
     std::deque<word> words_;
-    std::pmr::monotonic_buffer_resource memory_;  // of their letters and glyphs
+    std::pmr::monotonic_buffer_resource memory_{60'000, &tool::rooms_in_large_pages()};  // of their letters and glyphs
     size_t glyph_count_ = 0;
     tool::array<word_glyph> shaped_;
     struct known_space {
