@@ -40,11 +40,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(size_v, shape_margin)                                                                             \
     FIELD(int_v, shape_image_threshold) /* up to 255 */                                                     \
     FIELD(tool::value, object_view_box)                                                                     \
-    FIELD(tool::value, offset_path)                                                                         \
-    FIELD(size_v, offset_distance)                                                                          \
-    FIELD(tool::value, offset_rotate)                                                                       \
-    FIELD(side_lengths, offset_anchor)                                                                      \
-    FIELD(side_lengths, offset_position)                                                                    \
     FIELD(tool::value, path_data)                                                                           \
     FIELD(color_v, flood_color)                                                                             \
     FIELD(opacity_v, flood_opacity)                                                                         \

@@ -204,72 +204,6 @@ bool apply_perspective_origin(style& s, const declared_value& v) {
     return parse_position(place, v.items) && (s.rare.edit().perspective_origin = place, true);
 }
 
-// ---- Along a path
-
-bool is_path(const value& v) {
-    if (v.is_string() && v.units() == value::path) return true;
-    if (v.is_function_call()) return !v.is_function_call(u"url");
-    enum_v<css_keywords::clip> box;
-    return v.is_string() && read_reference_box(box, v.get_chars());
-}
-
-bool apply_offset_path(style& s, const declared_value& v) {
-    if (v.only().is_null(value::none)) return s.rare.edit().offset_path = {}, true;
-    // Of a shape and its box, the shape counts.
-    return is_path(v.first()) && (s.rare.edit().offset_path = v.first(), true);
-}
-
-bool is_turn(const value& v) {
-    return v.is(value::kind::angle) || v.is_null(value::automatic) || (v.is_string() && v.get_chars() == u"reverse");
-}
-
-bool apply_offset_rotate(style& s, const declared_value& v) {
-    if (v.items.size() > 2 || !std::all_of(v.items.begin(), v.items.end(), is_turn)) return false;
-    return s.rare.edit().offset_rotate = value::make_array(v.items), true;
-}
-
-template <side_lengths rare_box_style::* Field>
-bool apply_offset_place(style& s, const declared_value& v) {
-    side_lengths place{};
-    if (v.only().is_null(value::automatic))
-        place[0] = place[1] = length_keyword::automatic;
-    else if (!(v.only().is_string() && v.only().get_chars() == u"normal") && !parse_position(place, v.items))
-        return false;
-    return s.rare.edit().*Field = place, true;
-}
-
-void reset_offset(style& s) {
-    rare_box_style& rare = s.rare.edit();
-    rare.offset_path = {}, rare.offset_distance = {}, rare.offset_rotate = {};
-    rare.offset_position = {}, rare.offset_anchor = {};
-}
-
-// A place, a path, how far along it and how turned; behind a slash, what follows it.
-bool apply_offset(style& s, const declared_value& v) {
-    reset_offset(s);
-    rare_box_style& rare = s.rare.edit();
-    const tool::array<value> items = flattened(v);
-    tool::array<value> turns;
-    for (value_stream in(items); in.size();) {
-        if (is_slash(in[0]) || (in[0].is_string() && in[0].get_chars() == u"/")) {
-            in.advance();
-            if (!read_position(in, rare.offset_anchor)) return false;
-        } else if (is_path(in[0]) && !rare.offset_path.is_defined()) {
-            rare.offset_path = in[0], in.advance();
-        } else if (is_turn(in[0])) {
-            turns.push(in[0]), in.advance();
-        } else if (rare.offset_path.is_defined() && rare.offset_distance.set_from_value(in[0], bare_number::dips)) {
-            in.advance();
-        } else if (in[0].is_null(value::none) || (in[0].is_string() && in[0].get_chars() == u"normal")) {
-            in.advance();
-        } else if (!read_position(in, rare.offset_position)) {
-            return false;
-        }
-    }
-    if (!turns.is_empty()) rare.offset_rotate = value::make_array(turns);
-    return true;
-}
-
 // A property that does something with one word, and nothing with the other.
 template <int_v rare_box_style::* Field>
 property_rule switch_rule(const char16_t* on, const char16_t* off) {
@@ -296,14 +230,6 @@ void add_transform_rules(property_rules& rules) {
     add(id::perspective, {apply_perspective, nullptr, reset_field<rare_field<&rare::perspective>>});
     add(id::perspective_origin,
         {apply_perspective_origin, nullptr, reset_field<rare_field<&rare::perspective_origin>>});
-    add(id::offset, {apply_offset, nullptr, reset_offset});
-    add(id::offset_path, {apply_offset_path, nullptr, reset_field<rare_field<&rare::offset_path>>});
-    add(id::offset_distance, length_rule<rare_field<&rare::offset_distance>>());
-    add(id::offset_rotate, {apply_offset_rotate, nullptr, reset_field<rare_field<&rare::offset_rotate>>});
-    add(id::offset_anchor,
-        {apply_offset_place<&rare::offset_anchor>, nullptr, reset_field<rare_field<&rare::offset_anchor>>});
-    add(id::offset_position,
-        {apply_offset_place<&rare::offset_position>, nullptr, reset_field<rare_field<&rare::offset_position>>});
     add(id::transform_style, switch_rule<&rare::keeps_depth>(u"preserve-3d", u"flat"));
     add(id::backface_visibility, switch_rule<&rare::hides_back>(u"hidden", u"visible"));
 }

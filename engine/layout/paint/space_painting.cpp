@@ -3,7 +3,6 @@
 #include "graphics/drawing_interface.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/masks.h"
-#include "layout/paint/motion_path.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
@@ -58,8 +57,7 @@ gool::space_matrix get_perspective(view& v, element& e, gool::point origin) {
 
 gool::space_matrix get_space_transform(view& v, element& e, gool::point origin) {
     const style& s = e.used_style(v);
-    gool::space_matrix seen = get_perspective(v, e, origin);
-    if (has_motion_path(s)) seen = seen * gool::space_matrix::of_plane(get_motion(v, e, origin));
+    const gool::space_matrix seen = get_perspective(v, e, origin);
     if (!layout::has_items(s.transform)) return seen;
     const gool::rect box = get_transform_box(e).translated(origin);
     const size_v depth = s.rare.is_set() ? s.rare->transform_origin_z : size_v();

@@ -1,7 +1,6 @@
 #include "layout/paint/transform_painting.h"
 
 #include "layout/paint/box_shape.h"
-#include "layout/paint/motion_path.h"
 #include "layout/paint/space_painting.h"
 #include "style/computed_style.h"
 #include "style/effects/transform.h"
@@ -20,14 +19,11 @@ gool::rect get_transform_box(const element& e) {
 
 bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t& out) {
     const style& s = e.used_style();
-    const bool is_moved = has_motion_path(s), is_transformed = s.transform && !s.transform->items.is_empty();
-    if (!is_moved && !is_transformed) return false;
+    if (!s.transform || s.transform->items.is_empty()) return false;
     // In a drawing, it moves the plane that the box stands in.
     const element* around = e.style_parent();
     if (e.tag == tag::text ? e.is_inside_svg() : around && (around->is_svg_root() || around->is_svg_element()))
         return false;
-    const gool::affine_t motion = is_moved ? get_motion(v, const_cast<element&>(e), origin) : gool::affine_t();
-    if (!is_transformed) return out = motion, true;
     const gool::rect box = get_transform_box(e);
     if (s.transform->leaves_plane()) {
         const gool::rectf on_plane = box.translated(origin).to_rectf();
@@ -45,7 +41,7 @@ bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t
     gool::affine_t own;
     s.transform->apply(v, e, own);
     out = gool::affine_t::translation(-x, -y);
-    out.multiply(own).multiply(gool::affine_t::translation(x, y)).multiply(motion);
+    out.multiply(own).multiply(gool::affine_t::translation(x, y));
     return true;
 }
 
