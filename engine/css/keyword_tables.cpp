@@ -12,9 +12,6 @@ constexpr keyword blend_mode_pairs[] = {  // as gool::composite counts them
     {11, u"exclusion"}, {12, u"hue"}, {13, u"saturation"}, {14, u"color"}, {15, u"luminosity"}, {27, u"plus-lighter"}};
 constexpr keyword content_visibility_pairs[] = {
     {0, u"visible"}, {1, u"auto"}, {2, u"hidden"}};
-constexpr keyword writing_mode_pairs[] = {
-    {0, u"horizontal-tb"}, {1, u"vertical-rl"}, {2, u"vertical-lr"}, {3, u"sideways-rl"}, {4, u"sideways-lr"},
-    {1, u"tb-rl"}, {1, u"tb"}, {2, u"tb-lr"}, {0, u"lr"}, {0, u"lr-tb"}, {0, u"rl"}, {0, u"rl-tb"}};
 constexpr keyword isolation_pairs[] = {
     {0, u"auto"}, {1, u"isolate"}};
 constexpr keyword mask_type_pairs[] = {
@@ -169,7 +166,6 @@ constexpr keyword word_break_pairs[] = {
 
 constexpr tool::keyword_table blend_mode{u"blend-mode", blend_mode_pairs};
 constexpr tool::keyword_table content_visibility{u"content-visibility", content_visibility_pairs};
-constexpr tool::keyword_table writing_mode{u"writing-mode", writing_mode_pairs};
 constexpr tool::keyword_table isolation{u"isolation", isolation_pairs};
 constexpr tool::keyword_table mask_type{u"mask-type", mask_type_pairs};
 constexpr tool::keyword_table transform_box{u"transform-box", transform_box_pairs};

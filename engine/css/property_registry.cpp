@@ -149,14 +149,7 @@ constexpr property built_in[] = {
     {"shape-image-threshold", full_relayout}, {"object-view-box", restyle},
     {"dominant-baseline", restyle}, {"contain", full_relayout},
     {"contain-intrinsic-size", full_relayout}, {"contain-intrinsic-width", full_relayout},
-    {"contain-intrinsic-height", full_relayout}, {"content-visibility", full_relayout}, {"will-change", full_relayout},
-    {"writing-mode", full_relayout}, {"inline-size", full_relayout}, {"block-size", full_relayout},
-    {"min-inline-size", full_relayout}, {"min-block-size", full_relayout}, {"max-inline-size", full_relayout},
-    {"max-block-size", full_relayout}, {"inset-block-start", relayout}, {"inset-block-end", relayout},
-    {"border-block-start", relayout}, {"border-block-start-width", relayout}, {"border-block-start-style", restyle},
-    {"border-block-start-color", restyle}, {"border-block-end", relayout},
-    {"border-block-end-width", full_relayout}, {"border-block-end-style", restyle},
-    {"border-block-end-color", restyle}};
+    {"contain-intrinsic-height", full_relayout}, {"content-visibility", full_relayout}, {"will-change", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -165,6 +158,7 @@ constinit tool::grown_names later_names;
 
 }  // namespace
 
+// Lines of text stand one below the other, so that a "block" side is always the same.
 constexpr struct {
     std::string_view name;
     css_property_id id;
@@ -175,6 +169,22 @@ constexpr struct {
                     {"break-after", css_property_id::page_break_after},
                     {"break-inside", css_property_id::page_break_inside},
                     {"grid", css_property_id::grid_template},
+                    {"inline-size", css_property_id::width},
+                    {"block-size", css_property_id::height},
+                    {"min-inline-size", css_property_id::min_width},
+                    {"min-block-size", css_property_id::min_height},
+                    {"max-inline-size", css_property_id::max_width},
+                    {"max-block-size", css_property_id::max_height},
+                    {"inset-block-start", css_property_id::top},
+                    {"inset-block-end", css_property_id::bottom},
+                    {"border-block-start", css_property_id::border_top},
+                    {"border-block-start-width", css_property_id::border_top_width},
+                    {"border-block-start-style", css_property_id::border_top_style},
+                    {"border-block-start-color", css_property_id::border_top_color},
+                    {"border-block-end", css_property_id::border_bottom},
+                    {"border-block-end-width", css_property_id::border_bottom_width},
+                    {"border-block-end-style", css_property_id::border_bottom_style},
+                    {"border-block-end-color", css_property_id::border_bottom_color},
                     {"overflow-inline", css_property_id::overflow_x},
                     {"overflow-block", css_property_id::overflow_y},
                     {"contain-intrinsic-inline-size", css_property_id::contain_intrinsic_width},

@@ -78,12 +78,7 @@ enum class css_property_id : int {
     transform_box, perspective, perspective_origin, transform_style, backface_visibility, shape_outside,
     shape_margin, shape_image_threshold, object_view_box, dominant_baseline,
     contain, contain_intrinsic_size, contain_intrinsic_width, contain_intrinsic_height,
-    content_visibility, will_change, writing_mode,
-    inline_size, block_size, min_inline_size, min_block_size, max_inline_size, max_block_size,
-    inset_block_start, inset_block_end, border_block_start, border_block_start_width, border_block_start_style,
-    border_block_start_color, border_block_end, border_block_end_width, border_block_end_style,
-    border_block_end_color,
-    last_added = border_block_end_color
+    content_visibility, will_change, last_added = will_change
 };
 
 // Built-in names are found without a lock and without a copy.

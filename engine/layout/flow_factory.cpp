@@ -5,7 +5,6 @@
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
-#include "layout/flows/turned_content.h"
 #include "layout/layout_flow.h"
 #include "view/view.h"
 
@@ -168,9 +167,7 @@ void layout_builder::cut_into_items(int flow) {
     if (is_table) nodes = layout::arrange_table_parts(view_, element_, nodes);
     if (flow == flow_code::block) nodes = layout::add_missing_tables(view_, element_, nodes);
     if (flow == flow_code::columns) nodes = layout::make_column_sheets(view_, element_, nodes);
-    if (flow == flow_code::turned) nodes = layout::make_turned_sheet(view_, element_, nodes);
-    if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns ||
-        flow == flow_code::turned)
+    if (flow == flow_code::table_body || flow == flow_code::table_row || flow == flow_code::columns)
         return append_elements(nodes);
 
     int at = 0;

@@ -17,7 +17,6 @@ const layout_flow& layout_flow::of(int code) {
         case flow_code::stack: return stack_flow_object();
         case flow_code::waterfall: return waterfall_flow_object();
         case flow_code::columns: return columns_flow_object();
-        case flow_code::turned: return turned_flow_object();
         case flow_code::table: return table_flow_object(false);
         case flow_code::table_fixed: return table_flow_object(true);
         case flow_code::table_body: return table_body_flow_object();

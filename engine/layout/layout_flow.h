@@ -27,8 +27,7 @@ struct flow_code {
         svg,
         svg_element,
         detached,
-        waterfall,
-        turned = 22  // layout/flows/turned_content.h; no style names it
+        waterfall
     };
 };
 
@@ -110,7 +109,6 @@ const layout_flow& vertical_wrap_flow_object();
 const layout_flow& flexible_columns_flow_object();
 const layout_flow& waterfall_flow_object();
 const layout_flow& columns_flow_object();
-const layout_flow& turned_flow_object();
 const layout_flow& grid_flow_object();
 const layout_flow& css_grid_flow_object();
 const layout_flow& stack_flow_object();

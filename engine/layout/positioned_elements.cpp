@@ -8,7 +8,6 @@
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/css_grid_lines.h"
 #include "layout/flows/flex_line.h"
-#include "layout/flows/turned_content.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
 #include "layout/text/inline_room.h"
@@ -376,7 +375,6 @@ gool::point lay_out_one(view& v, element& container, element& e) {
     gool::rect room = get_client_box(v, container).deflated(l.inner_border_widths).inflated(l.padding);
     if (container.is_view_root() && e.used_style().position == position::fixed)
         room = get_view_area(v, container).deflated(container.layout().scrollbar_room);
-    if (is_turned_sheet(container)) room = room.inflated(get_padding_around(container));
     // Content that is aligned has moved; this has a place of its own.
     if (!container.layout().scroll) room = room.translated(container.layout().content_offset);
     if (e.layout_parent() == &container && container.flow().code() == flow_code::w3grid)

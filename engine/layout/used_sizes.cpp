@@ -3,7 +3,6 @@
 #include "dom/element_extras.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
-#include "layout/flows/turned_content.h"
 #include "layout/layout_flow.h"
 #include "style/rare_style.h"
 #include "view/view.h"
@@ -400,7 +399,6 @@ gool::size get_client_size(const element& e) {
 
 int get_fixed_height(view& v, const element& e) {
     if (is_column_sheet(e)) return get_fixed_height(v, *e.layout_parent());
-    if (is_turned_sheet(e)) return get_turned_height(v, e);
     const size_v& height = e.used_style().height;
     if (!height.is_definite_length()) return 0;
     const style& s = e.used_style();

@@ -79,12 +79,9 @@ bool style_prop_list::add_declaration(int property, value v, bool important) {
     references_ = -1;
     tool::array<declaration>& all = important ? important_declarations : declarations;
     int place = all.size();
-    // Which sides others mean depends on these.
-    auto is_direction = [](int id) {
-        return id == int(css_property_id::writing_mode) || id == int(css_property_id::direction);
-    };
-    if (is_direction(property)) {
-        for (place = 0; place < all.size() && is_direction(all[place].property);) ++place;
+    // Which sides others mean depends on it.
+    if (property == int(css_property_id::direction)) {
+        for (place = 0; place < all.size() && all[place].property == property;) ++place;
     }
     all.insert(place, {property, std::move(v)});
     return true;

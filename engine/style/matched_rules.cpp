@@ -1,7 +1,5 @@
 #include "style/matched_rules.h"
 
-#include "style/writing_modes.h"
-
 #include <climits>
 
 namespace html {
@@ -40,7 +38,6 @@ void matched_rules::add_rule(const style_prop_bag& holder, bool important_only, 
 }
 
 void matched_rules::merge(const matched_rules& other) {
-    built_in_count_ = items_.size();
     items_.push_range(other.items_);
     marked_.push_range(other.marked_);
     pseudo_elements |= other.pseudo_elements;
@@ -50,13 +47,9 @@ void matched_rules::merge(const matched_rules& other) {
 }
 
 void matched_rules::apply_to(element_context& context, style& s) const {
-    const item* of_page = items_.begin() + built_in_count_;
     for (const item& i : items_) {
-        // The built-in sheet has margins above and below for those before and after: lines run across for it.
-        if (&i == of_page) turn_to_page(s, get_writing_mode(s));
         if (!i.important_only) i.holder->apply(context, s, i.parts, false);
     }
-    if (of_page == items_.end()) turn_to_page(s, get_writing_mode(s));
     if (important_count_) apply_important(context, s);
     s.pseudo_element_flags = pseudo_elements;
 }

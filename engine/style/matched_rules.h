@@ -27,7 +27,7 @@ public:
     void add_inherited(const style& parent);
     void add_rule(const style_prop_bag&, bool important_only = false, int layer = 0);
     void add_marked(const style_prop_bag& rule) { marked_.push({&rule}); }
-    void merge(const matched_rules& of_document);
+    void merge(const matched_rules&);
 
     // The normal declarations, then the important ones.
     void apply_to(element_context&, style&) const;
@@ -49,7 +49,6 @@ private:
 
     tool::array<item> items_, marked_;
     int important_count_ = 0;
-    int built_in_count_ = 0;  // those at the start that no page has written
 };
 
 // The sets that "styleset" attributes give to the element and its ancestors, the outermost first.

@@ -66,10 +66,8 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(enum_v<css_keywords::column_span>, column_span)                                                   \
     FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                   \
     FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                                 \
-    FIELD(int_v, container_type)                   /* style/container_query.h */                            \
-    FIELD(enum_v<css_keywords::flow>, turned_flow) /* of a box whose lines run across those around it */    \
-    FIELD(enum_v<css_keywords::display>, turned_display)                                                    \
-    FIELD(int_v, contain) /* bits of containment */                                                         \
+    FIELD(int_v, container_type) /* style/container_query.h */                                              \
+    FIELD(int_v, contain)        /* bits of containment */                                                  \
     FIELD(size_v, contain_intrinsic_width)                                                                  \
     FIELD(size_v, contain_intrinsic_height)                                                                 \
     FIELD(enum_v<css_keywords::content_visibility>, content_visibility)                                     \
@@ -129,7 +127,6 @@ inline bool sticks(const rect_style& s) { return s.rare.is_set() && s.rare->stic
     FIELD(tool::ustring, font_features) /* "liga=0,smcp=1", or "normal" */  \
     FIELD(int_v, font_kerning)          /* 0 switches it off */             \
     FIELD(enum_v<css_keywords::font_variant_numeric>, font_variant_numeric) \
-    FIELD(enum_v<css_keywords::writing_mode>, writing_mode)                 \
     FIELD(int_v, orphans)                                                   \
     FIELD(int_v, widows)
 

@@ -4,7 +4,6 @@
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
-#include "style/writing_modes.h"
 
 #include <algorithm>
 
@@ -208,26 +207,6 @@ void adjust_containment(style& s) {
     s.overflow_x = s.overflow_y = overflow::hidden;
 }
 
-// What the box held as if there were no other lines is turned with them: layout/flows/turned_content.h.
-void turn_content(const element& e, style& s) {
-    const int d = s.display;
-    const bool is_table = d == display::table || d == display::inline_table;
-    const bool can_turn = d <= display::list_item || d == display::inline_block || is_table || d == display::table_cell;
-    const bool has_usual_flow = !s.flow.or_default() ||
-                                (s.flow >= flow_code::vertical && s.flow <= flow_code::w3grid) ||
-                                s.flow == flow_code::columns;
-    if (!can_turn || !has_usual_flow || is_one_piece(e) || tag::get_kind(e.tag) == tag::kind::inline_block) return;
-    rare_box_style& rare = s.rare.edit();
-    rare.turned_flow = s.flow;
-    if (is_table) rare.turned_display = display::table;
-    s.flow = flow_code::turned;
-    if (d == display::inline_ || d == display::inline_table) s.display = display::inline_block;
-    if (d == display::table) s.display = display::block;
-    const bool is_page = e.tag == tag::html || e.tag == tag::body;
-    if (!is_page && d != display::table_cell && !is_arranged(e) && s.width.is_undefined_or_auto())
-        s.width = length_keyword::max_content;
-}
-
 }  // namespace
 
 // "translate", "rotate" and "scale" act before the functions of "transform".
@@ -242,8 +221,6 @@ void join_transforms(style& s) {
 
 void adjust_style(const element& e, style& s) {
     constexpr int sticky_position = 5;
-    const int mode = get_writing_mode(s), mode_around = s.rare_text.is_set() ? get_mode_around(e) : 0;
-    if (mode_around) turn_to_lines(s, mode_around);
     adjust_for_tag(e, s);
     if (!s.display.is_set()) s.display = display::inline_;  // "initial"
     if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
@@ -269,8 +246,6 @@ void adjust_style(const element& e, style& s) {
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
     if (s.rare->has_columns() && can_have_columns(s)) s.flow = flow_code::columns;
-    if (mode_around) turn_effects_to_lines(s, mode_around);
-    if (is_vertical(mode) != is_vertical(mode_around)) turn_content(e, s);
 }
 
 }  // namespace html

@@ -102,9 +102,6 @@ struct repeat {
     };
 };
 struct content_visibility { enum : int { visible = 0, auto_ = 1, hidden = 2 }; };
-struct writing_mode {
-    enum : int { horizontal_tb = 0, vertical_rl = 1, vertical_lr = 2, sideways_rl = 3, sideways_lr = 4 };
-};
 struct isolation { enum : int { auto_ = 0, isolate = 1 }; };
 struct stroke_linecap { enum : int { butt = 0, square = 1, round = 2 }; };
 struct stroke_join { enum : int { miter = 0, bevel = 1, round = 2 }; };

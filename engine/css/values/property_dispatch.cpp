@@ -1,10 +1,8 @@
-#include "css/values/line_sides.h"
 #include "css/values/property_rule.h"
 #include "css/values/shorthands.h"
 #include "css/values/value_evaluation.h"
 #include "css/values/whole_style.h"
 #include "foundation/text_convert.h"
-#include "style/writing_modes.h"
 
 namespace html {
 
@@ -25,7 +23,6 @@ const property_rule& rule_of(int property) {
         add_containment_rules(all);
         add_painting_rules(all);
         add_transform_rules(all);
-        add_rules_of_lines(all);
         all[size_t(css_property::place_of(int(css_property_id::all)))] = {
             [](style&, const declared_value&) { return false; }, nullptr,
             [](style& s) { reset_all(s, *style::empty()); }};
@@ -121,13 +118,7 @@ bool style::apply_property(element_context& context, int property, tool::slice<v
         if (makes_sense && items[0].is_null(value::initial)) set_initial(*this, context, property);
         return true;
     }
-    const int mode = get_writing_mode(*this);
-    if (!is_vertical(mode) || !is_named_by_lines(property))
-        return rule.apply(*this, {context, items, list_kind, constants});
-    turn_to_lines(*this, mode);
-    const bool is_applied = rule.apply(*this, {context, items, list_kind, constants});
-    turn_to_page(*this, mode);
-    return is_applied;
+    return rule.apply(*this, {context, items, list_kind, constants});
 }
 
 value style::get_property_value(int property) const {

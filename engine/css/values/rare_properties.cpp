@@ -257,7 +257,6 @@ void add_rare_rules(property_rules& rules) {
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
     add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
     add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());
-    add(id::writing_mode, keyword_rule<text_field<&rare_text_style::writing_mode>>());
     add(id::quotes, value_rule<text_field<&rare_text_style::quotes>>());
 }
 

@@ -4,7 +4,6 @@
 #include "graphics/drawing_interface.h"
 #include "layout/flows/picture_choice.h"
 #include "layout/flows/picture_flow.h"
-#include "layout/flows/turned_content.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/clip_shape.h"
 #include "layout/paint/cropped_image.h"
@@ -12,7 +11,6 @@
 #include "style/animation/image_animator.h"
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
-#include "style/writing_modes.h"
 #include "view/view.h"
 
 namespace html {
@@ -91,14 +89,9 @@ gool::size natural_size(view& v, const element& e) {
     return {int(std::lround(part.width())), int(std::lround(part.height()))};
 }
 
-gool::size size_among_lines(view& v, const element& e) {
-    const gool::size own = natural_size(v, e);
-    return is_vertical(get_mode_around(e)) ? gool::size{own.height, own.width} : own;
-}
-
 int own_width(view& v, const element& e) {
     element* words = words_of(e);
-    if (!words) return size_among_lines(v, e).width;
+    if (!words) return natural_size(v, e).width;
     words->ensure_layout(v);
     return layout::get_max_content_width(v, *words);
 }
@@ -241,7 +234,7 @@ public:
     }
 
     bool get_natural_size(view& v, element& e, bool horizontal, int& size) const override {
-        const gool::size own = size_among_lines(v, e);
+        const gool::size own = natural_size(v, e);
         const gool::insets inner = e.layout().inner_insets();
         if (element* words = words_of(e)) {
             if (horizontal)
@@ -285,13 +278,7 @@ public:
         }
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
-        gool::rectf room = box.to_rectf();
-        gool::state_guard state(g);
-        if (is_vertical(get_mode_around(e))) {
-            g.multiply_transform(layout::get_upright(e, room));
-            const float x = (room.width() - room.height()) / 2;
-            room = {room.left + x, room.top - x, room.right - x, room.bottom + x};
-        }
+        const gool::rectf room = box.to_rectf();
         gool::rectf shown = fit_picture(v, e, natural_size(v, e), room);
         const gool::rectf seen = shown.intersect(room);
         if (e.used_style().rare.is_set() && e.used_style().rare->object_view_box.is_defined())
@@ -299,6 +286,7 @@ public:
         gool::corner_radii radii;
         const bool is_round = e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size());
         if (!is_round && shown == room) return g.draw_image(*image, room);
+        gool::state_guard state(g);
         if (is_round) g.clip_path(*rounded_path(room, inner_radii(radii, all_borders(e) + all_padding(e))));
         g.clip_rect(seen);
         draw_cropped(g, *image, shown, seen);

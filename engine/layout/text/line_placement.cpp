@@ -13,7 +13,6 @@
 #include "style/length_resolution.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
-#include "style/writing_modes.h"
 
 namespace html {
 
@@ -229,13 +228,6 @@ void place_positioned(view& v, element& block, const text_flow& flow) {
 
 }  // namespace
 
-// Each line is turned over when it is painted: layout/text/text_painting.cpp.
-static float mirrored_top(const shaped_text& text, const inline_object& o) {
-    const placed_line* line =
-        std::ranges::find_if(text.lines(), [&](const placed_line& l) { return l.y + l.height > o.placed.centerY(); });
-    return line == text.lines().end() ? o.placed.top() : 2 * line->y + line->height - o.placed.bottom();
-}
-
 static int place_text(view& v, element& block, text_flow& flow) {
     shaped_text& text = *flow.paragraph;
     for (int i = 0; i < text.objects().size(); ++i) {
@@ -249,14 +241,12 @@ static int place_text(view& v, element& block, text_flow& flow) {
     float_guide guide(v, block, flow, rules);
     const float bottom = text.place_lines(v, guide, rules);
 
-    const bool is_mirrored = get_writing_mode(block.used_style()) == writing_mode::vertical_lr;
     for (const inline_object& o : text.objects()) {
         if (!o.has_box()) continue;
         gool::insets outside = outside_of(*o.box);
-        const float top = is_mirrored ? mirrored_top(text, o) : o.placed.top();
         // What an ellipsis stands for lies out of sight.
         const int left = o.is_cut_off ? block.layout().border_box().width() : int(std::lround(o.placed.left()));
-        o.box->set_layout_position(left + outside.left, int(std::lround(top)) + outside.top);
+        o.box->set_layout_position(left + outside.left, int(std::lround(o.placed.top())) + outside.top);
         // Its container paints it.
         if (o.box->is_positioned(v)) o.box->positioned_container(v);
     }

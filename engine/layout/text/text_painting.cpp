@@ -13,7 +13,6 @@
 #include "layout/text/text_places.h"
 #include "style/computed_style.h"
 #include "style/style_bag.h"
-#include "style/writing_modes.h"
 #include "view/view.h"
 
 #include "include/core/SkCanvas.h"
@@ -22,10 +21,8 @@ namespace html {
 
 namespace {
 
-// Where lines follow each other from left to right, the turned page is mirrored, and each line is turned back in
-// itself.
 void paint_lines(view& v, text_flow& flow, tool::slice<placed_line> lines, SkCanvas& canvas, gool::point at,
-                 const gool::rect& visible, bool only_letters, bool is_mirrored) {
+                 const gool::rect& visible, bool only_letters) {
     const placed_line* line = std::partition_point(lines.begin(), lines.end(), [&](const placed_line& l) {
         return float(at.y) + l.y + l.height < float(visible.top);
     });
@@ -35,11 +32,6 @@ void paint_lines(view& v, text_flow& flow, tool::slice<placed_line> lines, SkCan
     if (line != lines.begin()) --line;
     for (; line != lines.end() && float(at.y) + line->y - line->height <= float(visible.bottom); ++line) {
         if (!line->is_on_page(v.current_page)) continue;
-        SkAutoCanvasRestore restore(&canvas, is_mirrored);
-        if (is_mirrored) {
-            canvas.translate(0, 2 * (float(at.y) + line->y) + line->height);
-            canvas.scale(1, -1);
-        }
         const int number = int(line - flow.paragraph->lines().begin());
         flow.paragraph->paint_line(v, number, canvas, float(at.x), float(at.y), color);
     }
@@ -168,7 +160,6 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     text_flow* flow = ensure_lines(v, block);
     SkCanvas* canvas = xskia::canvas_of(g);
     if (!flow || !flow->paragraph || !canvas) return;
-    const bool is_mirrored = get_writing_mode(block.used_style()) == writing_mode::vertical_lr;
     const tool::array<inline_object>& objects = flow->paragraph->objects();
     const tool::array<placed_line>& lines = flow->paragraph->lines();
     const inline_object* o = objects.begin();
@@ -177,7 +168,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
         const placed_line* to = find_end_of_stretch(*flow->paragraph, o);
         const tool::slice<placed_line> stretch(from, size_t(to - from));
         if (!flow->frames.is_empty() && !g.draws_only_letters) paint_inline_frames(v, *flow, stretch, g, at);
-        paint_lines(v, *flow, stretch, *canvas, at, g.clip_box, g.draws_only_letters, is_mirrored);
+        paint_lines(v, *flow, stretch, *canvas, at, g.clip_box, g.draws_only_letters);
         paint_selection(v, block, *flow, stretch, *canvas, at, g.clip_box);
         for (; o != objects.end() && (to == lines.end() || o->position < to->start); ++o) {
             if (!o->has_box() || layout::is_stacked(v, *o->box) || !is_on_page(*flow, *o, v.current_page)) continue;

@@ -68,7 +68,7 @@ value computed_value(JSValueConst object, int property) {
     const tool::handle<html::view> v = e ? e->view() : nullptr;
     if (!v || property < 0) return {};
     e->ensure_geometry(*v);
-    // "inline-size" is the width.
+    // "inset-inline-start" is the left side.
     if (const auto parts = html::longhands_of(property); parts.size() == 1) property = int(parts[0]);
     const std::optional<measure> length = measured(*v, *e, css_property_id(property));
     if (!length) return used_value(*e, property);
