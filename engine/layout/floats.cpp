@@ -22,7 +22,6 @@ void floats_ctx::add(placed_float f) {
     int& lowest_at_side = f.side == float_side::left ? f.lowest_left : f.lowest_right;
     lowest_at_side = std::max(lowest_at_side, f.area.bottom);
     boxes_.insert(f.box.get());
-    has_shapes_ |= bool(f.shape);
     floats_.push_back(std::move(f));
 }
 
@@ -47,18 +46,16 @@ void floats_ctx::drop_others() {
     }
 }
 
-void floats_ctx::narrow(int top, int bottom, int& left, int& right, bool is_line) const {
+void floats_ctx::narrow(int top, int bottom, int& left, int& right) const {
     auto end = std::upper_bound(floats_.begin(), floats_.end(), bottom,
                                 [](int y, const placed_float& f) { return y <= f.area.top; });
     while (end != floats_.begin() && std::prev(end)->lowest_so_far > top) {
         const placed_float& f = *--end;
         if (f.area.bottom <= top) continue;
-        int from = f.area.left, to = f.area.right;
-        if (is_line && f.shape && !f.shape->get_reach(top, bottom, from, to)) continue;
         if (f.side == float_side::left)
-            left = std::max(left, to);
+            left = std::max(left, f.area.right);
         else
-            right = std::min(right, from);
+            right = std::min(right, f.area.left);
     }
 }
 
@@ -123,10 +120,7 @@ float_space::float_space(view& v, element& block) : view_(v), root_(nearest_root
 float_space::band float_space::free_band(int y, int height) const {
     band b = limits_;
     b.right = std::max(b.right, b.left);
-    // How high a line is matters beside slopes only.
-    const bool is_beside_shapes = line_height_ && has_shapes();
-    if (is_beside_shapes) height = line_height_;
-    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + height, b.left, b.right, is_beside_shapes);
+    if (has_floats()) context()->narrow(y + offset_.y, y + offset_.y + height, b.left, b.right);
     return {b.left - offset_.x, b.right - offset_.x};
 }
 
@@ -137,7 +131,6 @@ int float_space::find_room(int y, int width, int height) const {
             b.width() >= width || (b.left == limits_.left - offset_.x && b.right == limits_.right - offset_.x);
         if (is_free || !has_floats()) return y;
         int edge = context()->next_edge_below(y + offset_.y) - offset_.y;
-        if (line_height_ && has_shapes()) edge = std::min(edge, y + 1);
         if (edge <= y) return y;
         y = edge;
     }
@@ -204,11 +197,7 @@ void float_space::put(element& floating) {
     const layout_record& l = floating.layout();
     gool::insets outside = l.outer_insets() + l.margins;
     gool::rect area = l.margin_box();
-    root.floats->add({tool::handle<element>(&floating),
-                      floating.float_side(view_),
-                      area,
-                      {outside.left, outside.top},
-                      float_shape::make(view_, floating, area)});
+    root.floats->add({tool::handle<element>(&floating), floating.float_side(view_), area, {outside.left, outside.top}});
     // Its container paints it, and moves it by its "left" and "top".
     if (floating.is_positioned(view_)) floating.positioned_container(view_);
 }

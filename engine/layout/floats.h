@@ -1,7 +1,6 @@
 // Floats: boxes at the sides of a formatting root, beside which the other content flows.
 #pragma once
 
-#include "layout/float_shape.h"
 #include "layout/layout_record.h"
 
 #include <unordered_set>
@@ -15,10 +14,9 @@ class floats_ctx {
 public:
     struct placed_float {
         tool::handle<element> box;
-        int side = 0;                           // float_side::left or right
-        gool::rect area;                        // its margin box
-        gool::point at;                         // of its content box in it
-        tool::handle<const float_shape> shape;  // what lines keep clear of, where it isn't the area
+        int side = 0;     // float_side::left or right
+        gool::rect area;  // its margin box
+        gool::point at;   // of its content box in it
         // The lowest edges up to this one.
         int lowest_so_far = 0, lowest_left = 0, lowest_right = 0;
     };
@@ -26,14 +24,13 @@ public:
     bool is_empty() const { return floats_.empty(); }
     const std::vector<placed_float>& floats() const { return floats_; }
 
-    void clear() { floats_.clear(), boxes_.clear(), has_shapes_ = false; }
+    void clear() { floats_.clear(), boxes_.clear(); }
     void add(placed_float);
     void remove(const element&);
     void remove(const std::vector<placed_float>&);
 
-    // Raises left and lowers right to the floats beside what reaches from top to bottom. Lines go by their shapes.
-    void narrow(int top, int bottom, int& left, int& right, bool is_line = false) const;
-    bool has_shapes() const { return has_shapes_; }
+    // Raises left and lowers right to the floats beside what reaches from top to bottom.
+    void narrow(int top, int bottom, int& left, int& right) const;
     // The next edge of a float below y; y itself when there is none.
     int next_edge_below(int y) const;
     int lowest_edge(int sides) const;  // 0 without floats on these sides
@@ -42,7 +39,6 @@ private:
     void drop_others();
 
     std::vector<placed_float> floats_;
-    bool has_shapes_ = false;
     std::unordered_set<const element*> boxes_;  // of all of them
 };
 
@@ -66,8 +62,6 @@ std::vector<shown_float> get_shown_floats(view&, element& container);
 class float_space {
 public:
     float_space(view&, element& block);
-    // What asks from now on are lines of this height.
-    void set_line_height(int height) { line_height_ = height; }
 
     struct band {
         int left = 0, right = 0;
@@ -85,7 +79,6 @@ public:
     // Below the floats of these sides (values of "clear"), or 0.
     int clear(int sides) const;
     bool has_floats() const { return context() && !context()->is_empty(); }
-    bool has_shapes() const { return has_floats() && context()->has_shapes(); }
     gool::point offset() const { return offset_; }  // of the block in its formatting root
 
 private:
@@ -94,7 +87,6 @@ private:
     view& view_;
     element& root_;
     gool::point offset_;
-    int line_height_ = 0;
     band limits_;  // of the block's content, in the root's coordinates
 };
 

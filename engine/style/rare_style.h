@@ -34,11 +34,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(side_lengths, perspective_origin)                                                                 \
     FIELD(int_v, keeps_depth) /* what lies in it stands in the same space */                                \
     FIELD(int_v, hides_back)  /* seen from behind, it isn't shown */                                        \
-    FIELD(tool::value, shape_outside)                                                                       \
-    FIELD(gool::image_ref, shape_image)                                                                     \
-    FIELD(enum_v<css_keywords::clip>, shape_box)                                                            \
-    FIELD(size_v, shape_margin)                                                                             \
-    FIELD(int_v, shape_image_threshold) /* up to 255 */                                                     \
     FIELD(tool::value, object_view_box)                                                                     \
     FIELD(tool::value, path_data)                                                                           \
     FIELD(color_v, flood_color)                                                                             \

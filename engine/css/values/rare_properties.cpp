@@ -50,35 +50,6 @@ bool apply_clip_path(style& s, const declared_value& v) {
     return true;
 }
 
-// Like a clip path, or the image whose outline is the shape.
-bool apply_shape_outside(style& s, const declared_value& v) {
-    value shape;
-    gool::image_ref image;
-    enum_v<css_keywords::clip> box;
-    const bool is_none = v.only().is_null(value::none);
-    for (const value& item : v.items) {
-        const tool::function_value* call = item.is_function_call() ? item.get_function() : nullptr;
-        const bool is_image = (item.is_string() && item.units() == value::url) ||
-                              (call && (call->name == u"url" || call->name == u"image-set" ||
-                                        call->name.to_slice().ends_with(u"-gradient")));
-        if (is_none) break;
-        if (is_image) {
-            if (v.items.size() > 1 || !parse_image_value(image, v.context, item)) return false;
-        } else if ((call || (item.is_string() && item.units() == value::path)) && shape.is_undefined()) {
-            shape = item;
-        } else if (!item.is_string() || box.is_set() || !read_reference_box(box, item.get_chars())) {
-            return false;
-        }
-    }
-    rare_box_style& rare = s.rare.edit();
-    return rare.shape_outside = shape, rare.shape_image = image, rare.shape_box = box, true;
-}
-
-bool apply_shape_threshold(style& s, const declared_value& v) {
-    opacity_v threshold;
-    return set_opacity(threshold, v.only()) && (s.rare.edit().shape_image_threshold = threshold.or_opaque(), true);
-}
-
 // rect(top, right, bottom, left), with or without commas, from the upper left corner.
 bool apply_clip(style& s, const declared_value& v) {
     if (v.first().is_null(value::automatic)) return s.rare.edit().clip = {}, true;
@@ -215,13 +186,6 @@ void add_rare_rules(property_rules& rules) {
         {apply_clip_path, nullptr, [](style& s) { s.rare.edit().clip_path = {}, s.rare.edit().clip_path_box = {}; }});
     add(id::object_view_box, {apply_view_box, nullptr, reset_field<box_field<&rare_box_style::object_view_box>>});
     add(id::clip, {apply_clip, nullptr, reset_field<box_field<&rare_box_style::clip>>});
-    add(id::shape_outside, {apply_shape_outside, nullptr, [](style& s) {
-                                rare_box_style& rare = s.rare.edit();
-                                rare.shape_outside = {}, rare.shape_image = {}, rare.shape_box = {};
-                            }});
-    add(id::shape_margin, length_rule<box_field<&rare_box_style::shape_margin>>());
-    add(id::shape_image_threshold,
-        {apply_shape_threshold, nullptr, reset_field<box_field<&rare_box_style::shape_image_threshold>>});
     add(id::translate, single_transform_rule<&rare_box_style::translate>(u"translate"));
     add(id::rotate, single_transform_rule<&rare_box_style::rotate>(u"rotate"));
     add(id::scale, single_transform_rule<&rare_box_style::scale>(u"scale"));

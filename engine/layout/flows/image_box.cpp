@@ -314,7 +314,6 @@ void element::image_changed(html::view& v, const gool::image_ref& image) {
     any_behavior(behaviors(), [&](ctl& c) { return c.on_image_changed(v, *this, image), false; });
     if (has_layout() && has_box() && flow().image_changed(v, *this, image)) return;
     const style& s = used_style();
-    if (s.rare.is_set() && &s.rare->shape_image.record() == &image.record()) v.request_full_relayout(*this);
     auto shows = [&image](const image_layer& layer) { return &layer.image.record() == &image.record(); };
     if (std::any_of(s.background_layers.begin(), s.background_layers.end(), shows) ||
         std::any_of(s.foreground_layers.begin(), s.foreground_layers.end(), shows) ||

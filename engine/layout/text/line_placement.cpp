@@ -80,7 +80,6 @@ public:
         begins_block_ = begins_block(block);
         indented_ = s.rare_text->indented_lines.or_default();
         is_rtl_ = rules.from_right;
-        follow_shapes();
     }
 
     float first_line_y() override { return float(inner_.top); }
@@ -141,7 +140,6 @@ public:
         }
         const int width = space_.free_band(line_y_).width();
         space_.place(e, line_y_);
-        follow_shapes();
         return float(width - space_.free_band(line_y_).width());
     }
 
@@ -171,10 +169,6 @@ private:
         const inline_object* found = std::partition_point(
             objects.begin(), objects.end(), [&](const inline_object& o) { return o.position < position; });
         return found != objects.end() && found->position == position && found->is_block ? found->box : nullptr;
-    }
-
-    void follow_shapes() {
-        if (space_.has_shapes()) space_.set_line_height(get_own_line_height(view_, block_));
     }
 
     view& view_;
