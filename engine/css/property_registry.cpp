@@ -144,9 +144,7 @@ constexpr property built_in[] = {
     {"border-end-start-radius", restyle}, {"border-end-end-radius", restyle},
     {"container", full_relayout}, {"container-type", full_relayout}, {"container-name", full_relayout},
     {"all", full_relayout}, {"transform-box", restyle},
-    {"perspective", restyle}, {"perspective-origin", restyle}, {"transform-style", restyle},
-    {"backface-visibility", restyle}, {"object-view-box", restyle},
-    {"dominant-baseline", restyle}, {"contain", full_relayout},
+    {"object-view-box", restyle}, {"dominant-baseline", restyle}, {"contain", full_relayout},
     {"contain-intrinsic-size", full_relayout}, {"contain-intrinsic-width", full_relayout},
     {"contain-intrinsic-height", full_relayout}, {"content-visibility", full_relayout}, {"will-change", full_relayout}};
 static_assert(std::size(built_in) == built_in_count);

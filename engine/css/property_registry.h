@@ -75,8 +75,7 @@ enum class css_property_id : int {
     border_inline_start_color, border_inline_end_width, border_inline_end_style, border_inline_end_color,
     border_start_start_radius, border_start_end_radius, border_end_start_radius, border_end_end_radius,
     container, container_type, container_name, all,
-    transform_box, perspective, perspective_origin, transform_style, backface_visibility,
-    object_view_box, dominant_baseline,
+    transform_box, object_view_box, dominant_baseline,
     contain, contain_intrinsic_size, contain_intrinsic_width, contain_intrinsic_height,
     content_visibility, will_change, last_added = will_change
 };

@@ -8,7 +8,6 @@
 #include "graphics/geometry.h"
 #include "graphics/image.h"
 #include "graphics/path.h"
-#include "graphics/space_matrix.h"
 
 namespace html {
 class element;
@@ -114,9 +113,6 @@ public:
     virtual affine_t transform() const = 0;
     virtual void set_transform(const affine_t&) = 0;
     virtual void multiply_transform(const affine_t&) = 0;
-    // The same one, for what doesn't stay in the plane.
-    virtual space_matrix transform_in_space() const = 0;
-    virtual void set_transform_in_space(const space_matrix&) = 0;
     void translate(float dx, float dy) { multiply_transform(affine_t::translation(dx, dy)); }
     void rotate(float radians, pointf about = {});
     void scale(float sx, float sy, pointf about = {});

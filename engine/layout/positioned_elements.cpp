@@ -63,8 +63,7 @@ namespace {
 // Elsewhere, fixed boxes stay where they are when the page is scrolled.
 bool holds_fixed(const style& s) {
     return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter) ||
-           (s.rare.is_set() && (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() ||
-                                (s.rare->will_change.or_default() & announced_change::transform))) ||
+           (s.rare.is_set() && (s.rare->will_change.or_default() & announced_change::transform)) ||
            contains(s, containment::layout | containment::paint);
 }
 

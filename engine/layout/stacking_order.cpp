@@ -59,9 +59,9 @@ bool is_one_picture(const style& s) {
     if (s.opacity.or_opaque() < 255 || has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter))
         return true;
     return s.rare.is_set() &&
-           (s.rare->keeps_depth.is_set() || s.rare->perspective.is_defined() || s.rare->mix_blend_mode.or_default() ||
-            !s.rare->clip_path.is_undefined() || s.rare->isolation == isolation::isolate ||
-            s.rare->will_change.or_default() || contains(s, containment::layout | containment::paint) || has_mask(s));
+           (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
+            s.rare->isolation == isolation::isolate || s.rare->will_change.or_default() ||
+            contains(s, containment::layout | containment::paint) || has_mask(s));
 }
 
 namespace {

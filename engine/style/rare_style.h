@@ -29,11 +29,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                               \
     FIELD(enum_v<css_keywords::transform_box>, transform_box) /* of drawings */                             \
     FIELD(shape_lengths, shape)                               /* what drawings usually say by attributes */ \
-    FIELD(size_v, transform_origin_z)                                                                       \
-    FIELD(size_v, perspective) /* the distance that what lies in it is seen from */                         \
-    FIELD(side_lengths, perspective_origin)                                                                 \
-    FIELD(int_v, keeps_depth) /* what lies in it stands in the same space */                                \
-    FIELD(int_v, hides_back)  /* seen from behind, it isn't shown */                                        \
     FIELD(tool::value, object_view_box)                                                                     \
     FIELD(tool::value, path_data)                                                                           \
     FIELD(color_v, flood_color)                                                                             \

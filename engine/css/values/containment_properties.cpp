@@ -69,7 +69,6 @@ bool apply_will_change(style& s, const declared_value& v) {
         {u"translate", both},
         {u"rotate", both},
         {u"scale", both},
-        {u"perspective", both},
         {u"filter", both},
         {u"backdrop-filter", both},
         {u"opacity", announced_change::stack},

@@ -140,19 +140,6 @@ void graphics::multiply_transform(const gool::affine_t& m) {
         canvas_->concat(to_sk(m));
 }
 
-gool::space_matrix graphics::transform_in_space() const {
-    float parts[16];
-    canvas_->getLocalToDevice().getColMajor(parts);
-    gool::space_matrix m;
-    std::copy(std::begin(parts), std::end(parts), m.parts.begin());
-    return m;
-}
-void graphics::set_transform_in_space(const gool::space_matrix& m) {
-    float parts[16];
-    std::transform(m.parts.begin(), m.parts.end(), parts, [](double n) { return float(n); });
-    canvas_->setMatrix(SkM44::ColMajor(parts));
-}
-
 void graphics::set_device_scale(gool::pointf scale) {
     gool::graphics::set_device_scale(scale);
     state_changed();

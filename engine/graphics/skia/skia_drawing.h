@@ -58,8 +58,6 @@ public:
     gool::affine_t transform() const override;
     void set_transform(const gool::affine_t&) override;
     void multiply_transform(const gool::affine_t&) override;
-    gool::space_matrix transform_in_space() const override;
-    void set_transform_in_space(const gool::space_matrix&) override;
     void set_device_scale(gool::pointf) override;
     gool::point set_offset(gool::point) override;
 

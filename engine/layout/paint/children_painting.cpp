@@ -6,7 +6,6 @@
 #include "layout/paint/element_painting.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
-#include "layout/paint/space_painting.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
 #include "view/view.h"
@@ -30,25 +29,6 @@ void paint_positioned(view& v, const element& container, const std::vector<layou
     }
 }
 
-// In one space, the farthest comes first, whatever its "z-index" is: either all behind the plane of the container, or
-// all others.
-std::vector<layout::stacked_element> get_stack_by_depth(view& v, element& container, gool::graphics& g, gool::point at,
-                                                        bool behind) {
-    constexpr double same_plane = 1e-3;
-    std::vector<double> distances;
-    std::vector<layout::stacked_element> stack;
-    for (layout::stacked_element& e : layout::get_stack(v, container)) {
-        if (!e.box->has_box()) continue;
-        const depth d = get_depth(v, *e.box, g, at + e.at);
-        if ((d.above_plane < -same_plane) != behind) continue;
-        if (d.above_plane > same_plane) e.z_index = 0;
-        const auto place = std::upper_bound(distances.begin(), distances.end(), d.from_viewer);
-        stack.insert(stack.begin() + (place - distances.begin()), std::move(e));
-        distances.insert(place, d.from_viewer);
-    }
-    return stack;
-}
-
 void paint_floats(view& v, const element& container, const std::vector<layout::shown_float>& floats, gool::graphics& g,
                   gool::point at, const gool::rect& visible) {
     for (const layout::shown_float& f : floats) paint_child(v, container, *f.box, g, at + f.at, visible);
@@ -66,12 +46,6 @@ bool has_overlapping_blocks(view& v, element& container) {
 
 }  // namespace
 
-void paint_behind(view& v, element& container, gool::graphics& g, gool::point origin) {
-    const gool::point at = origin - container.layout().content_offset;
-    for (const layout::stacked_element& e : get_stack_by_depth(v, container, g, at, true))
-        paint_child(v, container, *e.box, g, at + e.at, g.clip_box);
-}
-
 void paint_contained(view& v, element& container, gool::graphics& g, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow) {
     const bool has_backgrounds = take_backgrounds_painted();
@@ -83,8 +57,7 @@ void paint_contained(view& v, element& container, gool::graphics& g, gool::point
     const gool::point at = origin - l.content_offset;
 
     pending_outlines outlines;
-    const std::vector<layout::stacked_element> stack =
-        keeps_depth(s) ? get_stack_by_depth(v, container, g, at, false) : layout::get_stack(v, container);
+    const std::vector<layout::stacked_element> stack = layout::get_stack(v, container);
     paint_positioned(v, container, stack, g, at, visible, true);
     const std::vector<layout::shown_float> floats = layout::get_shown_floats(v, container);
     // Floats lie above backgrounds and below text.

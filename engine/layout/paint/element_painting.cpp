@@ -20,7 +20,6 @@
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/pending_outlines.h"
-#include "layout/paint/space_painting.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "platform/application.h"
@@ -84,7 +83,6 @@ public:
     }
 
     void paint_back() {
-        if (keeps_depth(style_)) paint_behind(view_, element_, graphics_, origin_);
         if (offer(&ctl::draw_background) || offer_to_script(paints_background, painted_layer::background)) return;
         paint_box_shadows(view_, element_, graphics_, origin_, shadow_side::outside);
         paint_background(view_, element_, graphics_, origin_);
@@ -256,9 +254,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
 
     gool::state_guard state(g);
     tool::auto_state visible(g.clip_box, gool::rect(g.clip_box));
-    if (stands_in_space(*keep)) {
-        if (!enter_space(v, *this, g, at)) return;
-    } else if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
+    if (gool::affine_t matrix, back; get_transform(v, *this, at, matrix)) {
         if (!matrix.invert(back)) return;
         g.multiply_transform(matrix);
         g.clip_box = gool::enclosing_rect(back.map_box(g.clip_box.to_rectf()));

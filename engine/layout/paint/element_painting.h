@@ -12,9 +12,6 @@ namespace html {
 void paint_contained(view&, element& container, gool::graphics&, gool::point origin,
                      const std::function<void(gool::point)>& paint_flow);
 
-// What stands in the same space as a container that keeps its depth, but behind its plane.
-void paint_behind(view&, element& container, gool::graphics&, gool::point origin);
-
 // Draws what a container paints apart from the flow in which it stands, and which may be hidden there.
 void draw_apart(view&, const element& container, element& box, gool::graphics&, gool::point at);
 

@@ -8,7 +8,6 @@
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/element_filters.h"
-#include "layout/paint/space_painting.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
 #include "style/computed_style.h"
@@ -146,8 +145,6 @@ const gool::rect& get_paint_box(view& v, element& e) {
 gool::rect get_placed_paint_box(view& v, element& e) {
     const gool::point at{e.layout().x, e.layout().y};
     const gool::rect& box = get_paint_box(v, e);
-    if (stands_in_space(e.used_style()))
-        return gool::enclosing_rect(get_space_transform(v, e, at).map_box(box.translated(at).to_rectf()));
     gool::affine_t matrix;
     if (!get_transform(v, e, at, matrix)) return box.translated(at);
     return gool::enclosing_rect(matrix.map_box(box.translated(at).to_rectf()));

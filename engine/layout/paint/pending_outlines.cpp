@@ -10,13 +10,13 @@ namespace html {
 thread_local pending_outlines* pending_outlines::innermost = nullptr;
 
 void pending_outlines::add(element& e, gool::graphics& g, const gool::rect& border_box) {
-    if (innermost) innermost->outlines_.push({&e, border_box, g.transform_in_space()});
+    if (innermost) innermost->outlines_.push({&e, border_box, g.transform()});
 }
 
 void pending_outlines::paint(view& v, gool::graphics& g) {
     for (const outline& o : outlines_) {
         gool::state_guard state(g);
-        g.set_transform_in_space(o.transform);
+        g.set_transform(o.transform);
         paint_outline(v, *o.of, g, o.border_box);
         if (o.of->has_flag(paints_outline) && script_links::current)
             script_links::current->paint(*o.of, painted_layer::outline, g,

@@ -21,7 +21,7 @@ private:
     struct outline {
         tool::handle<element> of;
         gool::rect border_box;
-        gool::space_matrix transform;
+        gool::affine_t transform;
     };
     static thread_local pending_outlines* innermost;
     pending_outlines* const outer_;

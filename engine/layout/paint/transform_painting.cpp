@@ -1,7 +1,6 @@
 #include "layout/paint/transform_painting.h"
 
 #include "layout/paint/box_shape.h"
-#include "layout/paint/space_painting.h"
 #include "style/computed_style.h"
 #include "style/effects/transform.h"
 #include "style/length_resolution.h"
@@ -9,7 +8,8 @@
 
 namespace html {
 
-gool::rect get_transform_box(const element& e) {
+// What transforms are measured by, in the element's own coordinates.
+static gool::rect get_transform_box(const element& e) {
     const style& s = e.used_style();
     constexpr int content_box = 2;
     const int named = s.rare.is_set() ? s.rare->transform_box.or_default() : 0;
@@ -25,12 +25,6 @@ bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t
     if (e.tag == tag::text ? e.is_inside_svg() : around && (around->is_svg_root() || around->is_svg_element()))
         return false;
     const gool::rect box = get_transform_box(e);
-    if (s.transform->leaves_plane()) {
-        const gool::rectf on_plane = box.translated(origin).to_rectf();
-        out = get_space_transform(v, const_cast<element&>(e), origin)
-                  .in_plane({(on_plane.left + on_plane.right) / 2, (on_plane.top + on_plane.bottom) / 2});
-        return true;
-    }
     auto place = [&](const size_v& length, int extent, bool horizontal) {
         if (!length.is_defined()) return float(extent) / 2;
         pixels p(v, e, length, box.width(), box.height());

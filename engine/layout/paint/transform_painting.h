@@ -5,8 +5,6 @@
 
 namespace html {
 
-// What transforms are measured by, in the element's own coordinates.
-gool::rect get_transform_box(const element&);
 // For an element whose content box lies at the origin. False when it has no transform.
 bool get_transform(view&, const element&, gool::point origin, gool::affine_t& out);
 // From the element's coordinates to the view's, through all transforms on the way.

@@ -28,24 +28,19 @@ tool::angle between(tool::angle from, tool::angle to, float progress) {
     return {start + (end - start) * double(progress), to.unit};
 }
 
-}  // namespace
-
-gool::pointf resolve_in_border_box(view& v, const element& e, const size_v& x, const size_v& y) {
+// Percentages count of the border box.
+gool::pointf resolved(view& v, const element& e, const size_v& x, const size_v& y) {
     const layout_record& box = e.layout();
     gool::insets around = box.outer_insets();
     int width = box.width + around.horizontal(), height = box.height + around.vertical();
     return {pixels(v, e, x, width, height).x(), pixels(v, e, y, width, height).y()};
 }
 
-gool::space_matrix transform_t::in_space(view& v, const element& e) const {
-    affine_t own;
-    apply(v, e, own);
-    return gool::space_matrix::of_plane(own);
-}
+}  // namespace
 
 // ---- Translation
 void x_translation::apply(view& v, const element& e, affine_t& m) const {
-    gool::pointf by = resolve_in_border_box(v, e, x, y);
+    gool::pointf by = resolved(v, e, x, y);
     m.multiply(affine_t::translation(by.x, by.y));
 }
 tool::handle<transform_t> x_translation::make_identity() const {
@@ -75,7 +70,7 @@ void x_rotation::apply(view& v, const element& e, affine_t& m) const {
         m.multiply(turn);
         return;
     }
-    gool::pointf about = resolve_in_border_box(v, e, origin_x, origin_y);
+    gool::pointf about = resolved(v, e, origin_x, origin_y);
     m.multiply(affine_t::translation(-about.x, -about.y))
         .multiply(turn)
         .multiply(affine_t::translation(about.x, about.y));
@@ -160,14 +155,6 @@ value x_matrix::to_value() const {
 // ---- The list
 void transforms::apply(view& v, const element& e, affine_t& m) const {
     for (int i = items.size(); i-- > 0;) items[i]->apply(v, e, m);
-}
-gool::space_matrix transforms::in_space(view& v, const element& e) const {
-    gool::space_matrix all;
-    for (const auto& item : items) all = all * item->in_space(v, e);
-    return all;
-}
-bool transforms::leaves_plane() const {
-    return std::any_of(items.begin(), items.end(), [](const auto& item) { return item->leaves_plane(); });
 }
 tool::handle<transforms> transforms::make_identity() const {
     tool::handle<transforms> list = new transforms;

@@ -1,7 +1,7 @@
 // The transform functions of a style.
 #pragma once
 
-#include "graphics/space_matrix.h"
+#include "graphics/geometry.h"
 #include "style/length.h"
 
 namespace html {
@@ -9,29 +9,13 @@ namespace html {
 class element;
 class view;
 
-// In pixels; percentages count of the border box.
-gool::pointf resolve_in_border_box(view&, const element&, const size_v& x, const size_v& y);
-
 class transform_t : public tool::resource_x<transform_t> {
 public:
-    enum class kind {
-        translation,
-        rotation,
-        scaling,
-        skew,
-        matrix,
-        movement_in_space,
-        scaling_in_space,
-        turn_in_space,
-        perspective,
-        matrix_in_space
-    };
+    enum class kind { translation, rotation, scaling, skew, matrix };
 
     virtual kind get_kind() const = 0;
     // This item's matrix acts after what is there.
     virtual void apply(view&, const element&, gool::affine_t&) const = 0;
-    virtual gool::space_matrix in_space(view&, const element&) const;
-    virtual bool leaves_plane() const { return false; }
     virtual tool::handle<transform_t> make_identity() const = 0;
     virtual tool::handle<transform_t> clone() const = 0;
     virtual bool equals(const transform_t&) const = 0;
@@ -122,8 +106,6 @@ public:
 class transforms final : public tool::resource_x<transforms> {
 public:
     void apply(view&, const element&, gool::affine_t&) const;
-    gool::space_matrix in_space(view&, const element&) const;
-    bool leaves_plane() const;
     tool::handle<transforms> make_identity() const;
     tool::handle<transforms> clone() const;
     // As many functions, of the same kinds: these can be animated.
