@@ -5,7 +5,6 @@
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
-#include "style/container_query.h"
 #include "style/evaluation_context.h"
 #include "style/length_resolution.h"
 #include "style/style_bag.h"
@@ -79,8 +78,6 @@ public:
             out = physical((called == u"width" ? box.width : box.height) * factor);
             return true;
         }
-        if (is_measured_unit(called))
-            return out = measured(called, arguments.is_empty() ? 0 : arguments[0].get_double()), true;
         constexpr struct {
             std::u16string_view name;
             int layout_record::* extent;
@@ -124,25 +121,6 @@ public:
     }
 
 private:
-    value measured(std::u16string_view unit, double n) const {
-        if (unit.ends_with(u"lh")) {
-            element& e = unit == u"rlh" && element_.get_document() ? *element_.get_document() : element_;
-            const style& s = e.used_style(view_);
-            const double font = double(pixels(view_, e, s.font_size).y());
-            constexpr double normal = 1.2;
-            if (s.line_height.is_undefined_or_auto()) return physical(n * font * normal);
-            return physical(n * (s.line_height.is_percent() ? font * s.line_height.number() / 100
-                                                            : double(pixels(view_, e, s.line_height).y())));
-        }
-        // Without a container, those of the view.
-        const element* box = find_container(element_, {});
-        const gool::size size = box ? gool::size{box->layout().width, box->layout().height} : view_.client_size();
-        const int extent = unit == u"cqw" || unit == u"cqi"   ? size.width
-                           : unit == u"cqh" || unit == u"cqb" ? size.height
-                           : unit == u"cqmin"                 ? std::min(size.width, size.height)
-                                                              : std::max(size.width, size.height);
-        return physical(n * gool::or_zero(extent) / 100);
-    }
     static value physical(double n) { return value::make_length(int(length_unit::ppx), n); }
 
     view& view_;

@@ -32,8 +32,7 @@ struct unit {
     std::u16string_view name;
     int token;
 };
-// The first that the text begins with is the one; it may be followed by anything. What the element's surroundings
-// measure is an expression.
+// The first that the text begins with is the one; it may be followed by anything.
 constexpr unit units[] = {
     {u"px", css_token::length},    {u"%%", css_token::length},      {u"%", css_token::length},
     {u"rem", css_token::length},   {u"em", css_token::length},      {u"dip", css_token::length},
@@ -45,14 +44,11 @@ constexpr unit units[] = {
     {u"svh", css_token::length},   {u"lvh", css_token::length},     {u"dvh", css_token::length},
     {u"vi", css_token::length},    {u"vb", css_token::length},      {u"svmin", css_token::length},
     {u"lvmin", css_token::length}, {u"dvmin", css_token::length},   {u"svmax", css_token::length},
-    {u"lvmax", css_token::length}, {u"dvmax", css_token::length},   {u"lh", css_token::calc},
-    {u"rlh", css_token::calc},     {u"cqw", css_token::calc},       {u"cqh", css_token::calc},
-    {u"cqi", css_token::calc},     {u"cqb", css_token::calc},       {u"cqmin", css_token::calc},
-    {u"cqmax", css_token::calc},   {u"q", css_token::length},       {u"xwing", css_token::length},
-    {u"pr", css_token::length},    {u"*", css_token::length},       {u"fr", css_token::length},
-    {u"#", css_token::length},     {u"s", css_token::duration},     {u"ms", css_token::duration},
-    {u"deg", css_token::angle},    {u"grad", css_token::angle},     {u"rad", css_token::angle},
-    {u"turn", css_token::angle},   {u"dpi", css_token::resolution},
+    {u"lvmax", css_token::length}, {u"dvmax", css_token::length},   {u"q", css_token::length},
+    {u"xwing", css_token::length}, {u"pr", css_token::length},      {u"*", css_token::length},
+    {u"fr", css_token::length},    {u"#", css_token::length},       {u"s", css_token::duration},
+    {u"ms", css_token::duration},  {u"deg", css_token::angle},      {u"grad", css_token::angle},
+    {u"rad", css_token::angle},    {u"turn", css_token::angle},     {u"dpi", css_token::resolution},
 };
 
 }  // namespace

@@ -356,16 +356,6 @@ private:
             case length:
             case duration:
             case string: load(in_.literal()); break;
-            case measured_length: {
-                tool::wchars unit = in_.text();
-                while (!unit.is_empty() && !((unit[0] | 0x20) >= 'a' && (unit[0] | 0x20) <= 'z')) unit = unit.skip(1);
-                load(value::make_null());
-                emit(opcode::push);
-                load(in_.literal());
-                emit(opcode::push);
-                emit(opcode::call, intern(tool::ustring(unit).to_lower()), 2);
-                break;
-            }
             case true_:
             case false_: load(token() == true_); break;
             case null: load({}); break;

@@ -21,11 +21,6 @@ bool is_letter(char16_t c) { return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || 
 
 }  // namespace
 
-bool is_measured_unit(tool::wchars unit) {
-    constexpr std::u16string_view units[] = {u"lh", u"rlh", u"cqw", u"cqh", u"cqi", u"cqb", u"cqmin", u"cqmax"};
-    return std::any_of(std::begin(units), std::end(units), [unit](auto one) { return unit.equals_ignore_case(one); });
-}
-
 void css_script_lexer::next() {
     for (;;) {
         while (!rest_.is_empty() && tool::uchar::is_space(rest_[0])) line_ += rest_.pop_front() == '\n';
@@ -111,7 +106,6 @@ int css_script_lexer::scan_number() {
     for (auto [known, angle_unit] : angles) {
         if (unit.view() == known) return literal_ = tool::angle::of(n, angle_unit), number;
     }
-    if (is_measured_unit(unit)) return literal_ = n, measured_length;
     if (unit == u"dppx" || unit == u"dpcm") return literal_ = read_media_number(text_), number;
     literal_ = parse_length(text_, bare_number::pixels).to_value();
     return length;

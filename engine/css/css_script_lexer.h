@@ -16,7 +16,6 @@ enum : int {
     end = 0,
     number = 256,
     length,
-    measured_length,  // its number is the literal
     duration,
     string,
     constant,  // @name
@@ -40,9 +39,6 @@ enum : int {
     range  // ..
 };
 }
-
-// Units that only the element's surroundings know: of lines, and of containers.
-bool is_measured_unit(tool::wchars);
 
 class css_script_lexer {
 public:

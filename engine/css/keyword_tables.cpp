@@ -10,8 +10,6 @@ constexpr keyword blend_mode_pairs[] = {  // as gool::composite counts them
     {0, u"normal"}, {1, u"multiply"}, {2, u"screen"}, {3, u"overlay"}, {4, u"darken"}, {5, u"lighten"},
     {6, u"color-dodge"}, {7, u"color-burn"}, {8, u"hard-light"}, {9, u"soft-light"}, {10, u"difference"},
     {11, u"exclusion"}, {12, u"hue"}, {13, u"saturation"}, {14, u"color"}, {15, u"luminosity"}, {27, u"plus-lighter"}};
-constexpr keyword content_visibility_pairs[] = {
-    {0, u"visible"}, {1, u"auto"}, {2, u"hidden"}};
 constexpr keyword isolation_pairs[] = {
     {0, u"auto"}, {1, u"isolate"}};
 constexpr keyword mask_type_pairs[] = {
@@ -165,7 +163,6 @@ constexpr keyword word_break_pairs[] = {
 }  // namespace
 
 constexpr tool::keyword_table blend_mode{u"blend-mode", blend_mode_pairs};
-constexpr tool::keyword_table content_visibility{u"content-visibility", content_visibility_pairs};
 constexpr tool::keyword_table isolation{u"isolation", isolation_pairs};
 constexpr tool::keyword_table mask_type{u"mask-type", mask_type_pairs};
 constexpr tool::keyword_table transform_box{u"transform-box", transform_box_pairs};

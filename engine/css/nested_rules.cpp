@@ -68,7 +68,6 @@ void sheet_parser::read_rule_body(tool::array<tool::handle<style_def>>& selector
     auto add = [&](tool::array<tool::handle<style_def>>& all, const auto& declarations, const auto& condition) {
         for (tool::handle<style_def>& selector : all) {
             selector->condition = condition;
-            selector->container = container_;
             selector->layer = layer;
             bag_->add_rule(source_.origin_key, std::move(selector), declarations);
         }
@@ -144,16 +143,6 @@ bool sheet_parser::read_scoped_selectors(tool::array<tool::handle<style_def>>& o
     const tool::ustring whole = outer_selectors(inside, scope_, scope_end_);
     css_lexer inner(whole, lexer_.source, line);
     return read_selectors(inner, true, out);
-}
-
-void sheet_parser::read_container() {
-    const int line = lexer_.line();
-    tool::wchars text;
-    if (!lexer_.read_until('{', text))
-        return skip(statement_, debug_severity::ignored, "invalid @container declaration at (%s(%d))\n");
-    tool::auto_state inside(container_, tool::handle<const container_query>(
-                                            new container_query(text, container_, bag_, source_.url, line)));
-    read_block();
 }
 
 // "@layer base, theme;" gives the order; "@layer base { … }" holds rules.

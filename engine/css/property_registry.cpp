@@ -142,11 +142,8 @@ constexpr property built_in[] = {
     {"border-inline-end-style", restyle}, {"border-inline-end-color", restyle},
     {"border-start-start-radius", restyle}, {"border-start-end-radius", restyle},
     {"border-end-start-radius", restyle}, {"border-end-end-radius", restyle},
-    {"container", full_relayout}, {"container-type", full_relayout}, {"container-name", full_relayout},
     {"all", full_relayout}, {"transform-box", restyle},
-    {"object-view-box", restyle}, {"dominant-baseline", restyle}, {"contain", full_relayout},
-    {"contain-intrinsic-size", full_relayout}, {"contain-intrinsic-width", full_relayout},
-    {"contain-intrinsic-height", full_relayout}, {"content-visibility", full_relayout}, {"will-change", full_relayout}};
+    {"dominant-baseline", restyle}};
 static_assert(std::size(built_in) == built_in_count);
 static_assert(numbered_count + tool::grown_names::most <= int(css_property_id::flex_grow));
 
@@ -184,8 +181,6 @@ constexpr struct {
                     {"border-block-end-color", css_property_id::border_bottom_color},
                     {"overflow-inline", css_property_id::overflow_x},
                     {"overflow-block", css_property_id::overflow_y},
-                    {"contain-intrinsic-inline-size", css_property_id::contain_intrinsic_width},
-                    {"contain-intrinsic-block-size", css_property_id::contain_intrinsic_height},
                     {"background-position-x", css_property_id::background_position_left},
                     {"background-position-y", css_property_id::background_position_top}};
 

@@ -74,10 +74,7 @@ enum class css_property_id : int {
     border_block_style, border_block_color, border_inline_start_width, border_inline_start_style,
     border_inline_start_color, border_inline_end_width, border_inline_end_style, border_inline_end_color,
     border_start_start_radius, border_start_end_radius, border_end_start_radius, border_end_end_radius,
-    container, container_type, container_name, all,
-    transform_box, object_view_box, dominant_baseline,
-    contain, contain_intrinsic_size, contain_intrinsic_width, contain_intrinsic_height,
-    content_visibility, will_change, last_added = will_change
+    all, transform_box, dominant_baseline, last_added = dominant_baseline
 };
 
 // Built-in names are found without a lock and without a copy.

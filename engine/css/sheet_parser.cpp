@@ -26,7 +26,6 @@ const sheet_parser::at_rule sheet_parser::at_rules[] = {
     {u"supports", &sheet_parser::read_supports, false},
     {u"if", &sheet_parser::read_if, true},
     {u"layer", &sheet_parser::read_layer, false},
-    {u"container", &sheet_parser::read_container, false},
     {u"scope", &sheet_parser::read_scope, false},
     {u"property", &sheet_parser::read_registered_property, false},
 };

@@ -38,7 +38,6 @@ private:
     bool read_inner_rule();
     void read_layer();
     void read_scope();
-    void read_container();
     bool read_scoped_selectors(tool::array<tool::handle<style_def>>&);
     void read_at_rule();
 
@@ -100,7 +99,6 @@ private:
     tool::array<waiting_rule> waiting_;
     const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
     tool::ustring layer_;                                           // of the blocks around the place that is read
-    tool::handle<const container_query> container_;                 // as condition_
     tool::ustring scope_, scope_end_;      // selectors of the @scope around it, and of what isn't in that any more
     const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;

@@ -5,7 +5,6 @@
 #include "layout/text/text_styles.h"
 #include "style/computed_style.h"
 #include "style/length_resolution.h"
-#include "style/rare_style.h"
 #include "style/style_codes.h"
 
 namespace html::layout {
@@ -16,7 +15,7 @@ line_box get_line_box(view& v, element& e, text_line line) {
     gool::insets outside = l.outer_insets() + l.margins;
     int baseline = 0;
     bool has_text = e.used_style().overflow_y.or_default() < overflow::hidden &&
-                    !contains(e.used_style(), containment::layout) && e.flow().get_baseline(v, e, line, baseline);
+                    e.flow().get_baseline(v, e, line, baseline);
     if (!has_text) return {outside.vertical() + l.height, 0};
     return {outside.top + baseline, l.height - baseline + outside.bottom};
 }

@@ -62,9 +62,7 @@ namespace {
 
 // Elsewhere, fixed boxes stay where they are when the page is scrolled.
 bool holds_fixed(const style& s) {
-    return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter) ||
-           (s.rare.is_set() && (s.rare->will_change.or_default() & announced_change::transform)) ||
-           contains(s, containment::layout | containment::paint);
+    return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter);
 }
 
 bool contains_positioned(view& v, element& e) {

@@ -60,8 +60,7 @@ bool is_one_picture(const style& s) {
         return true;
     return s.rare.is_set() &&
            (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
-            s.rare->isolation == isolation::isolate || s.rare->will_change.or_default() ||
-            contains(s, containment::layout | containment::paint) || has_mask(s));
+            s.rare->isolation == isolation::isolate || has_mask(s));
 }
 
 namespace {

@@ -15,15 +15,6 @@ using gool::is_set;
 using gool::or_zero;
 using gool::unset_int;
 
-int get_contained_size(view& v, const element& e, axis a) {
-    const style& s = e.used_style();
-    const bool is_across = a == axis::horizontal;
-    if (!contains(s, containment::size | (is_across ? containment::inline_size : 0))) return unset_int;
-    const size_v& size = is_across ? s.rare->contain_intrinsic_width : s.rare->contain_intrinsic_height;
-    const gool::insets inner = e.layout().inner_insets();
-    return to_pixels(v, e, size, a, 0) + (is_across ? inner.horizontal() : inner.vertical());
-}
-
 // ---- What the content asks for
 
 namespace {
@@ -32,11 +23,7 @@ constexpr axis across = axis::horizontal, down = axis::vertical;
 
 const layout_record& with_widths(view& v, element& e) {
     e.ensure_layout(v);
-    if (!e.layout().has_intrinsic_widths() && e.has_box()) {
-        e.flow().compute_intrinsic_widths(v, e);
-        if (const int contained = get_contained_size(v, e, across); is_set(contained))
-            e.layout().min_content_width = e.layout().max_content_width = contained;
-    }
+    if (!e.layout().has_intrinsic_widths() && e.has_box()) e.flow().compute_intrinsic_widths(v, e);
     return e.layout();
 }
 
@@ -143,9 +130,7 @@ int get_behavior_size(view& v, element& e, axis a) {
             return keep_proportions(v, e, *c, a, size) + inner_insets(e, a);
     }
     int size = 0;
-    if (!e.has_box() || !e.flow().get_natural_size(v, e, a == across, size)) return unset_int;
-    const int contained = get_contained_size(v, e, a);
-    return is_set(contained) ? contained : size;
+    return e.has_box() && e.flow().get_natural_size(v, e, a == across, size) ? size : unset_int;
 }
 
 // ---- What the style asks for

@@ -46,9 +46,6 @@ struct width_range {
 };
 width_range get_width_range(view&, element&);
 
-// How large the content counts where "contain: size" leaves it aside; unset for all others.
-int get_contained_size(view&, const element&, axis);
-
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);
 

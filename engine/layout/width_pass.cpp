@@ -83,9 +83,7 @@ public:
         l_.laid_out_width = box_width;
         l_.laid_out_height = not_yet;
         ++laid_out;
-        int height = element_.flow().layout_width(view_, element_, width);
-        if (const int contained = get_contained_size(view_, element_, axis::vertical); gool::is_set(contained))
-            height = l_.min_content_height = l_.max_content_height = contained;
+        const int height = element_.flow().layout_width(view_, element_, width);
         if (!is_root_) note_floats(floats_before);
         return height;
     }

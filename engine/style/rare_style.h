@@ -29,7 +29,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                               \
     FIELD(enum_v<css_keywords::transform_box>, transform_box) /* of drawings */                             \
     FIELD(shape_lengths, shape)                               /* what drawings usually say by attributes */ \
-    FIELD(tool::value, object_view_box)                                                                     \
     FIELD(tool::value, path_data)                                                                           \
     FIELD(color_v, flood_color)                                                                             \
     FIELD(opacity_v, flood_opacity)                                                                         \
@@ -56,13 +55,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(enum_v<css_keywords::column_span>, column_span)                                                   \
     FIELD(enum_v<css_keywords::column_fill>, column_fill)                                                   \
     FIELD(enum_v<css_keywords::unicode_bidi>, unicode_bidi)                                                 \
-    FIELD(int_v, container_type) /* style/container_query.h */                                              \
-    FIELD(int_v, contain)        /* bits of containment */                                                  \
-    FIELD(size_v, contain_intrinsic_width)                                                                  \
-    FIELD(size_v, contain_intrinsic_height)                                                                 \
-    FIELD(enum_v<css_keywords::content_visibility>, content_visibility)                                     \
-    FIELD(int_v, will_change) /* bits of announced_change */                                                \
-    FIELD(tool::value, container_name)                                                                      \
     FIELD(tool::value, animation_lists) /* style/animation/animation_list.h */
 
 struct rare_box_style final : tool::resource {
@@ -75,20 +67,6 @@ struct rare_box_style final : tool::resource {
 
 // What an element is in its table: by its tag, or as its style says.
 inline int table_part_of(const element& e, const rect_style& s) { return s.rare->table_part.or_default(e.tag); }
-
-// What "contain" keeps within a box. With "size", the box is as large as if it were empty.
-struct containment {
-    enum : int { size = 1, inline_size = 2, layout = 4, paint = 8 };
-};
-
-inline bool contains(const rect_style& s, int kinds) {
-    return s.rare.is_set() && (s.rare->contain.or_default() & kinds) != 0;
-}
-
-// A box that will get one of these is treated as if it had it: a place in the stack, or a transform.
-struct announced_change {
-    enum : int { stack = 1, transform = 2 };
-};
 
 // Which lines "text-indent" is about: the first one, where nothing else is said.
 struct indented_lines {

@@ -58,7 +58,7 @@ int style_bag::collect_matching_rules(document& page, element& e, matched_rules&
         if (!is_generated && rule.pseudo_element && !rule.makes_pseudo_element()) return;
         if (rule.condition && !rule.condition->evaluate(page)) return;
         if (is_part && is_for_all_of_kind(rule, e)) return;
-        if (e.matches(rule, scope) && (!rule.container || rule.container->holds(page, e))) found.push(&rule);
+        if (e.matches(rule, scope)) found.push(&rule);
     });
     std::sort(found.begin(), found.end(),
               [](const style_def* a, const style_def* b) { return style_def::less(*a, *b); });

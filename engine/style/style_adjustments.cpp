@@ -189,24 +189,6 @@ void adjust_row_group(style& s) {
     if (!s.width.is_flex()) s.width = {};
 }
 
-// Lines of text contain nothing, and of a table's parts only cells do. The size of tables follows their cells.
-void adjust_containment(style& s) {
-    constexpr int content = containment::layout | containment::paint;
-    const rare_box_style& declared = *s.rare;
-    int kinds = declared.contain.or_default();
-    if (declared.content_visibility.or_default()) kinds |= content;
-    if (declared.content_visibility == content_visibility::hidden) kinds |= containment::size;
-    const int d = s.display;
-    if (!kinds) return;
-    rare_box_style& rare = s.rare.edit();
-    if (d == display::inline_ || d == display::table_row || d == display::table_row_group) kinds = 0;
-    if (d >= display::table) kinds &= content;
-    rare.contain = kinds;
-    if (kinds & content) rare.holds_floats = 1;
-    if (!(kinds & containment::paint) || s.clips_overflow()) return;
-    s.overflow_x = s.overflow_y = overflow::hidden;
-}
-
 }  // namespace
 
 // "translate", "rotate" and "scale" act before the functions of "transform".
@@ -242,7 +224,7 @@ void adjust_style(const element& e, style& s) {
     if (is_body && !s.height.is_defined()) s.height = size_v(length_unit::flex, 1000);
     if (s.position == sticky_position) s.position = position::relative, s.rare.edit().sticks = 1;
     if (!s.position.is_set() && s.z_index.is_set() && is_arranged(e)) s.position = position::relative;
-    if (s.rare.is_set()) join_transforms(s), adjust_containment(s);
+    if (s.rare.is_set()) join_transforms(s);
     if (s.flow == flow_by_display::flexible) s.flow = flexible_flow(s);
     if (s.flow == flow_by_display::grid) s.flow = flow_code::w3grid;
     if (s.rare->has_columns() && can_have_columns(s)) s.flow = flow_code::columns;

@@ -161,7 +161,6 @@ public:
         std::optional<tool::string> defined_in;  // the first sheet whose constants or mixins are other ones
     };
     changes take_changes() { return std::exchange(changes_, {}); }
-    asked_containers containers;
 
 protected:
     void rules_changed(const rule_list& came, const rule_list& went) override;

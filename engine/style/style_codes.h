@@ -101,7 +101,6 @@ struct repeat {
         stretch_middle = 0x100, keep_ratio = 0x8000
     };
 };
-struct content_visibility { enum : int { visible = 0, auto_ = 1, hidden = 2 }; };
 struct isolation { enum : int { auto_ = 0, isolate = 1 }; };
 struct stroke_linecap { enum : int { butt = 0, square = 1, round = 2 }; };
 struct stroke_join { enum : int { miter = 0, bevel = 1, round = 2 }; };

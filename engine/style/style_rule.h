@@ -3,7 +3,6 @@
 
 #include "css/media_query.h"
 #include "foundation/text.h"
-#include "style/container_query.h"
 #include "style/declared_properties.h"
 
 namespace html {
@@ -99,7 +98,6 @@ public:
     int level = 0;
     int layer = 0;  // from 1; rules without one come after all of them
     tool::handle<const media_query> condition;
-    tool::handle<const container_query> container;
     tool::handle<style_prop_list> declarations;
 
 private:

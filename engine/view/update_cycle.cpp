@@ -193,7 +193,6 @@ void view::mend_styles_and_boxes() {
             fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
-        if (page->styles().containers.recheck(*this)) continue;
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
         if (is_done && page->is_layout_valid()) break;
     }

@@ -20,7 +20,6 @@ const property_rule& rule_of(int property) {
         add_effect_rules(all);
         add_interaction_rules(all);
         add_rare_rules(all);
-        add_containment_rules(all);
         add_painting_rules(all);
         add_transform_rules(all);
         all[size_t(css_property::place_of(int(css_property_id::all)))] = {

@@ -47,7 +47,6 @@ void add_flow_rules(property_rules&);
 void add_effect_rules(property_rules&);
 void add_interaction_rules(property_rules&);
 void add_rare_rules(property_rules&);
-void add_containment_rules(property_rules&);
 void add_painting_rules(property_rules&);
 void add_transform_rules(property_rules&);
 

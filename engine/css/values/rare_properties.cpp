@@ -23,15 +23,6 @@ bool apply_object_position(style& s, const declared_value& v) {
     return is_place;
 }
 
-// inset(), rect() or xywh(), in the picture.
-bool apply_view_box(style& s, const declared_value& v) {
-    const value& part = v.only();
-    const bool is_part =
-        part.is_function_call(u"inset") || part.is_function_call(u"rect") || part.is_function_call(u"xywh");
-    if (!is_part && !part.is_null(value::none)) return false;
-    return s.rare.edit().object_view_box = is_part ? part : value(), true;
-}
-
 // A shape, the element of a drawing that has one, or nothing but a box; a shape may name the box that it lies in.
 bool apply_clip_path(style& s, const declared_value& v) {
     value shape;
@@ -184,7 +175,6 @@ void add_rare_rules(property_rules& rules) {
         {apply_object_position, nullptr, reset_field<box_field<&rare_box_style::object_position>>});
     add(id::clip_path,
         {apply_clip_path, nullptr, [](style& s) { s.rare.edit().clip_path = {}, s.rare.edit().clip_path_box = {}; }});
-    add(id::object_view_box, {apply_view_box, nullptr, reset_field<box_field<&rare_box_style::object_view_box>>});
     add(id::clip, {apply_clip, nullptr, reset_field<box_field<&rare_box_style::clip>>});
     add(id::translate, single_transform_rule<&rare_box_style::translate>(u"translate"));
     add(id::rotate, single_transform_rule<&rare_box_style::rotate>(u"rotate"));

@@ -109,8 +109,6 @@ const shorthand shorthands[] = {
     {id::grid_row, {id::grid_row_start, id::grid_row_end}},
     {id::place_items, {id::align_items, id::justify_items}},
     {id::place_self, {id::align_self, id::justify_self}},
-    {id::container, {id::container_type, id::container_name}},
-    {id::contain_intrinsic_size, {id::contain_intrinsic_width, id::contain_intrinsic_height}},
     {id::place_content, {id::align_content, id::justify_content}},
 };
 

@@ -5,7 +5,6 @@
 #include "layout/flows/picture_choice.h"
 #include "layout/flows/picture_flow.h"
 #include "layout/paint/box_shape.h"
-#include "layout/paint/clip_shape.h"
 #include "layout/paint/cropped_image.h"
 #include "layout/used_sizes.h"
 #include "style/animation/image_animator.h"
@@ -62,7 +61,7 @@ bool is_nothing(const element& e) {
 }
 
 // In device pixels. What isn't there yet has the proportions of a square.
-gool::size whole_size(const view& v, const element& e) {
+gool::size natural_size(const view& v, const element& e) {
     constexpr int css_ppi = 96;
     if (is_nothing(e)) return {};
     const gool::image* image = image_of(e);
@@ -73,20 +72,6 @@ gool::size whole_size(const view& v, const element& e) {
     return density == 1 ? size
                         : gool::size{int(std::lround(float(size.width) / density)),
                                      int(std::lround(float(size.height) / density))};
-}
-
-// The part of the picture that "object-view-box" leaves.
-gool::rectf shown_part(view& v, const element& e) {
-    const gool::rectf whole = gool::rect::at({}, whole_size(v, e)).to_rectf();
-    const style& s = e.used_style();
-    if (!s.rare.is_set() || !s.rare->object_view_box.is_defined()) return whole;
-    const tool::handle<gool::path> part = make_basic_shape(v, const_cast<element&>(e), s.rare->object_view_box, whole);
-    return part && !part->bounds().is_empty() ? part->bounds() : whole;
-}
-
-gool::size natural_size(view& v, const element& e) {
-    const gool::rectf part = shown_part(v, e);
-    return {int(std::lround(part.width())), int(std::lround(part.height()))};
 }
 
 int own_width(view& v, const element& e) {
@@ -202,13 +187,6 @@ gool::rectf fit_picture(view& v, const element& e, gool::size own, const gool::r
     return {std::round(placed.left), std::round(placed.top), std::round(placed.right), std::round(placed.bottom)};
 }
 
-// Where all of a picture lies whose part is shown there.
-gool::rectf whole_around(const gool::rectf& part, const gool::rectf& shown, gool::size whole) {
-    const float across = shown.width() / part.width(), down = shown.height() / part.height();
-    return gool::rectf::at({shown.left - part.left * across, shown.top - part.top * down},
-                           {float(whole.width) * across, float(whole.height) * down});
-}
-
 class image_box final : public picture_flow {
 public:
     int code() const override { return flow_code::image; }
@@ -279,10 +257,8 @@ public:
         if (!image || box.is_empty()) return;
         play_image(v, e, *image, true);
         const gool::rectf room = box.to_rectf();
-        gool::rectf shown = fit_picture(v, e, natural_size(v, e), room);
+        const gool::rectf shown = fit_picture(v, e, natural_size(v, e), room);
         const gool::rectf seen = shown.intersect(room);
-        if (e.used_style().rare.is_set() && e.used_style().rare->object_view_box.is_defined())
-            shown = whole_around(shown_part(v, e), shown, whole_size(v, e));
         gool::corner_radii radii;
         const bool is_round = e.used_style().get_used_corner_radii(v, e, radii, border_box(e).size());
         if (!is_round && shown == room) return g.draw_image(*image, room);

@@ -3,7 +3,6 @@
 #include "dom/element.h"
 #include "graphics/path_data.h"
 #include "layout/paint/box_shape.h"
-#include "layout/paint/shape_commands.h"
 #include "layout/svg/svg_masks.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
@@ -33,8 +32,6 @@ public:
         if (has_slash) radii_down_ = first.get_element(1).items();
         if (call.name == u"inset") {
             read_inset(items, *path);
-        } else if (call.name == u"rect" || call.name == u"xywh") {
-            read_rectangle(items, call.name == u"xywh", *path);
         } else if (call.name == u"circle" || call.name == u"ellipse") {
             read_ellipse(items, call.name == u"circle", *path);
         } else if (call.name == u"polygon") {
@@ -44,11 +41,6 @@ public:
                 if (corner.size() == 2) corners.push({x(corner[0]), y(corner[1])});
             }
             path->add_polygon(corners, call.param(0).get_chars() == u"evenodd");
-        } else if (call.name == u"shape") {
-            auto measure = [this](const value& v, bool is_horizontal) {
-                return length(v, is_horizontal, is_horizontal ? box_.width() : box_.height());
-            };
-            if (!read_shape_commands(call, box_.origin(), measure, *path)) return nullptr;
         } else {
             return nullptr;
         }
@@ -76,20 +68,6 @@ private:
         const gool::rectf inner{x(left), y(top), box_.right - length(right, true, box_.width()),
                                 box_.bottom - length(bottom, false, box_.height())};
         add_rounded(inner, items.skip(n), out);
-    }
-
-    // Edges counted from the upper left corner, or a corner and a size.
-    void read_rectangle(tool::slice<value> items, bool has_size, gool::path& out) const {
-        if (items.size() < 4) return;
-        auto edge = [&](size_t i, bool horizontal, float otherwise) {
-            return items[i].is_null(value::automatic) ? otherwise : horizontal ? x(items[i]) : y(items[i]);
-        };
-        gool::rectf shown{edge(3, true, box_.left), edge(0, false, box_.top), edge(1, true, box_.right),
-                          edge(2, false, box_.bottom)};
-        if (has_size)
-            shown = gool::rectf::at({x(items[0]), y(items[1])},
-                                    {length(items[2], true, box_.width()), length(items[3], false, box_.height())});
-        add_rounded(shown, items.skip(4), out);
     }
 
     // What follows is "round" with up to four radii, or nothing.

@@ -101,7 +101,6 @@ public:
     }
 
     void paint_content(gool::graphics& g, gool::point origin) {
-        if (style_.rare.is_set() && style_.rare->content_visibility == content_visibility::hidden) return;
         if (is_animated(&animation::paint_content, view_, element_, g, origin) ||
             offer(&ctl::draw_content, g, origin) || offer_to_script(paints_content, painted_layer::content, g, origin))
             return;
