@@ -1,6 +1,5 @@
 #include "css/css_lexer.h"
 
-#include "css/math_functions.h"
 #include "foundation/text_convert.h"
 
 #include <array>
@@ -279,7 +278,7 @@ int css_lexer::scan_call() {
                      {u"library", css_token::library, false}};
     // These may stand alone. The bounds of a clamp() are kept as such where they are lengths.
     const bool is_clamp = text_ == u"clamp";
-    if (is_clamp || tool::eval::is_math_function(text_)) {
+    if (is_clamp || text_ == u"min" || text_ == u"max") {
         const char16_t* start = at_;
         const tool::wchars name = text_;
         const bool is_closed = scan_raw_arguments(true);

@@ -1,7 +1,6 @@
 #include "css/css_script.h"
 
 #include "css/css_script_lexer.h"
-#include "css/math_functions.h"
 #include "css/media_features.h"
 #include "foundation/debug_output.h"
 #include "foundation/scope.h"
@@ -388,7 +387,10 @@ private:
                     return call(text);
                 }
                 int depth, index;
-                if (find_local(text, depth, index))
+                // "calc(infinity * 1px)" makes corners as round as they can be.
+                if (text == u"infinity")
+                    load(std::numeric_limits<double>::infinity());
+                else if (find_local(text, depth, index))
                     emit_access(opcode::get_local, depth, index);
                 else
                     emit_access(opcode::get_name, intern(text));
@@ -435,10 +437,10 @@ private:
     void call(tool::wchars text) {
         // What the surroundings say, as "safe-area-inset-top", is nothing that a desktop has.
         int callee = intern(text == u"env" ? tool::wchars(u"var") : text), count = 1;
-        bool takes_name = text == u"length" || text == u"var" || text == u"color" || text == u"round" || text == u"env";
+        bool takes_name = text == u"length" || text == u"var" || text == u"color" || text == u"env";
         in_.next();
         while (token() != ')') {
-            if (count == 1 && takes_name && (text != u"round" || (token() == name && !in_.is_call()))) {
+            if (count == 1 && takes_name) {
                 if (token() != name) unexpected();
                 load(value(in_.text().starts_with(u"--") ? in_.text().skip(2) : in_.text()));
                 in_.next();
@@ -509,10 +511,9 @@ tool::handle<const tool::eval::program> compile_calc(tool::wchars text, const st
 
 bool names_no_element(const tool::eval::program& program, bool may_name_variables) {
     return std::all_of(program.names.begin(), program.names.end(), [=](const auto& n) {
-        value constant;
         // The name of a variable is a constant; only the call is one of these.
         return (may_name_variables && n.function == tool::eval::built_in::var) ||
-               tool::eval::is_math_function(n.text) || tool::eval::get_math_constant(n.text, constant);
+               n.function == tool::eval::built_in::min || n.function == tool::eval::built_in::max;
     });
 }
 

@@ -1,7 +1,6 @@
 #include "css/expression_vm.h"
 
 #include "css/expression_operators.h"
-#include "css/math_functions.h"
 
 namespace tool::eval {
 
@@ -94,8 +93,9 @@ private:
         } else if (receiver.is(value::kind::null) || is_self(receiver)) {
             if (name.function != built_in::none)
                 result = operators_.call(name.function, arguments);
-            else if (!call_math_function(name.text, arguments, environment_, result) &&
-                     !environment_.call(name.text, arguments, result))
+            else if (name.text == u"clamp" && arguments.size() == 3)
+                result = operators_.call(built_in::limit, array<value>{arguments[1], arguments[0], arguments[2]});
+            else if (!environment_.call(name.text, arguments, result))
                 unknown_function(name);
         }
         stack_.resize(first);
@@ -200,8 +200,7 @@ private:
 
                 case opcode::get_name: {
                     value found;
-                    const bool is_known = environment_.get_name(name(), found) || get_math_constant(name(), found);
-                    result_ = is_known ? found : value();
+                    result_ = environment_.get_name(name(), found) ? found : value();
                     break;
                 }
                 case opcode::get_attribute:

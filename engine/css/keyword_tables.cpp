@@ -12,12 +12,6 @@ constexpr keyword blend_mode_pairs[] = {  // as gool::composite counts them
     {11, u"exclusion"}, {12, u"hue"}, {13, u"saturation"}, {14, u"color"}, {15, u"luminosity"}, {27, u"plus-lighter"}};
 constexpr keyword isolation_pairs[] = {
     {0, u"auto"}, {1, u"isolate"}};
-constexpr keyword mask_type_pairs[] = {
-    {0, u"luminance"}, {1, u"alpha"}};
-constexpr keyword transform_box_pairs[] = {
-    {0, u"view-box"}, {0, u"border-box"}, {2, u"content-box"}, {1, u"fill-box"}, {1, u"stroke-box"}};
-constexpr keyword vector_effect_pairs[] = {
-    {0, u"none"}, {1, u"non-scaling-stroke"}};
 constexpr keyword animation_direction_pairs[] = {
     {0, u"normal"}, {1, u"reverse"}, {2, u"alternate"}, {3, u"alternate-reverse"}};
 constexpr keyword animation_fill_mode_pairs[] = {
@@ -56,8 +50,6 @@ constexpr keyword display_pairs[] = {
     {0, u"none"}, {3, u"block"}, {1, u"inline"}, {2, u"inline-block"}, {5, u"list-item"}, {4, u"contents"},
     {6, u"table"}, {7, u"inline-table"}, {9, u"table-row"}, {10, u"table-cell"}, {8, u"table-body"},
     {8, u"table-row-group"}};
-constexpr keyword empty_cells_pairs[] = {
-    {0, u"show"}, {1, u"hide"}};
 constexpr keyword fill_rule_pairs[] = {
     {0, u"nonzero"}, {1, u"evenodd"}};
 constexpr keyword flex_direction_pairs[] = {
@@ -164,9 +156,6 @@ constexpr keyword word_break_pairs[] = {
 
 constexpr tool::keyword_table blend_mode{u"blend-mode", blend_mode_pairs};
 constexpr tool::keyword_table isolation{u"isolation", isolation_pairs};
-constexpr tool::keyword_table mask_type{u"mask-type", mask_type_pairs};
-constexpr tool::keyword_table transform_box{u"transform-box", transform_box_pairs};
-constexpr tool::keyword_table vector_effect{u"vector-effect", vector_effect_pairs};
 constexpr tool::keyword_table animation_direction{u"animation-direction", animation_direction_pairs};
 constexpr tool::keyword_table animation_fill_mode{u"animation-fill-mode", animation_fill_mode_pairs};
 constexpr tool::keyword_table animation_play_state{u"animation-play-state", animation_play_state_pairs};
@@ -183,7 +172,6 @@ constexpr tool::keyword_table column_span{u"column-span", column_span_pairs};
 constexpr tool::keyword_table content_isolate{u"content-isolate", content_isolate_pairs};
 constexpr tool::keyword_table direction{u"direction", direction_pairs};
 constexpr tool::keyword_table display{u"display", display_pairs};
-constexpr tool::keyword_table empty_cells{u"empty-cells", empty_cells_pairs};
 constexpr tool::keyword_table fill_rule{u"fill-rule", fill_rule_pairs};
 constexpr tool::keyword_table flex_direction{u"flex-direction", flex_direction_pairs};
 constexpr tool::keyword_table flex_wrap{u"flex-wrap", flex_wrap_pairs};

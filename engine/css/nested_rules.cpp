@@ -20,13 +20,12 @@ tool::ustring any_of(const char16_t* function, const tool::array<tool::handle<st
 }
 
 // "> h2, &.wide" in a rule for ".card" is ":is(.card) > h2, :is(.card).wide".
-tool::ustring outer_selectors(tool::wchars inner, const tool::ustring& parent, const tool::ustring& end = {}) {
+tool::ustring outer_selectors(tool::wchars inner, const tool::ustring& parent) {
     tool::ustring all, part;
     auto add_part = [&] {
         if (!all.is_empty()) all.append(u", ");
         if (part.to_slice().index_of(parent) < 0) all.append(parent + u" ");
         all.append(part);
-        all.append(end);
         part = {};
     };
     int depth = 0;
@@ -103,46 +102,6 @@ bool sheet_parser::read_inner_rule() {
     read_rule_body(selectors);
     --depth_;
     return true;
-}
-
-// "@scope (.card) to (.content) { … }": rules for the cards and what is in them, but not in their content.
-void sheet_parser::read_scope() {
-    tool::wchars text;
-    tool::array<tool::handle<style_def>> roots;
-    if (lexer_.peek() != '(') return lexer_.skip_statement();
-    lexer_.next_selector_token();
-    if (lexer_.read_inside(text)) roots = parse_selector_list(text);
-    tool::ustring outside;
-    if (lexer_.next_selector_token() == css_token::identifier && lexer_.token_text() == u"to") {
-        if (lexer_.next_selector_token() == '(' && lexer_.read_inside(text))
-            outside = u":not(" + tool::ustring(text) + u", :is(" + tool::ustring(text) + u") *)";
-    } else {
-        lexer_.push_back();
-    }
-    if (roots.is_empty() || lexer_.next_selector_token() != '{')
-        return skip(statement_, debug_severity::ignored, "invalid @scope declaration at (%s(%d))\n");
-    tool::auto_state within(scope_, any_of(u":where(", roots));
-    tool::auto_state up_to(scope_end_, outside);
-    read_block();
-}
-
-// The rule whose selectors come next stands in an @scope.
-bool sheet_parser::read_scoped_selectors(tool::array<tool::handle<style_def>>& out) {
-    const int line = lexer_.line();
-    tool::wchars text;
-    if (!lexer_.read_until('{', text)) return false;
-    lexer_.go_back_to(text.end());
-    tool::ustring inside;
-    tool::wchars rest = text.trim();
-    constexpr tool::wchars root(u":scope");
-    for (int at; (at = rest.index_of(root)) >= 0; rest = rest.skip(size_t(at) + root.length())) {
-        inside.append(rest.sub(0, at));
-        inside.append(u"&");
-    }
-    inside.append(rest);
-    const tool::ustring whole = outer_selectors(inside, scope_, scope_end_);
-    css_lexer inner(whole, lexer_.source, line);
-    return read_selectors(inner, true, out);
 }
 
 // "@layer base, theme;" gives the order; "@layer base { … }" holds rules.

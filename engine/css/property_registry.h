@@ -59,22 +59,18 @@ enum class css_property_id : int {
     flex_grow = 1 << 24, flex_shrink, flex_basis, order, aspect_ratio, object_fit, inset, margin_block,
     margin_block_start, margin_block_end, padding_block, padding_block_start, padding_block_end, word_spacing,
     line_clamp, background_origin, text_anchor, object_position, clip_path, clip, translate, rotate, scale,
-    counter_reset, counter_increment, counter_set, caption_side, empty_cells, text_align_last, quotes,
-    inset_inline, inset_inline_start, inset_inline_end, border_inline, border_inline_start, border_inline_end,
-    border_block, columns, column_count, column_width, column_rule, column_rule_width, column_rule_style,
-    column_rule_color, column_span, column_fill, orphans, widows,
-    unicode_bidi, white_space_collapse, text_underline_offset, hyphens, hyphenate_character, line_break,
-    font_feature_settings, font_kerning, font_variant_numeric, table_layout,
-    border_image, border_image_source, border_image_slice, border_image_width, border_image_outset,
-    border_image_repeat, mask, mask_image, mask_repeat, mask_position, mask_size, mask_clip, mask_origin, mask_mode,
-    mask_composite, mask_type, mix_blend_mode, isolation, clip_rule, paint_order, vector_effect, cx, cy, r, rx, ry,
-    x, y, d, flood_color, flood_opacity, lighting_color, color_interpolation_filters, text_fill_color, text_stroke,
+    counter_reset, counter_increment, caption_side, text_align_last, quotes, inset_inline, inset_inline_start,
+    inset_inline_end, border_inline, border_inline_start, border_inline_end, border_block, columns, column_count,
+    column_width, column_rule, column_rule_width, column_rule_style, column_rule_color, column_span, column_fill,
+    unicode_bidi, white_space_collapse, text_underline_offset, hyphens, line_break, font_feature_settings,
+    font_variant_numeric, table_layout, mask, mask_image, mask_repeat, mask_position, mask_size, isolation,
+    clip_rule, flood_color, flood_opacity, color_interpolation_filters, text_fill_color, text_stroke,
     text_stroke_width, text_stroke_color,
     inset_block, border_inline_width, border_inline_style, border_inline_color, border_block_width,
     border_block_style, border_block_color, border_inline_start_width, border_inline_start_style,
     border_inline_start_color, border_inline_end_width, border_inline_end_style, border_inline_end_color,
     border_start_start_radius, border_start_end_radius, border_end_start_radius, border_end_end_radius,
-    all, transform_box, dominant_baseline, last_added = dominant_baseline
+    all, dominant_baseline, last_added = dominant_baseline
 };
 
 // Built-in names are found without a lock and without a copy.

@@ -170,31 +170,6 @@ void sheet_parser::read_font_face() {
     if (owner_) bag_->register_fonts(owner_);
 }
 
-// ---- @property
-
-// "name: values;" up to the end of the block, as a constant that no sheet can write itself.
-void sheet_parser::read_descriptors(const tool::string& key) {
-    value all = value::make_map();
-    for (int token; (token = lexer_.next_declaration_token()) != '}' && token != css_token::end;) {
-        if (token == ';') continue;
-        const tool::string name(token == css_token::identifier ? lexer_.token_utf8() : tool::chars());
-        if (name.is_empty() || lexer_.next_declaration_token() != ':' || !values().read(value_reader::place::variable))
-            lexer_.skip_statement();
-        else
-            all.set_item(name.view(), values().to_value());
-    }
-    if (holds()) bag_->define_constant(key, all, source_.origin_key);
-}
-
-void sheet_parser::read_registered_property() {
-    const bool has_name = lexer_.next_declaration_token() == css_token::variable;
-    const tool::string key = registered_property_key(lexer_.token_text());
-    if (!has_name || lexer_.next_declaration_token() != '{')
-        return skip(statement_, debug_severity::rejected, "in @property statement at (%s(%d))\n");
-    read_descriptors(key);
-    bag_->registers_properties = true;
-}
-
 // ---- @image-map
 
 void sheet_parser::read_image_map() {

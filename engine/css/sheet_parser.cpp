@@ -7,7 +7,6 @@
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "style/animation/keyframes.h"
-#include "style/counter_style.h"
 #include "style/style_bag.h"
 
 namespace html {
@@ -19,15 +18,12 @@ const sheet_parser::at_rule sheet_parser::at_rules[] = {
     {u"const", &sheet_parser::read_constants, true},
     {u"mixin", &sheet_parser::read_mixin, true},
     {u"keyframes", &sheet_parser::read_keyframes, true},
-    {u"counter-style", &sheet_parser::read_counter_style, false},
     {u"include", &sheet_parser::read_include, false},
     {u"font-face", &sheet_parser::read_font_face, false},
     {u"image-map", &sheet_parser::read_image_map, false},
     {u"supports", &sheet_parser::read_supports, false},
     {u"if", &sheet_parser::read_if, true},
     {u"layer", &sheet_parser::read_layer, false},
-    {u"scope", &sheet_parser::read_scope, false},
-    {u"property", &sheet_parser::read_registered_property, false},
 };
 
 sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& source, tool::wchars text)
@@ -84,9 +80,7 @@ bool sheet_parser::read_statements(bool in_block) {
 
 void sheet_parser::read_rule() {
     const char16_t* start = lexer_.token_start();
-    const bool makes_sense =
-        scope_.is_empty() ? read_selectors(lexer_, true, selectors_) : read_scoped_selectors(selectors_);
-    if (!makes_sense || lexer_.next_selector_token() != '{')
+    if (!read_selectors(lexer_, true, selectors_) || lexer_.next_selector_token() != '{')
         return skip(start, debug_severity::ignored, "unrecognized css selector at (%s(%d))\n");
     read_rule_body(selectors_);
 }
@@ -262,21 +256,6 @@ bool sheet_parser::read_positions(tool::array<float>& positions) {
     }
     skip(start, debug_severity::ignored, "keyframes: unrecognized position value at (%s(%d))\n");
     return false;
-}
-
-// @counter-style name { system: cyclic; symbols: "*" }
-void sheet_parser::read_counter_style() {
-    const char16_t* start = statement_;
-    const bool has_name = lexer_.next_value_token() == css_token::identifier;
-    const tool::string name = lexer_.token_utf8();
-    tool::handle<counter_style> made;
-    if (has_name && lexer_.next_value_token() == '{') {
-        auto list = tool::make_handle<style_prop_list>();
-        declarations_.read_block(*list);
-        made = counter_style::from_descriptors(*list);
-        if (made) return bag_->define_counter_style(name, made, source_.origin_key, condition_);
-    }
-    if (!made) skip(start, debug_severity::ignored, "counter-style: incomplete definition at (%s(%d))\n");
 }
 
 void parse_style_sheet(style_bag& bag, document& owner, const sheet_source& source, tool::wchars text) {

@@ -37,8 +37,6 @@ private:
     void read_rule_body(tool::array<tool::handle<style_def>>& selectors);
     bool read_inner_rule();
     void read_layer();
-    void read_scope();
-    bool read_scoped_selectors(tool::array<tool::handle<style_def>>&);
     void read_at_rule();
 
     void read_set();
@@ -46,7 +44,6 @@ private:
     void read_mixin();
     void read_keyframes();
     bool read_positions(tool::array<float>&);
-    void read_counter_style();
 
     // css/conditional_rules.cpp
     void read_media();
@@ -65,8 +62,6 @@ private:
     tool::string read_font_sources();
     void read_font_face();
     void read_image_map();
-    void read_registered_property();
-    void read_descriptors(const tool::string& key);
 
     // Reports what is wrong with the statement that began there, and passes it.
     template <class... Arguments>
@@ -99,7 +94,6 @@ private:
     tool::array<waiting_rule> waiting_;
     const tool::array<tool::handle<style_def>>* around_ = nullptr;  // the selectors of the rule that is read
     tool::ustring layer_;                                           // of the blocks around the place that is read
-    tool::ustring scope_, scope_end_;      // selectors of the @scope around it, and of what isn't in that any more
     const char16_t* statement_ = nullptr;  // where the at-rule that is read begins
     int depth_ = 0;
 };

@@ -14,8 +14,8 @@ line_box get_line_box(view& v, element& e, text_line line) {
     const layout_record& l = e.layout();
     gool::insets outside = l.outer_insets() + l.margins;
     int baseline = 0;
-    bool has_text = e.used_style().overflow_y.or_default() < overflow::hidden &&
-                    e.flow().get_baseline(v, e, line, baseline);
+    bool has_text =
+        e.used_style().overflow_y.or_default() < overflow::hidden && e.flow().get_baseline(v, e, line, baseline);
     if (!has_text) return {outside.vertical() + l.height, 0};
     return {outside.top + baseline, l.height - baseline + outside.bottom};
 }

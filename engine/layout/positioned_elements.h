@@ -25,10 +25,6 @@ public:
     void clear();
     bool is_empty() const { return entries_.is_empty(); }
     entry* find(const element&);
-    template <class Test>
-    bool has_any(Test&& test) const {
-        return std::any_of(entries_.begin(), entries_.end(), [&](const entry& e) { return test(*e.box); });
-    }
 
     // In the order of painting: by z-index, then as they stand in the document.
     const tool::array<entry>& in_painting_order(view&, element& container);
@@ -65,8 +61,6 @@ bool has_items(const List& list) {
 
 // Opacity, transforms, filters and the like show a box and its content as one picture.
 bool is_one_picture(const style&);
-// What is blended in such a box meets only what the box itself shows: whether there is something.
-bool isolates_blending(view&, element&);
 // Such a box is painted above the flow, as positioned elements are, if it is one when it is laid out.
 void note_raised(view&, element&);
 // Painted by its positioned container, not by the flow that it stands in.

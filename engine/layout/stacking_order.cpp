@@ -59,8 +59,7 @@ bool is_one_picture(const style& s) {
     if (s.opacity.or_opaque() < 255 || has_items(s.transform) || has_items(s.filter) || has_items(s.backdrop_filter))
         return true;
     return s.rare.is_set() &&
-           (s.rare->mix_blend_mode.or_default() || !s.rare->clip_path.is_undefined() ||
-            s.rare->isolation == isolation::isolate || has_mask(s));
+           (!s.rare->clip_path.is_undefined() || s.rare->isolation == isolation::isolate || has_mask(s));
 }
 
 namespace {
@@ -68,23 +67,6 @@ namespace {
 bool is_stacking_context(const style& s) {
     return is_one_picture(s) || s.position == position::fixed || (s.is_positioned() && s.z_index.is_set());
 }
-
-bool holds_blended(view& v, element& container) {
-    const out_of_flow_list* list = container.has_box() ? container.layout().out_of_flow.get() : nullptr;
-    return list && list->has_any([&](element& box) {
-        const style& s = box.used_style(v);
-        return (s.rare.is_set() && s.rare->mix_blend_mode.or_default()) ||
-               (!is_stacking_context(s) && holds_blended(v, box));
-    });
-}
-
-}  // namespace
-
-bool isolates_blending(view& v, element& e) {
-    return e.layout().out_of_flow && is_stacking_context(e.used_style()) && holds_blended(v, e);
-}
-
-namespace {
 
 bool keeps_stack(const element& e) {
     const style& s = e.used_style();

@@ -2,8 +2,8 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
-#include "style/counter_style.h"
 #include "style/generated_text.h"
+#include "style/numerals.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
@@ -80,9 +80,9 @@ public:
         const tool::function_value& call = *item.get_function();
         const tool::ustring name = call.param(0).to_string();
         const bool is_list = call.name == u"counters";
-        const value& declared = call.param(is_list ? 2 : 1);
-        const value system = declared.is_defined() ? declared : value::make_symbol("decimal");
-        auto write = [&](int n) { return number_in_system(current_->get_document(), system, n); };
+        enum_v<css_keywords::list_style_type> type;
+        type.set_from_value(call.param(is_list ? 2 : 1));
+        auto write = [&](int n) { return to_numeral(type.or_default(list_style_type::decimal), n); };
         tool::ustring text;
         bool is_known = false;
         for (size_t i = counters_.size(); i-- > 0;) {
@@ -155,7 +155,6 @@ private:
             counts_items |= name == list_items;
         });
         if (is_item && !counts_items) count_item(e);
-        each_count(s.rare->counter_set, 0, [&](const tool::ustring& name, int n) { known(name).number = n; });
     }
 
     // ---- Lists number their items with a counter, too
@@ -173,9 +172,11 @@ private:
     }
 
     tool::ustring marker_text(const style& s) {
-        const value system =
-            s.list_style_type == list_style_type::named ? s.rare_text->list_style_name : s.list_style_type.to_value();
-        return marker_in_system(current_->get_document(), system, known(list_items).number);
+        const int type = s.list_style_type.or_default(list_style_type::decimal);
+        if (type == list_style_type::text) return s.rare_text->list_style_text.get_string();
+        if (type == list_style_type::none) return {};
+        const bool is_shape = type >= list_style_type::disc && type <= list_style_type::square;
+        return to_numeral(type, known(list_items).number) + (is_shape ? u" " : u". ");
     }
 
     // The pair for the depth; deeper ones use the last.
@@ -223,7 +224,7 @@ bool counts_list_items(const rare_box_style& s) {
         return std::any_of(items.begin(), items.end(),
                            [](const value& v) { return v.is_string() && v.get_string() == list_items; });
     };
-    return names_them(s.counter_reset) || names_them(s.counter_increment) || names_them(s.counter_set);
+    return names_them(s.counter_reset) || names_them(s.counter_increment);
 }
 
 bool is_counted(const value& content) {

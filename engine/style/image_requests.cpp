@@ -13,7 +13,6 @@ void style::resolve_images(document& page, element& e) const {
     for (const image_layer& layer : background_layers) request(layer.image);
     for (const image_layer& layer : foreground_layers) request(layer.image);
     if (!rare.is_set()) return;
-    request(rare->border_image);
     for (const image_layer& layer : rare->mask_layers) {
         // The masks of a drawing lie in the page itself.
         if (layer.image.record().url.to_slice().chop('#') != page.url().source) request(layer.image);

@@ -8,31 +8,13 @@ namespace html {
 
 class transforms;
 
-// cx, cy, r, rx, ry, x, y.
-using shape_lengths = std::array<size_v, 7>;
-
 #define RARE_BOX_FIELDS(FIELD)                                                                              \
-    FIELD(gool::image_ref, border_image)                                                                    \
-    FIELD(side_lengths, border_image_slice)                                                                 \
-    FIELD(int_v, border_image_fills)        /* its middle shows, too */                                     \
-    FIELD(side_lengths, border_image_width) /* numbers are shares of the border's */                        \
-    FIELD(side_lengths, border_image_outset)                                                                \
-    FIELD(tool::value, border_image_repeat)                                                                 \
     FIELD(image_layers, mask_layers)                                                                        \
-    FIELD(tool::value, mask_modes)                                                                          \
-    FIELD(tool::value, mask_composites)                                                                     \
-    FIELD(enum_v<css_keywords::mask_type>, mask_type)                                                       \
     FIELD(enum_v<css_keywords::clip>, clip_path_box)                                                        \
-    FIELD(enum_v<css_keywords::blend_mode>, mix_blend_mode)                                                 \
     FIELD(tool::value, background_blend_mode)                                                               \
     FIELD(enum_v<css_keywords::isolation>, isolation)                                                       \
-    FIELD(enum_v<css_keywords::vector_effect>, vector_effect)                                               \
-    FIELD(enum_v<css_keywords::transform_box>, transform_box) /* of drawings */                             \
-    FIELD(shape_lengths, shape)                               /* what drawings usually say by attributes */ \
-    FIELD(tool::value, path_data)                                                                           \
     FIELD(color_v, flood_color)                                                                             \
     FIELD(opacity_v, flood_opacity)                                                                         \
-    FIELD(color_v, lighting_color)                                                                          \
     FIELD(side_lengths, object_position)                                                                    \
     FIELD(tool::value, clip_path)                    /* the call that makes the shape */                    \
     FIELD(side_lengths, clip)                        /* of what is absolute: distances from its corner */   \
@@ -45,7 +27,6 @@ using shape_lengths = std::array<size_v, 7>;
     FIELD(tool::handle<const transforms>, scale)                                                            \
     FIELD(tool::value, counter_reset)                                                                       \
     FIELD(tool::value, counter_increment)                                                                   \
-    FIELD(tool::value, counter_set)                                                                         \
     FIELD(enum_v<css_keywords::text_align>, justify_self) /* in grids, and of what is absolute */           \
     FIELD(int_v, column_count)                                                                              \
     FIELD(size_v, column_width)                                                                             \
@@ -82,21 +63,16 @@ inline bool sticks(const rect_style& s) { return s.rare.is_set() && s.rare->stic
     FIELD(size_v, text_stroke_width)                                        \
     FIELD(tool::value, color_interpolation_filters)                         \
     FIELD(enum_v<css_keywords::caption_side>, caption_side)                 \
-    FIELD(enum_v<css_keywords::empty_cells>, empty_cells)                   \
     FIELD(enum_v<css_keywords::text_align>, text_align_last)                \
     FIELD(tool::value, quotes)                                              \
-    FIELD(tool::value, list_style_name) /* of the type "named" */           \
+    FIELD(tool::value, list_style_text) /* of the type "text" */            \
     FIELD(size_v, underline_offset)                                         \
     FIELD(size_v, tab_length)    /* in place of a number of spaces */       \
     FIELD(int_v, indented_lines) /* bits of indented_lines */               \
     FIELD(enum_v<css_keywords::hyphens>, hyphens)                           \
-    FIELD(tool::ustring, hyphenate_character)                               \
     FIELD(enum_v<css_keywords::line_break>, line_break)                     \
     FIELD(tool::ustring, font_features) /* "liga=0,smcp=1", or "normal" */  \
-    FIELD(int_v, font_kerning)          /* 0 switches it off */             \
-    FIELD(enum_v<css_keywords::font_variant_numeric>, font_variant_numeric) \
-    FIELD(int_v, orphans)                                                   \
-    FIELD(int_v, widows)
+    FIELD(enum_v<css_keywords::font_variant_numeric>, font_variant_numeric)
 
 struct rare_text_style final : tool::resource {
     RARE_TEXT_FIELDS(STYLE_MEMBER)

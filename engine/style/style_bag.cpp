@@ -7,7 +7,6 @@
 #include "style/ancestor_names.h"
 #include "style/animation/keyframes.h"
 #include "style/computed_style.h"
-#include "style/counter_style.h"
 #include "style/rule_index.h"
 
 namespace html {
@@ -23,7 +22,6 @@ void style_bag::clear() {
     constants_.clear();
     mixins_.clear();
     keyframes_.clear();
-    counter_styles_.clear();
     fonts_.clear();
     sorted_ = 0;
     index_.reset();
@@ -126,7 +124,7 @@ void style_bag::forget_sheets(const tool::string& key) {
             names += table.value_at(i).remove_if([&](const auto& one) { return is_theirs(one.origin); });
         table.remove_if([](const auto& item) { return item.value.is_empty(); });
     };
-    forget(style_sets_), forget(keyframes_), forget(counter_styles_);
+    forget(style_sets_), forget(keyframes_);
     if (names) names_changed();
 }
 
@@ -144,7 +142,7 @@ void style_bag::rename_sheets(const tool::dictionary<tool::string, tool::string>
             for (auto& one : table.value_at(i)) rename(one.origin);
         }
     };
-    rename_all(style_sets_), rename_all(keyframes_), rename_all(counter_styles_);
+    rename_all(style_sets_), rename_all(keyframes_);
 }
 
 // ---- What sheets name
@@ -213,14 +211,6 @@ void style_bag::define_keyframes(const tool::string& name, tool::handle<keyframe
 }
 tool::handle<keyframes> style_bag::find_keyframes(const tool::string& name, document* page) const {
     return find(keyframes_, name, page);
-}
-void style_bag::define_counter_style(const tool::string& name, tool::handle<counter_style> s,
-                                     const tool::string& origin, tool::handle<media_query> c) {
-    define(counter_styles_, name, {std::move(s), origin, std::move(c)});
-    names_changed();
-}
-tool::handle<counter_style> style_bag::find_counter_style(const tool::string& name, document* page) const {
-    return find(counter_styles_, name, page);
 }
 void style_bag::define_style_set(const tool::string& name, tool::handle<style_bag> set, const tool::string& origin,
                                  tool::handle<media_query> c) {

@@ -17,7 +17,6 @@ class element;
 class keyframes;
 class matched_rules;
 class mixin;
-struct counter_style;
 class restyle_scope;
 class rule_index;
 class view;
@@ -54,9 +53,6 @@ public:
     void define_keyframes(const tool::string& name, tool::handle<keyframes>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
     tool::handle<keyframes> find_keyframes(const tool::string& name, document* = nullptr) const;
-    void define_counter_style(const tool::string& name, tool::handle<counter_style>, const tool::string& origin,
-                              tool::handle<media_query>);
-    tool::handle<counter_style> find_counter_style(const tool::string& name, document* = nullptr) const;
     void define_style_set(const tool::string& name, tool::handle<style_bag>, const tool::string& origin = {},
                           tool::handle<media_query> = nullptr);
     tool::handle<style_bag> get_style_set(const tool::string& name, document* = nullptr) const;
@@ -92,7 +88,6 @@ public:
     // Whether a rule is about them.
     bool has_first_letters() const { return has_first_letters_; }
     bool has_first_lines() const { return has_first_lines_; }
-    bool registers_properties = false;  // by @property
 
 protected:
     using rule_list = tool::array<tool::handle<style_def>>;
@@ -140,7 +135,6 @@ private:
     tool::dictionary<tool::string, tool::handle<const_def>> constants_;
     tool::dictionary<tool::string, tool::handle<mixin>> mixins_;
     conditional_table<keyframes> keyframes_;
-    conditional_table<counter_style> counter_styles_;
     tool::array<waiting_font> fonts_;
     mutable std::unique_ptr<rule_index> index_;
 };

@@ -44,14 +44,10 @@ bool arrangement_differs(const style& a, const style& b) {
 bool columns_differ(const style& a, const style& b) {
     using fields::equal;
     const rare_box_style &one = *a.rare, &other = *b.rare;
-    const bool has_same_boxes =
-        a.rare.is_same_block(b.rare) ||
-        (equal(one.column_count, other.column_count) && equal(one.column_width, other.column_width) &&
-         equal(one.column_span, other.column_span) && equal(one.column_fill, other.column_fill) &&
-         equal(one.justify_self, other.justify_self));
-    const rare_text_style &text = *a.rare_text, &other_text = *b.rare_text;
-    return !has_same_boxes || !(a.rare_text.is_same_block(b.rare_text) ||
-                                (equal(text.orphans, other_text.orphans) && equal(text.widows, other_text.widows)));
+    return !a.rare.is_same_block(b.rare) &&
+           !(equal(one.column_count, other.column_count) && equal(one.column_width, other.column_width) &&
+             equal(one.column_span, other.column_span) && equal(one.column_fill, other.column_fill) &&
+             equal(one.justify_self, other.justify_self));
 }
 
 void reattach_behaviors(view& v, element& e, const style& before, const style& now) {

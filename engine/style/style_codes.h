@@ -15,7 +15,6 @@ struct visibility { enum : int { visible = 0, hidden = 1, collapse = 2, none = 3
 struct position { enum : int { static_ = 0, relative = 1, absolute = 2, fixed = 3, popup = 4 }; };
 struct float_side { enum : int { none = 0, left = 1, right = 2 }; };
 struct caption_side { enum : int { top = 0, bottom = 1 }; };
-struct empty_cells { enum : int { show = 0, hide = 1 }; };
 struct clear { enum : int { none = 0, left = 1, before = 1, right = 2, after = 2, both = 3 }; };
 struct flow {
     enum : int {
@@ -55,7 +54,7 @@ struct list_style_type {
     enum : int {
         none = 0, disc = 1, circle = 2, square = 3, decimal = 4, lower_roman = 5, upper_roman = 6, lower_alpha = 7,
         upper_alpha = 8, index = 9, tree_line = 11, leading_zero = 12, lower_greek = 13,
-        named = 14  // a string, or a system of numbers: see rare_text_style
+        text = 14  // see rare_text_style
     };
 };
 struct text_align {

@@ -11,29 +11,28 @@ struct rare_text_style;
 class shadow_def;
 
 // How SVG shapes are painted.
-#define SVG_PAINT_FIELDS(FIELD)                            \
-    FIELD(color_v, fill)                                   \
-    FIELD(tool::handle<const gradient>, fill_gradient)     \
-    FIELD(tool::string, fill_url)                          \
-    FIELD(opacity_v, fill_opacity)                         \
-    FIELD(enum_v<css_keywords::fill_rule>, fill_rule)      \
-    FIELD(enum_v<css_keywords::fill_rule>, clip_rule)      \
-    FIELD(tool::value, paint_order) /* what comes first */ \
-    FIELD(tool::string, marker_start) /* ids */            \
-    FIELD(tool::string, marker_mid)                        \
-    FIELD(tool::string, marker_end)                        \
-    FIELD(color_v, stroke)                                 \
-    FIELD(tool::handle<const gradient>, stroke_gradient)   \
-    FIELD(tool::string, stroke_url)                        \
-    FIELD(size_v, stroke_width)                            \
+#define SVG_PAINT_FIELDS(FIELD)                                 \
+    FIELD(color_v, fill)                                        \
+    FIELD(tool::handle<const gradient>, fill_gradient)          \
+    FIELD(tool::string, fill_url)                               \
+    FIELD(opacity_v, fill_opacity)                              \
+    FIELD(enum_v<css_keywords::fill_rule>, fill_rule)           \
+    FIELD(enum_v<css_keywords::fill_rule>, clip_rule)           \
+    FIELD(tool::string, marker_start) /* ids */                 \
+    FIELD(tool::string, marker_mid)                             \
+    FIELD(tool::string, marker_end)                             \
+    FIELD(color_v, stroke)                                      \
+    FIELD(tool::handle<const gradient>, stroke_gradient)        \
+    FIELD(tool::string, stroke_url)                             \
+    FIELD(size_v, stroke_width)                                 \
     FIELD(enum_v<css_keywords::stroke_linecap>, stroke_linecap) \
     FIELD(enum_v<css_keywords::stroke_join>, stroke_linejoin)   \
-    FIELD(float_v, stroke_miterlimit)                      \
-    FIELD(tool::value, stroke_dasharray)                   \
-    FIELD(size_v, stroke_dashoffset)                       \
-    FIELD(opacity_v, stroke_opacity)                       \
-    FIELD(color_v, stop_color)                             \
-    FIELD(opacity_v, stop_opacity)                         \
+    FIELD(float_v, stroke_miterlimit)                           \
+    FIELD(tool::value, stroke_dasharray)                        \
+    FIELD(size_v, stroke_dashoffset)                            \
+    FIELD(opacity_v, stroke_opacity)                            \
+    FIELD(color_v, stop_color)                                  \
+    FIELD(opacity_v, stop_opacity)                              \
     FIELD(enum_v<css_keywords::text_anchor>, text_anchor)
 
 struct svg_paint_style final : tool::resource {

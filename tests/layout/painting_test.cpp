@@ -44,7 +44,7 @@ TEST(Painting, JoinsBordersOfTwoColoursAtAnAngle) {
 TEST(Painting, KeepsNoStyleThatShowsAGradient) {
     tool::handle<const html::style> shown;
     {
-        tests::laid_out_page page("<p style='border: 9px solid; border-image: linear-gradient(red, red) 9'>");
+        tests::laid_out_page page("<p style='background: linear-gradient(red, red)'>");
         tests::canvas canvas({100, 100});
         page.view->render(*canvas.graphics, {});
         shown = page.find(u"p")->used_style_handle();

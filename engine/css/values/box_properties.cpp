@@ -59,7 +59,6 @@ bool apply_border_side(style& s, const declared_value& v) {
 bool apply_border(style& s, const declared_value& v) {
     bool any = false;
     for (int side : {left, top, right, bottom}) any |= set_border_side(s, side, v.items);
-    if (any && s.rare.is_set() && s.rare->border_image.is_set()) s.rare.edit().border_image.reset();
     return any;
 }
 
@@ -139,20 +138,20 @@ const gool::image_ref& no_list_image() {
     return none;
 }
 
-// A keyword, or the name of another system of numbers; a string stands for itself.
+// A keyword, or a text that stands before each item.
 struct list_type {
     enum_v<css_keywords::list_style_type> code;
-    value name;
+    value text;
 
     bool set_from_value(const value& v) {
         if (code.set_from_value(v)) return true;
-        if (!v.is_function_call(u"symbols") && (!v.is_string() || v.units() == value::url)) return false;
-        code = list_style_type::named, name = v;
+        if (!v.is_string() || v.is_symbol() || v.units() == value::url) return false;
+        code = list_style_type::text, text = v;
         return true;
     }
     void store(style& s) const {
         s.list_style_type = code;
-        if (name.is_defined()) s.rare_text.edit().list_style_name = name;
+        if (text.is_defined()) s.rare_text.edit().list_style_text = text;
     }
 };
 
@@ -163,7 +162,7 @@ bool apply_list_type(style& s, const declared_value& v) {
 }
 
 value read_list_type(const style& s) {
-    return s.list_style_type == list_style_type::named ? s.rare_text->list_style_name : s.list_style_type.to_value();
+    return s.list_style_type == list_style_type::text ? s.rare_text->list_style_text : s.list_style_type.to_value();
 }
 
 bool apply_list_style(style& s, const declared_value& v) {

@@ -1,4 +1,3 @@
-#include "css/values/color_references.h"
 #include "css/values/value_evaluation.h"
 #include "style/color_mixing.h"
 #include "style/computed_style.h"
@@ -206,8 +205,6 @@ value evaluate_color_function(const value& v, element_context& context) {
     arguments all = arguments_of(*call);
     if (name == u"tint") return tint(all, context);
     if (name == u"light-dark") return all.is_empty() ? value() : all[0];
-    if (const auto plain = without_origin(name, all))
-        return evaluate_color_function(value::make_function(plain.get()), context);
     if (name == u"color") return in_named_space(all);  // or a variable that isn't there
     if (all.size() != 3 && all.size() != 4) return {};
     // The newer functions know no commas, and between commas stand numbers only.

@@ -2,38 +2,11 @@
 
 #include "dom/document.h"
 #include "foundation/text_convert.h"
-#include "graphics/decoded_image.h"
 #include "style/style_codes.h"
 
 namespace html {
 
 using tool::value;
-
-namespace {
-
-// image-set("a.png" 1x, url(b.png) 2x): the coarsest that is fine enough for one pixel each, or else the finest.
-value best_of_set(const tool::function_value& call) {
-    const value* best = nullptr;
-    double finest = 0;
-    for (const auto& param : call.params) {
-        const tool::slice<value> option = param.value.items();
-        double resolution = 1;
-        bool is_known = !option.is_empty();
-        for (const value& item : option) {
-            if (item.is_number()) resolution = item.get_double();
-            if (const tool::function_value* type = item.get_function_call(u"type"))
-                is_known = gool::can_decode(text_in(type->param(0)));
-        }
-        const bool is_better = !best || (finest < 1 ? resolution > finest : resolution >= 1 && resolution < finest);
-        if (is_known && is_better) best = &option.front(), finest = resolution;
-    }
-    if (!best || !best->is_string() || best->units() == value::url) return best ? *best : value();
-    return value::make_utf8(text_in(*best), value::url);
-}
-
-}  // namespace
-
-value choose_image(const value& v) { return v.is_function_call(u"image-set") ? best_of_set(*v.get_function()) : v; }
 
 bool parse_image_value(gool::image_ref& out, element_context& context, const value& v) {
     if (v.is_null(value::none)) return out.reset(), true;
@@ -64,7 +37,6 @@ bool parse_image_value(gool::image_ref& out, element_context& context, const val
     }
     if (call->name == u"url" && call->params.size() == 1)
         return out = page->image_record(text_in(call->param(0))), true;
-    if (call->name == u"image-set") return parse_image_value(out, context, choose_image(v));
     if (!call->name.to_slice().ends_with(u"-gradient")) return false;
     gool::image_ref made = page->get_gradient_image(v);
     if (made.is_set()) out = made;

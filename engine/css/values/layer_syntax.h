@@ -7,8 +7,6 @@ namespace html {
 
 // An address, a path, an icon, a cell of an image map, a gradient, or none.
 bool parse_image_value(gool::image_ref&, element_context&, const tool::value&);
-// The address that image-set() comes down to here; any other value as it is.
-tool::value choose_image(const tool::value&);
 // One to four values that say where a picture lies in its area.
 bool parse_position(side_lengths&, tool::slice<tool::value>);
 // A place along one axis, as "10px", "center" or "right 5px"; the sides are 0 left, 1 top, 2 right, 3 bottom.

@@ -222,9 +222,7 @@ void add_layout_rules(property_rules& rules) {
     add(id::content, {[](style& s, const declared_value& v) {
                           const bool is_normal = v.first().is_symbol() && v.first().get_chars() == u"normal";
                           if (!is_normal && !std::ranges::all_of(v.items, may_be_content)) return false;
-                          tool::array<value> items;
-                          for (const value& item : v.items) items.push(choose_image(item));
-                          s.content = is_normal ? value() : whole_value({v.context, items, v.list_kind, v.constants});
+                          s.content = is_normal ? value() : whole_value(v);
                           return true;
                       },
                       [](const style& s) { return s.content; }, reset_field<field<&style::content>>});

@@ -19,85 +19,6 @@ using svg_field = group_field<&style::svg, Field>;
 
 bool is_word(const value& v, tool::wchars word) { return v.is_string() && v.get_chars() == word; }
 
-// ---- Border images
-
-bool set_edge(size_v& out, const value& v) { return !v.is_string() && out.set_from_value(v, bare_number::plain); }
-
-// From one to four distances, and "fill" before or behind them.
-bool read_slice(tool::slice<value> items, side_lengths& slice, int_v& fills) {
-    tool::array<value> edges;
-    fills = 0;
-    for (const value& item : items) {
-        if (is_word(item, u"fill"))
-            fills = 1;
-        else
-            edges.push(item);
-    }
-    return set_sides(slice, edges, set_edge);
-}
-
-bool is_image_repeat(const value& v) {
-    return is_word(v, u"stretch") || is_word(v, u"repeat") || is_word(v, u"round") || is_word(v, u"space");
-}
-
-bool apply_slice(style& s, const declared_value& v) {
-    side_lengths slice;
-    int_v fills;
-    if (!read_slice(v.items, slice, fills)) return false;
-    s.rare.edit().border_image_slice = slice;
-    s.rare.edit().border_image_fills = fills;
-    return true;
-}
-
-template <side_lengths rare::* Field>
-bool apply_edges(style& s, const declared_value& v) {
-    side_lengths edges;
-    return set_sides(edges, v.items, set_edge) && (s.rare.edit().*Field = edges, true);
-}
-
-bool apply_image_repeat(style& s, const declared_value& v) {
-    if (v.items.size() > 2 || !std::all_of(v.items.begin(), v.items.end(), is_image_repeat)) return false;
-    s.rare.edit().border_image_repeat = whole_value(v);
-    return true;
-}
-
-// An image, how it is cut, and behind slashes how wide it shows and how far out.
-bool apply_border_image(style& s, const declared_value& v) {
-    gool::image_ref image;
-    tool::array<value> edges[3], repeats;
-    int group = 0;
-    bool has_image = false;
-    for (const value& item : flattened(v)) {
-        if (is_word(item, u"/")) {
-            if (++group == 3) return false;
-        } else if (is_image_repeat(item)) {
-            repeats.push(item);
-        } else if (item.is_number() || item.is(value::kind::length) || item.is_null(value::automatic) ||
-                   is_word(item, u"fill")) {
-            edges[group].push(item);
-        } else if (has_image || !(has_image = parse_image_value(image, v.context, item))) {
-            return false;
-        }
-    }
-    side_lengths slice, width, outset;
-    int_v fills;
-    if (repeats.size() > 2 || (edges[0].size() && !read_slice(edges[0], slice, fills)) ||
-        (edges[1].size() && !set_sides(width, edges[1], set_edge)) ||
-        (edges[2].size() && !set_sides(outset, edges[2], set_edge)))
-        return false;
-    rare& r = s.rare.edit();
-    r.border_image = image;
-    r.border_image_slice = slice, r.border_image_fills = fills;
-    r.border_image_width = width, r.border_image_outset = outset;
-    r.border_image_repeat = repeats.is_empty() ? value() : value::make_array(repeats);
-    return true;
-}
-
-bool apply_border_image_source(style& s, const declared_value& v) {
-    gool::image_ref image;
-    return parse_image_value(image, v.context, v.first()) && (s.rare.edit().border_image = image, true);
-}
-
 // ---- Masks: layers like those of a background
 
 image_layer& mask_layer(style& s, size_t i) {
@@ -137,45 +58,20 @@ bool set_mask_image(image_layer& l, element_context& context, value_stream& in) 
     if (is_image) in.advance();
     return is_image;
 }
-bool set_mask_box(enum_v<css_keywords::clip>& box, value_stream& in) {
-    if (is_word(in[0], u"no-clip"))
-        box = clip::hit_margin_box;  // wherever something is painted
-    else if (!in[0].is_string() || !read_reference_box(box, in[0].get_chars()))
-        return false;
-    in.advance();
-    return true;
-}
-
-bool is_mask_mode(const value& v) {
-    return is_word(v, u"alpha") || is_word(v, u"luminance") || is_word(v, u"match-source");
-}
-bool is_mask_composite(const value& v) {
-    return is_word(v, u"add") || is_word(v, u"subtract") || is_word(v, u"intersect") || is_word(v, u"exclude");
-}
 
 bool apply_mask(style& s, const declared_value& v) {
     image_layers before = s.rare->mask_layers;
     s.rare.edit().mask_layers.clear();
-    value modes = value::make_array(), composites = value::make_array();
     const bool read = each_layer(v, [&](size_t i, tool::slice<value> items) {
         image_layer& l = mask_layer(s, i);
-        value mode, composite;
-        int boxes = 0;
         for (value_stream in(items); in.size();) {
-            if (is_mask_mode(in[0]))
-                mode = in[0], in.advance();
-            else if (is_mask_composite(in[0]))
-                composite = in[0], in.advance();
-            else if (set_mask_box(l.clip, in))
-                l.origin = boxes++ ? l.origin : l.clip;
-            else if (is_slash(in[0]) || is_word(in[0], u"/")) {
+            if (is_slash(in[0]) || is_word(in[0], u"/")) {
                 if (in.advance(); !read_size(in, l.width, l.height)) return false;
             } else if (!set_mask_image(l, v.context, in) && !read_position(in, l.position) &&
                        !read_repeat(in, l.repeat))
                 return false;
         }
         complete_layer(l, repeat::both, clip::border_box, clip::border_box);
-        modes.append(mode), composites.append(composite);
         return true;
     });
     rare& r = s.rare.edit();
@@ -183,7 +79,6 @@ bool apply_mask(style& s, const declared_value& v) {
     const bool is_none =
         std::none_of(r.mask_layers.begin(), r.mask_layers.end(), [](const image_layer& l) { return l.image.is_set(); });
     if (is_none) r.mask_layers.clear();
-    r.mask_modes = is_none ? value() : modes, r.mask_composites = is_none ? value() : composites;
     return true;
 }
 
@@ -204,14 +99,6 @@ property_rule word_list_rule() {
 bool is_blend_mode(const value& v) { return v.is_string() && css_keywords::blend_mode.find(v.get_chars()) != nullptr; }
 
 // ---- Drawings
-
-bool apply_path_data(style& s, const declared_value& v) {
-    const value& first = v.first();
-    const bool is_path = first.is_string() && first.units() == value::path;
-    if (!is_path && !first.is_null(value::none)) return false;
-    s.rare.edit().path_data = is_path ? first : value(tool::wchars(), value::path);
-    return true;
-}
 
 // Texts in drawings stand by another line than the one that their letters stand on.
 bool apply_dominant_baseline(style& s, const declared_value& v) {
@@ -256,12 +143,6 @@ bool apply_markers(style& s, const declared_value& v) {
     return true;
 }
 
-template <size_t Index>
-struct shape_field {
-    static auto& edit(style& s) { return s.rare.edit().shape[Index]; }
-    static const auto& get(const style& s) { return s.rare->shape[Index]; }
-};
-
 bool apply_text_stroke(style& s, const declared_value& v) {
     color_v color;
     size_v width;
@@ -279,22 +160,7 @@ void add_painting_rules(property_rules& rules) {
     auto add = [&](css_property_id id, property_rule rule) { rules[size_t(css_property::place_of(int(id)))] = rule; };
     using id = css_property_id;
 
-    add(id::border_image, {apply_border_image});
-    add(id::border_image_source, {apply_border_image_source, nullptr, reset_field<box_field<&rare::border_image>>});
-    add(id::border_image_slice, {apply_slice, nullptr, [](style& s) {
-                                     s.rare.edit().border_image_slice = {}, s.rare.edit().border_image_fills = {};
-                                 }});
-    add(id::border_image_width,
-        {apply_edges<&rare::border_image_width>, nullptr, reset_field<box_field<&rare::border_image_width>>});
-    add(id::border_image_outset,
-        {apply_edges<&rare::border_image_outset>, nullptr, reset_field<box_field<&rare::border_image_outset>>});
-    add(id::border_image_repeat, {apply_image_repeat, nullptr, reset_field<box_field<&rare::border_image_repeat>>});
-
-    add(id::mask, {apply_mask, nullptr, [](style& s) {
-                       rare& r = s.rare.edit();
-                       r.mask_layers.clear();
-                       r.mask_modes = r.mask_composites = {};
-                   }});
+    add(id::mask, {apply_mask, nullptr, [](style& s) { s.rare.edit().mask_layers.clear(); }});
     add(id::mask_image, mask_rule<set_mask_image, &image_layer::image>());
     add(id::mask_repeat,
         mask_rule<[](image_layer& l, element_context&, value_stream& in) { return read_repeat(in, l.repeat); },
@@ -305,39 +171,16 @@ void add_painting_rules(property_rules& rules) {
     add(id::mask_size,
         mask_rule<[](image_layer& l, element_context&, value_stream& in) { return read_size(in, l.width, l.height); },
                   &image_layer::width, &image_layer::height>());
-    add(id::mask_clip,
-        mask_rule<[](image_layer& l, element_context&, value_stream& in) { return set_mask_box(l.clip, in); },
-                  &image_layer::clip>());
-    add(id::mask_origin,
-        mask_rule<[](image_layer& l, element_context&, value_stream& in) { return set_mask_box(l.origin, in); },
-                  &image_layer::origin>());
-    add(id::mask_mode, word_list_rule<&rare::mask_modes, is_mask_mode>());
-    add(id::mask_composite, word_list_rule<&rare::mask_composites, is_mask_composite>());
-    add(id::mask_type, keyword_rule<box_field<&rare::mask_type>>());
-
-    add(id::mix_blend_mode, keyword_rule<box_field<&rare::mix_blend_mode>>());
     add(id::background_blend_mode, word_list_rule<&rare::background_blend_mode, is_blend_mode>());
     add(id::isolation, keyword_rule<box_field<&rare::isolation>>());
 
-    add(id::vector_effect, keyword_rule<box_field<&rare::vector_effect>>());
-    add(id::transform_box, keyword_rule<box_field<&rare::transform_box>>());
     add(id::clip_rule, keyword_rule<svg_field<&paint::clip_rule>>());
-    add(id::paint_order, value_rule<svg_field<&paint::paint_order>>());
     add(id::marker, {apply_markers});
     add(id::marker_start, marker_rule<&paint::marker_start>());
     add(id::marker_mid, marker_rule<&paint::marker_mid>());
     add(id::marker_end, marker_rule<&paint::marker_end>());
-    add(id::cx, length_rule<shape_field<0>, bare_number::plain>());
-    add(id::cy, length_rule<shape_field<1>, bare_number::plain>());
-    add(id::r, length_rule<shape_field<2>, bare_number::plain>());
-    add(id::rx, length_rule<shape_field<3>, bare_number::plain>());
-    add(id::ry, length_rule<shape_field<4>, bare_number::plain>());
-    add(id::x, length_rule<shape_field<5>, bare_number::plain>());
-    add(id::y, length_rule<shape_field<6>, bare_number::plain>());
-    add(id::d, {apply_path_data, nullptr, reset_field<box_field<&rare::path_data>>});
     add(id::flood_color, color_rule<box_field<&rare::flood_color>>());
     add(id::flood_opacity, opacity_rule<box_field<&rare::flood_opacity>>());
-    add(id::lighting_color, color_rule<box_field<&rare::lighting_color>>());
 
     add(id::dominant_baseline, {apply_dominant_baseline, nullptr, reset_field<field<&style::vertical_align>>});
     add(id::color_interpolation_filters, value_rule<text_field<&rare_text_style::color_interpolation_filters>>());

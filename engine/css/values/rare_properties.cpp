@@ -153,18 +153,6 @@ bool apply_font_features(style& s, const declared_value& v) {
     return true;
 }
 
-bool apply_font_kerning(style& s, const declared_value& v) {
-    s.rare_text.edit().font_kerning = !v.first().is_null(value::none);
-    return true;
-}
-
-bool apply_hyphenate_character(style& s, const declared_value& v) {
-    const bool is_auto = v.first().is_null(value::automatic);
-    if (!is_auto && !v.first().is_string()) return false;
-    s.rare_text.edit().hyphenate_character = is_auto ? tool::ustring(u"auto") : tool::ustring(v.first().get_chars());
-    return true;
-}
-
 }  // namespace
 
 void add_rare_rules(property_rules& rules) {
@@ -181,7 +169,6 @@ void add_rare_rules(property_rules& rules) {
     add(id::scale, single_transform_rule<&rare_box_style::scale>(u"scale"));
     add(id::counter_reset, value_rule<box_field<&rare_box_style::counter_reset>>());
     add(id::counter_increment, value_rule<box_field<&rare_box_style::counter_increment>>());
-    add(id::counter_set, value_rule<box_field<&rare_box_style::counter_set>>());
 
     add(id::columns, {apply_columns});
     add(id::column_count, {apply_column_count, nullptr, reset_field<box_field<&rare_box_style::column_count>>});
@@ -192,24 +179,18 @@ void add_rare_rules(property_rules& rules) {
     add(id::column_rule_color, color_rule<box_field<&rare_box_style::column_rule_color>>());
     add(id::column_span, keyword_rule<box_field<&rare_box_style::column_span>>());
     add(id::column_fill, keyword_rule<box_field<&rare_box_style::column_fill>>());
-    add(id::orphans, integer_rule<text_field<&rare_text_style::orphans>>());
-    add(id::widows, integer_rule<text_field<&rare_text_style::widows>>());
 
     add(id::unicode_bidi, keyword_rule<box_field<&rare_box_style::unicode_bidi>>());
 
     add(id::text_underline_offset, length_rule<text_field<&rare_text_style::underline_offset>>());
     add(id::hyphens, keyword_rule<text_field<&rare_text_style::hyphens>>());
-    add(id::hyphenate_character,
-        {apply_hyphenate_character, nullptr, reset_field<text_field<&rare_text_style::hyphenate_character>>});
     add(id::line_break, keyword_rule<text_field<&rare_text_style::line_break>>());
     add(id::font_feature_settings,
         {apply_font_features, nullptr, reset_field<text_field<&rare_text_style::font_features>>});
-    add(id::font_kerning, {apply_font_kerning, nullptr, reset_field<text_field<&rare_text_style::font_kerning>>});
     add(id::font_variant_numeric, flags_rule<text_field<&rare_text_style::font_variant_numeric>>());
     add(id::table_layout, {apply_table_layout, nullptr, reset_field<box_field<&rare_box_style::has_fixed_columns>>});
 
     add(id::caption_side, keyword_rule<text_field<&rare_text_style::caption_side>>());
-    add(id::empty_cells, keyword_rule<text_field<&rare_text_style::empty_cells>>());
     add(id::text_align_last, keyword_rule<text_field<&rare_text_style::text_align_last>>());
     add(id::quotes, value_rule<text_field<&rare_text_style::quotes>>());
 }

@@ -101,35 +101,18 @@ private:
 
     value variable(const tool::ustring& name, const value& fallback) {
         const int id = attr::id_of_name(name);
-        const value description = description_of(name);
         value found;
-        if (!names_.contains(id) && find_variable(id, description, found)) {
+        if (!names_.contains(id) && find_variable(id, found)) {
             bool failed_before = std::exchange(failed_, false);
             names_.push(id);
             value result = run(found);
             names_.pop();
             if (!std::exchange(failed_, failed_before)) return result;
         }
-        if (value initial = description.get_item("initial-value"); initial.is_defined()) return initial;
         return fallback.is_defined() ? run(fallback) : fail();
     }
 
-    // What @property says of it.
-    value description_of(const tool::ustring& name) const {
-        const style_bag* sheets = context_.element().get_style_bag();
-        const bool may_be_described = sheets && sheets->registers_properties;
-        return may_be_described ? sheets->get_constant(registered_property_key(name)) : value();
-    }
-
-    bool find_variable(int id, const value& description, value& found) const {
-        if (description.get_item("inherits").to_string() == u"false") {
-            auto in = [id](const style* s) { return s && s->variables ? s->variables->list.find(id) : nullptr; };
-            const element* above = context_.element().style_parent();
-            const value *declared = in(context_.style()), *inherited = above ? in(&above->used_style()) : nullptr;
-            if (!declared || (inherited && *inherited == *declared)) return false;
-            found = *declared;
-            return !found.is_null(value::initial);
-        }
+    bool find_variable(int id, value& found) const {
         element* e = &context_.element();
         if (!e->get_variable(context_, id, found, context_.style())) return false;
         // "inherit" means whoever above says something else.
@@ -216,8 +199,6 @@ bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, bool of_
     out = groups.take();
     return true;
 }
-
-tool::string registered_property_key(tool::wchars variable) { return "@property " + tool::utf8::from_wchars(variable); }
 
 gool::color resolve_color_value(const value& v, element_context& context) {
     color_v color;

@@ -32,7 +32,4 @@ size_v resolve_length_value(const tool::value&, element_context&);
 // A number, or a percentage of the whole.
 float number_or_share(const tool::value&, float whole, float otherwise);
 
-// Under this name a sheet keeps what @property says of a variable.
-tool::string registered_property_key(tool::wchars variable);
-
 }  // namespace html

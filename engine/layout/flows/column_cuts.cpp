@@ -98,14 +98,10 @@ void column_cuts::look_at_lines(element& text, int top) {
         end_ = std::max(end_, lines.back().bottom);
         firm_.add(lines.back());
     }
-    if (lines.empty()) return;
-    constexpr int usual = 2;
-    const rare_text_style& rules = *text.used_style().rare_text;
-    const int count = int(lines.size());
-    const int first = std::min(count, rules.orphans.or_default(usual)),
-              last = std::min(count, rules.widows.or_default(usual));
-    if (first > 1) wishes_.add({lines.front().top, lines[size_t(first - 1)].bottom});
-    if (last > 1) wishes_.add({lines[size_t(count - last)].top, lines.back().bottom});
+    // Two lines stay together at either end.
+    if (lines.size() < 2) return;
+    wishes_.add({lines.front().top, lines[1].bottom});
+    wishes_.add({lines[lines.size() - 2].top, lines.back().bottom});
 }
 
 void column_cuts::look_between(const element& above, const element& below, stretch gap) {

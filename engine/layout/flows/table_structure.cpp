@@ -318,13 +318,6 @@ const gool::insets* find_shared_borders(const element& e) {
     return nullptr;
 }
 
-bool is_hidden_cell(const element& e) {
-    const style& s = e.used_style();
-    return s.display == display::table_cell && s.rare_text->empty_cells == empty_cells::hide &&
-           !has_collapsed_borders(e) &&
-           std::ranges::all_of(e.children(), [](const tool::handle<node>& n) { return n->is_space(); });
-}
-
 int table_column_spacing(view& v, element& table) {
     return has_collapsed_borders(table) ? 0
                                         : to_pixels(v, table, table.used_style().border_spacing_x, axis::horizontal, 0);

@@ -93,8 +93,6 @@ bool has_collapsed_borders(const element& table_part);
 bool has_fixed_columns(const element& table);
 // Of a table or a cell that shares its borders with others: its part of them. Null for any other box.
 const gool::insets* find_shared_borders(const element&);
-// "empty-cells: hide": a cell without content isn't painted.
-bool is_hidden_cell(const element&);
 int table_column_spacing(view&, element& table);
 int table_row_spacing(view&, element& table);
 int table_weight_of(const size_v&);

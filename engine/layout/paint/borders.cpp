@@ -4,7 +4,6 @@
 #include "layout/flows/collapsed_borders.h"
 #include "layout/flows/table_structure.h"
 #include "layout/margin_collapsing.h"
-#include "layout/paint/border_images.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/line_stripes.h"
@@ -174,7 +173,6 @@ void paint_borders(view& v, element& e, gool::graphics& g, gool::point origin) {
         paint_covered_lines(v, e, g, origin);
         if (layout::find_shared_borders(e)) return;  // its table draws them
     }
-    if (s.rare.is_set() && paint_border_image(v, e, g, box)) return;
     if (!s.draws_border(0) && !s.draws_border(1) && !s.draws_border(2) && !s.draws_border(3)) return;
     const gool::insets widths = all_borders(e);
     if (s.border_shape) {

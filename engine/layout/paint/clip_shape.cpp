@@ -178,10 +178,6 @@ tool::handle<gool::path> read_shape(view& v, element& e, const value& clip, cons
 
 }  // namespace
 
-tool::handle<gool::path> make_basic_shape(view& v, element& e, const value& shape, const gool::rectf& box) {
-    return read_shape(v, e, shape, box);
-}
-
 tool::handle<gool::path> get_clip_shape(view& v, element& e, gool::point origin) {
     const style& s = e.used_style();
     if (!s.rare.is_set()) return nullptr;

@@ -66,7 +66,6 @@ public:
     void paint_layers(bool has_background = false) {
         if (graphics_.draws_only_letters) return paint_content(graphics_, origin_);
         const image_rendering_scope rendering(graphics_, style_);
-        if (layout::is_hidden_cell(element_)) return;
         if (!has_background) paint_back();
         set_backgrounds_painted(has_background && has_plain_content());
         if (style_.layer == layer::force)
@@ -268,13 +267,10 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     tool::handle<gool::filter_graph_builder> filter;
     if (keep->filter) filter = make_filter(v, *this, g, *keep->filter, box);
     element_painter painter(v, *this, g, at);
-    const int blend = keep->rare.is_set() ? keep->rare->mix_blend_mode.or_default() : 0;
     const bool is_masked = has_mask(*keep);
-    const bool is_group = blend || is_masked || (keep->rare.is_set() && keep->rare->isolation == isolation::isolate) ||
-                          layout::isolates_blending(v, *this);
-    if (!filter && !is_group && keep->opacity.or_opaque() == 255) return painter.paint_layers(has_background);
+    if (!filter && !is_masked && keep->opacity.or_opaque() == 255) return painter.paint_layers(has_background);
     const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
-    const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get(), gool::composite(blend));
+    const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get());
     painter.paint_layers();
     if (is_masked) cut_to_mask(v, *this, g, box, area);
 }

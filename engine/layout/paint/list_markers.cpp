@@ -8,7 +8,6 @@
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
-#include "style/counter_style.h"
 #include "style/length_resolution.h"
 #include "style/list_item_style.h"
 #include "style/numerals.h"
@@ -159,8 +158,7 @@ private:
 
     tool::ustring text_of(int n) const {
         const int type = style_.list_style_type;
-        if (type == list_style_type::named)
-            return marker_in_system(element_.get_document(), style_.rare_text->list_style_name, n);
+        if (type == list_style_type::text) return style_.rare_text->list_style_text.get_string();
         return type == list_style_type::index ? to_numeral(type, n) : to_numeral(type, n) + u". ";
     }
 

@@ -4,7 +4,6 @@
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/backgrounds.h"
-#include "layout/paint/border_images.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
 #include "layout/paint/element_filters.h"
@@ -55,7 +54,6 @@ gool::rect own_box(view& v, element& e) {
         const int offset = s.outline_offset.is_defined() ? pixels(v, e, s.outline_offset).get_px_x() : 0;
         box = box.unite(border.inflated(std::max(0, width + offset)));
     }
-    if (s.rare.is_set()) box = box.unite(border.inflated(border_image_outset(v, e)));
     if (is_background_of_view(v, e)) box = box.unite(get_view_area(v, e));
     if (e.is_text_block() || s.display == display::list_item) {
         // Letters reach beyond their lines, and markers stand beside them.

@@ -8,15 +8,6 @@
 
 namespace html {
 
-// What transforms are measured by, in the element's own coordinates.
-static gool::rect get_transform_box(const element& e) {
-    const style& s = e.used_style();
-    constexpr int content_box = 2;
-    const int named = s.rare.is_set() ? s.rare->transform_box.or_default() : 0;
-    // Of a box, what a drawing calls the shape is its content.
-    return named == content_box || named == 1 ? content_area(e) : border_box(e);
-}
-
 bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t& out) {
     const style& s = e.used_style();
     if (!s.transform || s.transform->items.is_empty()) return false;
@@ -24,7 +15,7 @@ bool get_transform(view& v, const element& e, gool::point origin, gool::affine_t
     const element* around = e.style_parent();
     if (e.tag == tag::text ? e.is_inside_svg() : around && (around->is_svg_root() || around->is_svg_element()))
         return false;
-    const gool::rect box = get_transform_box(e);
+    const gool::rect box = border_box(e);
     auto place = [&](const size_v& length, int extent, bool horizontal) {
         if (!length.is_defined()) return float(extent) / 2;
         pixels p(v, e, length, box.width(), box.height());

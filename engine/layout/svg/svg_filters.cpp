@@ -1,9 +1,7 @@
 #include "layout/svg/svg_filters.h"
 
-#include "dom/document.h"
 #include "foundation/text_convert.h"
 #include "foundation/unicode_case.h"
-#include "graphics/fit_transform.h"
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/skia_access.h"
 #include "graphics/skia/skia_brushes.h"
@@ -16,7 +14,6 @@
 #include "include/core/SkBlendMode.h"
 #include "include/core/SkShader.h"
 #include "include/effects/SkImageFilters.h"
-#include "include/effects/SkPerlinNoiseShader.h"
 
 #include <numbers>
 #include <vector>
@@ -40,11 +37,10 @@ std::vector<float> numbers_in(tool::wchars text) {
     }
 }
 
-// What a step gives, and where.
+// What a step gives.
 struct result {
     tool::ustring name;
     filter image;  // null: what is filtered
-    SkRect area;
 };
 
 class filter_reader {
@@ -58,7 +54,6 @@ public:
             area_of(e, by_box,
                     SkRect::MakeXYWH(-.1f * whole.width, -.1f * whole.height, 1.2f * whole.width, 1.2f * whole.height));
         counts_by_box_ = says(e, "primitiveunits", u"objectboundingbox");
-        last_ = {{}, nullptr, region_};
     }
 
     filter read() {
@@ -127,18 +122,14 @@ private:
 
     // ---- Colours. Most steps reckon with linear light.
 
-    SkColor color_of(element& step, const char* attribute, color_v rare_box_style::* field, SkColor otherwise) const {
-        const style& s = step.used_style(view_);
-        color_v color = s.rare.is_set() ? (*s.rare).*field : color_v();
-        if (!color.is_defined()) color = parse_color_text(get(step, attribute));
-        if (color.is_current()) color = s.color;
-        return color.is_defined() ? xskia::to_sk(color.to_color()) : otherwise;
-    }
     SkColor flood_of(element& step) const {
-        const SkColor color = color_of(step, "flood-color", &rare_box_style::flood_color, SK_ColorBLACK);
         const style& s = step.used_style(view_);
-        const opacity_v declared = s.rare.is_set() ? s.rare->flood_opacity : opacity_v();
-        const float opacity = declared.is_set() ? float(declared.or_opaque()) / 255 : number(step, "flood-opacity", 1);
+        color_v declared = s.rare.is_set() ? s.rare->flood_color : color_v();
+        if (!declared.is_defined()) declared = parse_color_text(get(step, "flood-color"));
+        if (declared.is_current()) declared = s.color;
+        const SkColor color = declared.is_defined() ? xskia::to_sk(declared.to_color()) : SK_ColorBLACK;
+        const opacity_v own = s.rare.is_set() ? s.rare->flood_opacity : opacity_v();
+        const float opacity = own.is_set() ? float(own.or_opaque()) / 255 : number(step, "flood-opacity", 1);
         return SkColorSetA(color, U8CPU(std::lround(float(SkColorGetA(color)) * std::clamp(opacity, 0.0f, 1.0f))));
     }
 
@@ -166,13 +157,6 @@ private:
             if (results_[i].name.to_slice() == name) return results_[i].image;
         }
         return results_.empty() ? nullptr : last_.image;
-    }
-    SkRect input_area(const element& step) const {
-        const tool::wchars name = get(step, "in");
-        for (size_t i = results_.size(); i-- > 0;) {
-            if (results_[i].name.to_slice() == name) return results_[i].area;
-        }
-        return last_.area;
     }
 
     void add(element& step) {
@@ -225,39 +209,17 @@ private:
                     SkImageFilters::Crop(area, says(step, "operator", u"dilate")
                                                    ? SkImageFilters::Dilate(radius.x(), radius.y(), input(step, "in"))
                                                    : SkImageFilters::Erode(radius.x(), radius.y(), input(step, "in")));
-        } else if (name == "fetile") {
-            image = SkImageFilters::Tile(input_area(step), area, input(step, "in"));
         } else if (name == "fedropshadow") {
             const SkPoint by = scaled({number(step, "dx", 2), number(step, "dy", 2)});
             const SkPoint sigma =
                 step.has_attribute(attr::id_of_name("stddeviation")) ? pair(step, "stddeviation") : SkPoint{2, 2};
             image = SkImageFilters::Crop(area, SkImageFilters::DropShadow(by.x(), by.y(), sigma.x(), sigma.y(),
                                                                           flood_of(step), input(step, "in")));
-        } else if (name == "fedisplacementmap") {
-            const float scale = scaled({number(step, "scale"), 0}).x();
-            image = out(SkImageFilters::DisplacementMap(channel(step, "xchannelselector"),
-                                                        channel(step, "ychannelselector"), scale, in("in2"), in()));
-        } else if (name == "feimage") {
-            image = SkImageFilters::Crop(area, picture(step, area));
-        } else if (name == "feturbulence") {
-            image = out(SkImageFilters::Shader(noise(step), area));
-        } else if (name == "feconvolvematrix") {
-            image = out(convolution(step, in()));
-        } else if (name == "fediffuselighting" || name == "fespecularlighting") {
-            image = out(lighting(step, name == "fespecularlighting", in()));
         } else {
             return;
         }
-        last_ = {get(step, "result"), std::move(image), area};
+        last_ = {get(step, "result"), std::move(image)};
         results_.push_back(last_);
-    }
-
-    static SkColorChannel channel(const element& step, const char* attribute) {
-        const tool::wchars name = get(step, attribute);
-        return name == u"R"   ? SkColorChannel::kR
-               : name == u"G" ? SkColorChannel::kG
-               : name == u"B" ? SkColorChannel::kB
-                              : SkColorChannel::kA;
     }
 
     static sk_sp<SkColorFilter> color_matrix(const element& step) {
@@ -281,22 +243,6 @@ private:
             std::copy(values.begin(), values.end(), m);
         }
         return SkColorFilters::Matrix(m);
-    }
-
-    // As large as fits into the area.
-    filter picture(element& step, const SkRect& area) const {
-        document* page = step.get_document();
-        tool::string url = step.get_url_attribute(attr::href);
-        if (url.is_empty()) url = step.get_url_attribute(attr::id_of_name("xlink:href"));
-        if (url.is_empty() || !page) return SkImageFilters::Empty();
-        gool::image* shown = page->get_image(url, &element_).image();
-        const tool::handle<gool::bitmap> pixels = shown ? shown->get_bitmap(nullptr, shown->get_size()) : nullptr;
-        if (!pixels) return SkImageFilters::Empty();
-        const gool::rectf own = gool::rect::at({}, pixels->get_size()).to_rectf();
-        const gool::affine_t fitted = gool::geom::fit_transform(read_aspect_mode(step), own,
-                                                                {area.left(), area.top(), area.right(), area.bottom()});
-        return SkImageFilters::Image(xskia::image_of(*pixels), xskia::to_sk(own), xskia::to_sk(fitted.map_box(own)),
-                                     SkSamplingOptions(SkFilterMode::kLinear));
     }
 
     static uint8_t transferred(const element& function, float c) {
@@ -351,71 +297,6 @@ private:
             if (says(step, "operator", known.word)) mode = known.mode;
         }
         return SkImageFilters::Blend(mode, below, above);
-    }
-
-    static sk_sp<SkShader> noise(const element& step) {
-        const std::vector<float> frequency = numbers_in(get(step, "basefrequency"));
-        const float x = frequency.empty() ? 0 : frequency[0], y = frequency.size() > 1 ? frequency[1] : x;
-        const int octaves = int(number(step, "numoctaves", 1));
-        const float seed = number(step, "seed");
-        return says(step, "type", u"fractalnoise") ? SkShaders::MakeFractalNoise(x, y, octaves, seed)
-                                                   : SkShaders::MakeTurbulence(x, y, octaves, seed);
-    }
-
-    static filter convolution(const element& step, const filter& image) {
-        const std::vector<float> order = numbers_in(get(step, "order"));
-        const int columns = order.empty() ? 3 : int(order[0]), rows = order.size() > 1 ? int(order[1]) : columns;
-        std::vector<float> kernel = numbers_in(get(step, "kernelmatrix"));
-        constexpr int largest = 16;
-        if (columns < 1 || rows < 1 || columns > largest || rows > largest || kernel.size() != size_t(columns * rows))
-            return SkImageFilters::Empty();
-        std::reverse(kernel.begin(), kernel.end());
-        float sum = 0;
-        for (float k : kernel) sum += k;
-        const float divisor = number(step, "divisor", sum == 0 ? 1 : sum);
-        const SkTileMode edge = says(step, "edgemode", u"none")   ? SkTileMode::kDecal
-                                : says(step, "edgemode", u"wrap") ? SkTileMode::kRepeat
-                                                                  : SkTileMode::kClamp;
-        const int x = int(number(step, "targetx", float(columns / 2))),
-                  y = int(number(step, "targety", float(rows / 2)));
-        return SkImageFilters::MatrixConvolution({columns, rows}, kernel.data(), 1 / divisor, number(step, "bias"),
-                                                 {x, y}, edge, !says(step, "preservealpha", u"true"), image);
-    }
-
-    filter lighting(element& step, bool is_specular, const filter& image) const {
-        const SkColor color = color_of(step, "lighting-color", &rare_box_style::lighting_color, SK_ColorWHITE);
-        const float scale = number(step, "surfacescale", 1);
-        const float amount = number(step, is_specular ? "specularconstant" : "diffuseconstant", 1);
-        const float shine = number(step, "specularexponent", 1);
-        for (const tool::handle<node>& child : step.children()) {
-            const element* light = child->as_element();
-            if (!light) continue;
-            const tool::string name = tag::name_of_id(light->tag);
-            const SkPoint3 at = place_of(*light, "x", "y", "z");
-            if (name == "fedistantlight") {
-                const float turn = number(*light, "azimuth") * pi / 180, rise = number(*light, "elevation") * pi / 180;
-                const SkPoint3 from{std::cos(turn) * std::cos(rise), std::sin(turn) * std::cos(rise), std::sin(rise)};
-                return is_specular ? SkImageFilters::DistantLitSpecular(from, color, scale, amount, shine, image)
-                                   : SkImageFilters::DistantLitDiffuse(from, color, scale, amount, image);
-            }
-            if (name == "fepointlight")
-                return is_specular ? SkImageFilters::PointLitSpecular(at, color, scale, amount, shine, image)
-                                   : SkImageFilters::PointLitDiffuse(at, color, scale, amount, image);
-            if (name == "fespotlight") {
-                const SkPoint3 to = place_of(*light, "pointsatx", "pointsaty", "pointsatz");
-                const float focus = number(*light, "specularexponent", 1),
-                            cone = number(*light, "limitingconeangle", 180);
-                return is_specular
-                           ? SkImageFilters::SpotLitSpecular(at, to, focus, cone, color, scale, amount, shine, image)
-                           : SkImageFilters::SpotLitDiffuse(at, to, focus, cone, color, scale, amount, image);
-            }
-        }
-        return SkImageFilters::Empty();
-    }
-    SkPoint3 place_of(const element& light, const char* x, const char* y, const char* z) const {
-        const SkPoint at = scaled({number(light, x), number(light, y)});
-        const bool from_box = counts_by_box_ || is_box_of_html_;
-        return {at.x() + (from_box ? box_.left : 0), at.y() + (from_box ? box_.top : 0), number(light, z)};
     }
 
     view& view_;

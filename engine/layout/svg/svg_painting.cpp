@@ -47,13 +47,11 @@ tool::handle<gool::brush> make_brush(view& v, element& e, const color_v& color, 
     return own.alpha() ? new gool::solid_brush(own.with_opacity(opacity.or_opaque()).to_argb()) : nullptr;
 }
 
-// Transforms begin at the origin of the drawing, or where the style says: in the view box, or in the shape itself.
-gool::affine_t turned_about_origin(view& v, const element& e, const gool::rectf& bounds, const gool::rectf& view_box) {
+// Transforms begin at the origin of the drawing, or where the style says in the view box.
+gool::affine_t turned_about_origin(view& v, const element& e, const gool::rectf& box) {
     const style& s = e.used_style();
-    const bool in_shape = s.rare.is_set() && s.rare->transform_box.or_default();
-    const gool::affine_t own = transform_of(v, e, (in_shape ? bounds : view_box).size());
-    if (own.is_identity() || (!in_shape && !s.transform_origin_x.is_defined())) return own;
-    const gool::rectf& box = in_shape ? bounds : view_box;
+    const gool::affine_t own = transform_of(v, e, box.size());
+    if (own.is_identity() || !s.transform_origin_x.is_defined()) return own;
     auto place = [&](const size_v& length, float start, float extent) {
         const size_v given = length.is_defined() ? length : size_v::of(50, length_unit::percent);
         return start + (given.is_percent() ? float(given.number() / 100) * extent : to_units(v, e, given));
@@ -104,7 +102,7 @@ svg_element_data& data_of(view& v, element& e, element& root) {
     data.changes = drawing.changes;
 
     data.outline = make_outline(v, e, drawing.view_box.size());
-    data.matrix = turned_about_origin(v, e, data.outline ? data.outline->bounds() : gool::rectf(), drawing.view_box);
+    data.matrix = turned_about_origin(v, e, drawing.view_box);
     if (e.tag == tag::use) {
         const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
         gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
@@ -271,36 +269,12 @@ gool::rectf get_bounds(view& v, element& e, element& root, bool with_strokes) {
 
 void paint_parts(view&, element& container, element& root, gool::graphics&);
 
-// The fill, the stroke and the markers, in this order or as the style has it.
 void paint_shape(view& v, element& e, const svg_element_data& data, gool::graphics& g) {
-    const style& s = e.used_style();
-    float stroke_width = data.stroke_width;
-    if (s.rare.is_set() && s.rare->vector_effect.or_default()) {
-        const gool::affine_t m = g.transform();
-        stroke_width /= std::max(1e-6f, std::sqrt(std::abs(m.a * m.d - m.b * m.c)));
-    }
     g.set_fill_brush(data.fill);
-    g.set_stroke(data.stroke, stroke_width, data.line_cap, data.line_join, data.miter_limit);
+    g.set_stroke(data.stroke, data.stroke_width, data.line_cap, data.line_join, data.miter_limit);
     if (!data.dash_array.is_empty()) g.set_dash_pattern(data.dash_array, data.dash_offset);
-    const tool::slice<tool::value> order = s.svg->paint_order.items();
-    if (!order.front().is_string() || order.front().get_chars() == u"normal" || order.front().get_chars() == u"fill") {
-        const bool markers_first = order.size() > 1 && order[1].get_chars() == u"markers";
-        g.draw_path(*data.outline, markers_first ? gool::paint_mode::fill : gool::paint_mode::both);
-        paint_markers(v, e, data, g);
-        if (markers_first) g.draw_path(*data.outline, gool::paint_mode::stroke);
-        return;
-    }
-    tool::array<tool::ustring> steps;
-    for (const tool::value& step : order) steps.push(step.get_string());
-    for (const char16_t* usual : {u"fill", u"stroke", u"markers"}) {
-        if (std::find(steps.begin(), steps.end(), usual) == steps.end()) steps.push(usual);
-    }
-    for (const tool::ustring& step : steps) {
-        if (step == u"markers")
-            paint_markers(v, e, data, g);
-        else
-            g.draw_path(*data.outline, step == u"fill" ? gool::paint_mode::fill : gool::paint_mode::stroke);
-    }
+    g.draw_path(*data.outline, gool::paint_mode::both);
+    paint_markers(v, e, data, g);
 }
 
 void paint_element(view& v, element& e, element& root, gool::graphics& g) {
@@ -323,9 +297,8 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
     constexpr float farthest_filter = 100;  // blurs and shadows reach out
     std::optional<gool::layer> layer;
     const bool is_masked = has_mask(s);
-    const int blend = s.rare.is_set() ? s.rare->mix_blend_mode.or_default() : 0;
     const bool is_filtered = s.filter && !s.filter->items.is_empty();
-    const bool is_group = is_masked || blend || is_filtered;
+    const bool is_group = is_masked || is_filtered;
     // What is drawn at once needs no layer.
     if (!is_group && data->outline && !(data->fill && data->stroke) && e.children().is_empty())
         g.set_opacity(float(opacity) / 255);
@@ -334,7 +307,7 @@ void paint_element(view& v, element& e, element& root, gool::graphics& g) {
             is_filtered ? make_filter(v, e, g, *s.filter, box()) : nullptr;
         gool::rectf area = get_bounds(v, e, root, true);
         if (filter) area = area.unite(get_filter_area(v, e, *s.filter, box())).inflated(farthest_filter);
-        layer.emplace(g, area, opacity, filter.get(), gool::composite(blend));
+        layer.emplace(g, area, opacity, filter.get());
     }
     if (data->outline && !is_unseen) paint_shape(v, e, *data, g);
     paint_parts(v, e, root, g);

@@ -6,13 +6,12 @@
 #include "layout/svg/svg_lengths.h"
 #include "platform/application.h"
 #include "style/computed_style.h"
-#include "style/rare_style.h"
 
 namespace html::svg {
 
 namespace {
 
-// The measures of a shape: what the style says comes before the attributes.
+// The measures of a shape: a width or height that the style has comes before the attribute.
 class shape_measures {
 public:
     shape_measures(view& v, const element& e, gool::sizef box)
@@ -20,10 +19,7 @@ public:
 
     float x(int attribute) const { return length(attribute, box_.width); }
     float y(int attribute) const { return length(attribute, box_.height); }
-    bool has(int attribute) const {
-        const size_v* own = declared(attribute);
-        return own ? !own->is_auto() : element_.has_attribute(attribute);
-    }
+    bool has(int attribute) const { return element_.has_attribute(attribute); }
 
 private:
     float length(int attribute, float base) const {
@@ -32,16 +28,9 @@ private:
         return own->is_percent() ? float(own->number() / 100) * base : to_units(view_, element_, *own);
     }
     const size_v* declared(int attribute) const {
-        if (attribute == attr::width || attribute == attr::height) {
-            const size_v& own = attribute == attr::width ? style_.width : style_.height;
-            return own.is_definite_length() || own.is_percent() ? &own : nullptr;
-        }
-        if (!style_.rare.is_set()) return nullptr;
-        constexpr int order[] = {attr::cx, attr::cy, attr::r, attr::rx, attr::ry, attr::x, attr::y};
-        const auto at = std::find(std::begin(order), std::end(order), attribute);
-        if (at == std::end(order)) return nullptr;
-        const size_v& own = style_.rare->shape[size_t(at - std::begin(order))];
-        return own.is_defined() ? &own : nullptr;
+        if (attribute != attr::width && attribute != attr::height) return nullptr;
+        const size_v& own = attribute == attr::width ? style_.width : style_.height;
+        return own.is_definite_length() || own.is_percent() ? &own : nullptr;
     }
 
     view& view_;
@@ -113,11 +102,7 @@ tool::handle<gool::path> make_outline(view& v, const element& e, gool::sizef vie
     switch (e.tag) {
         case tag::path:
             p->set_fill_rule(e.used_style().svg->fill_rule.or_default());
-            if (const style& s = e.used_style(); s.rare.is_set() && s.rare->path_data.is_string())
-                parse_path_data(s.rare->path_data.get_chars(), *p);
-            else
-                parse_path_data(attributes.get(attr::d), *p);
-            return p;
+            return parse_path_data(attributes.get(attr::d), *p), p;
         case tag::rect: return add_box(*p, lengths), p;
         case tag::circle:
             return add_ellipse(*p, lengths.x(attr::cx), lengths.y(attr::cy), lengths.x(attr::r), lengths.x(attr::r)), p;

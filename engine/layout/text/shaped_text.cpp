@@ -396,7 +396,6 @@ void shaped_text::paint_hyphen(view& v, const placed_line& line, SkCanvas& canva
         const SkFont& font = text_fonts::of_thread().find(*s, pixels(v, *look.of, s->font_size).y()).font;
         SkPaint ink;
         ink.setColor(color ? color : uint32_t(s->color.to_color().to_argb()));
-        const std::u16string_view hyphen = hyphen_of(*s);
         canvas.drawSimpleText(hyphen.data(), hyphen.size() * sizeof(char16_t), SkTextEncoding::kUTF16,
                               x + line.x + line.width - line.hyphen, y + line.baseline, font, ink);
     });

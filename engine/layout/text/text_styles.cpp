@@ -86,7 +86,6 @@ void each_feature(const style& s, Add&& add) {
             if (on >> bit & 1) add(names[bit], 1);
         }
     }
-    if (rare.font_kerning == 0) add("kern", 0);
     // Written as "liga=0,smcp=1".
     constexpr size_t name_length = 4;
     const tool::string features = tool::utf8::from_wchars(rare.font_features);
@@ -111,7 +110,7 @@ bool has_features(const style& s) {
     if (s.font_variant_caps.or_default() || s.font_variant_ligatures.or_default() || has_letter_spacing(s)) return true;
     if (!s.rare_text.is_set()) return false;
     const rare_text_style& rare = *s.rare_text;
-    return rare.font_variant_numeric.or_default() || rare.font_kerning == 0 ||
+    return rare.font_variant_numeric.or_default() ||
            (!rare.font_features.is_empty() && !(rare.font_features == u"normal"));
 }
 
@@ -175,14 +174,8 @@ int get_own_line_height(view& v, element& e) {
     return int(measure_text_style(v, e, e, e.used_style(), text_fonts::of_thread()).height.height());
 }
 
-std::u16string_view hyphen_of(const style& s) {
-    const tool::ustring& own = s.rare_text->hyphenate_character;
-    return own.is_empty() || own == u"auto" ? u"-" : own.view();
-}
-
 float hyphen_width_of(view& v, element& e) {
     const style& s = e.used_style();
-    const std::u16string_view hyphen = hyphen_of(s);
     return text_fonts::of_thread()
         .find(s, font_size_of(v, e, s))
         .font.measureText(hyphen.data(), hyphen.size() * sizeof(char16_t), SkTextEncoding::kUTF16);

@@ -36,7 +36,7 @@ SkFontMetrics font_metrics_of(view&, element&);
 int get_own_line_height(view&, element&);  // of a line that only holds the element's own text
 
 // What shows where a word is broken at a soft hyphen.
-std::u16string_view hyphen_of(const style&);
+inline constexpr std::u16string_view hyphen = u"-";
 float hyphen_width_of(view&, element&);
 
 SkFontStyle font_style_of(const style&);
