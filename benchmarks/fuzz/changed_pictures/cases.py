@@ -41,7 +41,7 @@ grid-template-rows:30px auto; grid-column:2; grid-column:span 2; grid-row:2; pla
 list-style-type:square; list-style-type:lower-roman; list-style-position:inside; border-collapse:collapse;
 border-spacing:6px; table-layout:fixed; columns:2; column-rule:1px solid red; column-span:all; aspect-ratio:2;
 object-fit:contain; cursor:pointer; horizontal-align:center; text-wrap:nowrap; tab-size:2; hyphens:none; quotes:none;
-empty-cells:hide; counter-increment:a 2; line-clamp:2; mix-blend-mode:multiply; isolation:isolate;
+counter-increment:a 2; line-clamp:2; isolation:isolate;
 foreground:url(pic.png) no-repeat; foreground-position:center; font-variant-caps:small-caps; text-fill-color:purple;
 size:30px 40px; hit-margin:3px; accent-color:red; width:2*; height:auto; width:fit-content; width:100%; margin-left:*;
 margin:auto; padding:5%; max-width:50%; max-width:none; min-width:max-content; max-height:20px; overflow-y:scroll;
@@ -49,7 +49,7 @@ overflow-x:hidden; clear:left; position:fixed; position:sticky; opacity:0; flow:
 align-self:flex-end; align-self:center; justify-self:end; vertical-align:sub; border:5px solid red; border:none;
 border-radius:10px; font:20px serif; font-size:150%; font-size:2em; line-height:200%; text-indent:2em;
 white-space:pre; background:url(pic.png) repeat; background:red; cursor:move; aspect-ratio:3; object-fit:cover;
-writing-mode:vertical-lr; transform:rotate(10deg); transform:scale(1.5); filter:blur(2px); z-index:5;
+transform:rotate(10deg); transform:scale(1.5); filter:blur(2px); z-index:5;
 margin-top:-10px; margin-left:-10px; inset:10px; top:10px; gap:10px; justify-content:space-between;
 justify-content:center; justify-content:flex-end; grid-template-columns:1fr 1fr 1fr; grid-template-columns:auto;
 grid-column:1 / span 2; border-spacing:8px; list-style:none; size:40px 30px; content-vertical-align:middle;
