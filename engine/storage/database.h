@@ -84,6 +84,9 @@ public:
     void set_class_list(oid);
     oid end_of_objects() const { return working().index_used; }
 
+    // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it.
+    uint32_t mend_bitmap();
+
     // Of all indexes: who stands in the middle of one finds the place again after a change.
     uint64_t index_changes = 0;
 
@@ -119,6 +122,7 @@ private:
     uint32_t entry(oid o) const { return entry(working(), o); }
     void set_entry(oid, uint32_t);
     bool is_ours(oid) const;  // in space that this transaction took, so that it may change there
+    std::optional<uint32_t> find_size(uint32_t entry) const;  // none when nothing can lie there
     uint32_t size_of(uint32_t entry) const;
     uint32_t page_entry(oid) const;
     void grow_index();

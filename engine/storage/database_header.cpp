@@ -45,10 +45,12 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     // Both roots say the same now, but for their indexes.
     working() = committed();
     std::swap(working().index, working().shadow_index);
-    if (!header_.is_dirty) return;
-    if (!is_writable) refuse("Can not open dirty file in read only mode");
-    // The program has ended in the middle of a transaction: that is undone.
-    cache_->copy(working().index, committed().index, size_t(committed().index_used) * 4);
+    if (header_.is_dirty) {
+        if (!is_writable) refuse("Can not open dirty file in read only mode");
+        // The program has ended in the middle of a transaction: that is undone.
+        cache_->copy(working().index, committed().index, size_t(committed().index_used) * 4);
+    }
+    if (is_writable) mend_bitmap();
 }
 
 void dbEngine::check_header() const {

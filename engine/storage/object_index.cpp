@@ -41,14 +41,20 @@ bool dbEngine::is_ours(oid o) const {
     return before == 0 || before & is_free || place_of(before) != place_of(entry(o));
 }
 
-// Throws for what can't lie there: what a damaged file says must not lead to writes elsewhere.
-uint32_t dbEngine::size_of(uint32_t entry) const {
+// What a damaged file says must not lead to writes elsewhere.
+std::optional<uint32_t> dbEngine::find_size(uint32_t entry) const {
     const uint32_t place = place_of(entry), end = std::max(header_.roots[0].file_size, header_.roots[1].file_size);
     uint32_t size = page_size;
     if (!(entry & is_page) && place < end)
         std::memcpy(&size, cache_->read(place).data() + place % page_size + 4, sizeof size);
-    if (entry & is_free || place < page_size || size < 8 || size > end || place > end - size) refuse();
+    if (entry & is_free || place < page_size || size < 8 || size > end || place > end - size) return {};
     return size;
+}
+
+uint32_t dbEngine::size_of(uint32_t entry) const {
+    const std::optional<uint32_t> found = find_size(entry);
+    if (!found) refuse();
+    return *found;
 }
 
 void dbEngine::grow_index() {

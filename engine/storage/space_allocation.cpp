@@ -107,6 +107,8 @@ bool dbEngine::own_bitmap_page(uint32_t number) {
             extend_bitmap(quanta_of_a_page);
         else if (const uint32_t home = *start / quanta_per_page; home == number || !own_bitmap_page(home))
             break;
+        // Making room for this page may have moved it: from then on it is the new one that counts.
+        if (is_ours(which)) return true;
     }
     cache_->copy(*start * quantum, old, page_size);
     set_entry(which, *start * quantum + is_page);  // first: the mark may belong into this very page

@@ -15,8 +15,12 @@ namespace {
 using namespace storage;
 using tests::disk;
 
-// All that can be reached from the root object: of each object its bytes, of an index what it finds.
-using state = std::map<oid, std::vector<tool::byte>>;
+// All that can be reached from the root object: of each object a number for its bytes, of an index what it finds.
+using state = std::map<oid, size_t>;
+
+size_t number_of(const void* bytes, size_t size) {
+    return std::hash<std::string_view>()({static_cast<const char*>(bytes), size});
+}
 
 state content_of(dbEngine& database) {
     state found;
@@ -27,11 +31,10 @@ state content_of(dbEngine& database) {
         if (!next || found.contains(next)) continue;
         const record r = database.load(next);
         if (!r) throw dbException(dbException::damaged, "a reference leads nowhere");
-        found[next].assign(r.content().begin(), r.content().end());
+        found[next] = number_of(r.content().data(), r.content().size());
         if (r.content()[0] == dbEngine::index_class && r.content()[1] == 0) {
             const std::vector<oid> items = dbIndexTree(database, next).search({});
-            found[next].assign(reinterpret_cast<const tool::byte*>(items.data()),
-                               reinterpret_cast<const tool::byte*>(items.data() + items.size()));
+            found[next] = number_of(items.data(), items.size() * sizeof(oid));
             waiting.insert(waiting.end(), items.begin(), items.end());
             continue;
         }
@@ -46,7 +49,11 @@ state content_of(dbEngine& database) {
 // A database at work.
 class history {
 public:
-    explicit history(unsigned seed) : random_(seed) { open(); }
+    // With so many objects of 1 to 3 kB from the start, some of which every transaction replaces.
+    explicit history(unsigned seed, size_t old_objects = 0) : random_(seed), old_(old_objects) {
+        open();
+        for (oid& o : old_) o = database_->new_oid(), store(o, 1000 + below(2000));
+    }
 
     void open() {
         classes_.reset();
@@ -71,19 +78,19 @@ public:
         }
         for (const oid o : objects_) {
             if (database_->has(o) && below(4)) continue;
-            dbObjectWriter values;
             constexpr int sizes[] = {1, 9, 80, 5000, 4088};
-            const std::vector<tool::byte> text(size_t(sizes[below(5)]), tool::byte(below(256)));
-            values.add_bytes({text.data(), text.size()});
-            classes_->store(o, "Thing", value_kind::list, 1, values);
+            store(o, sizes[below(5)]);
             if (!index_) index_ = dbIndexTree::create(*database_, value_kind::integer, false);
             if (below(2)) dbIndexTree(*database_, index_).insert(key_of(o), o);
         }
+        for (size_t i = 0; i < old_.size() / 250; ++i) store(old_[size_t(below(int(old_.size())))], 1000 + below(2000));
         dbObjectWriter all;
         for (const oid o : objects_) all.add(value_kind::object, o);
+        for (const oid o : old_) all.add(value_kind::object, o);
         all.add(value_kind::index, index_);
         if (!database_->root_object() || below(5) == 0) database_->set_root_object(database_->new_oid());
-        classes_->store(database_->root_object(), "", value_kind::list, uint32_t(objects_.size() + 1), all);
+        classes_->store(database_->root_object(), "", value_kind::list, uint32_t(objects_.size() + old_.size() + 1),
+                        all);
 
         states.push_back(
             {SIZE_MAX, content_of(*database_)});  // also when the commit fails, it may have reached the disk
@@ -101,6 +108,12 @@ public:
 
 private:
     int below(int end) { return int(random_() % unsigned(end)); }
+    void store(oid o, int size) {
+        dbObjectWriter values;
+        const std::vector<tool::byte> text(size_t(size), tool::byte(below(256)));
+        values.add_bytes({text.data(), text.size()});
+        classes_->store(o, "Thing", value_kind::list, 1, values);
+    }
     index_key key_of(oid o) {
         key_ = int(o % 7);
         return {value_kind::integer, {reinterpret_cast<const tool::byte*>(&key_), sizeof key_}};
@@ -109,7 +122,7 @@ private:
     std::mt19937 random_;
     std::optional<dbEngine> database_;
     std::optional<dbClassTable> classes_;
-    std::vector<oid> objects_;
+    std::vector<oid> objects_, old_;
     oid index_ = 0;
     int key_ = 0;
 };
@@ -177,6 +190,22 @@ TEST(StorageCrash, ShowsTheLastCommitOrTheOneInProgress) {
         expect_sound(all.image(false), h, all.steps());
         expect_sound(all.image(true), h, all.steps());
     } while (all.take_step());
+}
+
+// Each page that tells what is free moves before it changes, and may push others aside.
+TEST(StorageCrash, GivesNothingAwayInLargeFiles) {
+    for (const unsigned seed : {1, 2, 3}) {
+        history h(seed, 2000);
+        for (int i = 0; i < 60; ++i) {
+            h.transaction();
+            ASSERT_EQ(h.database().mend_bitmap(), 0u) << "after commit " << i << ", seed " << seed;
+            if (i % 20 == 19) h.reopen();
+        }
+        images all(h.on);
+        while (all.take_step()) {
+            if (all.steps() % 311 == 0) expect_sound(all.image(true), h, all.steps());
+        }
+    }
 }
 
 // The program goes on as if nothing had happened.
