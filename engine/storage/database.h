@@ -53,22 +53,24 @@ private:
     std::vector<tool::byte> copy_;
 };
 
-// Belongs to the thread that uses it. All its members throw dbException when the file fails. After a change that failed
-// half way nothing more is written, and the file is as it was after the last commit.
+// Belongs to the thread that uses it. All its members throw dbException when the file fails, which then is as it was
+// after the last commit. A commit that the disk had no room for can be tried again; after a change that failed half
+// way, or when the disk may have lost something, nothing more is written.
 class dbEngine {
 public:
     // An empty file becomes a database; any other that is none is left alone.
     dbEngine(std::unique_ptr<dbFile>, bool is_writable, int pages_in_memory = 1024);
 
     void commit();
-    void close();  // commits, too; without it, what isn't committed is lost
+    bool can_commit() const;  // though the last time the disk may have had no room
+    void close();             // commits, too; without it, what isn't committed is lost
 
     // ---- Objects. Their first two words are their class and their size.
     static constexpr oid descriptor_class = 1, index_class = 2, first_object = 4099;
 
     oid new_oid();
     bool has(oid) const;
-    record load(oid) const;  // empty when there is no such object
+    record load(oid) const;  // empty when there is no such object, or it can't be read any more
     void store(oid, tool::bytes content);
     void free(oid);  // also pages
 
@@ -84,8 +86,10 @@ public:
     void set_class_list(oid);
     oid end_of_objects() const { return working().index_used; }
 
-    // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it.
+    // Marks the space of all objects as used where that was lost, and answers how much it was. Writers begin with it,
+    // and refuse a file that lacks its end.
     uint32_t mend_bitmap();
+    size_t used_space() const { return used_quanta_ * quantum; }
 
     // Of all indexes: who stands in the middle of one finds the place again after a change.
     uint64_t index_changes = 0;
@@ -113,7 +117,8 @@ private:
     const root_record& committed() const { return header_.roots[header_.current_root]; }
     void check_header() const;
     void create();
-    void save_header(const char* failure);
+    void match_indexes();
+    void write_header(const file_header&, const char* failure);
     void mark_modified();
 
     // ---- Where each object lies (object_index.cpp)
@@ -138,7 +143,12 @@ private:
     void extend_bitmap(uint32_t quanta);
 
     // ---- The end of a transaction (commit.cpp)
-    void free_obsolete();
+    struct run {
+        uint32_t place, size;
+    };
+    std::vector<run> begin_commit(bool index_has_grown);
+    void take_back(const std::vector<run>& obsolete, bool index_has_grown);
+    std::vector<run> find_obsolete() const;
     void renew_working_root(bool index_has_grown);
 
     const bool is_writable_;
@@ -149,6 +159,8 @@ private:
     mutable std::optional<dbPageCache> cache_;
     std::set<uint32_t> changed_index_pages_;
     std::vector<uint16_t> missing_runs_[2];  // see find_free
+    size_t used_quanta_ = 0;
+    std::set<uint32_t> shared_;  // quanta that two objects claim, in a damaged file: none of the two gives them free
 };
 
 }  // namespace storage

@@ -6,19 +6,34 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
 
 namespace storage {
 
 namespace {
 
+tool::string folder_of(const tool::string& path) {
+    const size_t slash = path.view().rfind('/');
+    return slash == std::string_view::npos ? "." : path.view().substr(0, slash + 1);
+}
+
 // A new file is safe when its folder is, too.
 bool synchronize_folder(const tool::string& path) {
-    const size_t slash = path.view().rfind('/');
-    const tool::string folder = slash == std::string_view::npos ? "." : path.view().substr(0, slash + 1);
-    const int opened = ::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const int opened = ::open(folder_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     const bool is_safe = opened >= 0 && ::fsync(opened) == 0;
     if (opened >= 0) ::close(opened);
     return is_safe;
+}
+
+[[noreturn]] void refuse(const tool::string& path, bool is_writable, int error) {
+    const char* reason = std::strerror(error);
+    if (error == EWOULDBLOCK) reason = "it is in use";
+    if (error == EISDIR) reason = "this is a folder";
+    if (error == ENOENT && is_writable)
+        reason = ::access(folder_of(path).c_str(), F_OK) == 0 ? "its folder takes no files" : "its folder is missing";
+    throw dbException(dbException::opening, ("Failed to create database file: " + std::string(reason)).c_str());
 }
 
 }  // namespace
@@ -29,9 +44,13 @@ std::unique_ptr<dbFile> dbFile::open(const tool::string& path, bool is_writable,
     const int file = ::open(path.c_str(), O_CLOEXEC | O_NONBLOCK | (is_writable ? O_RDWR | O_CREAT : O_RDONLY), 0666);
     std::unique_ptr<dbFile> opened(new dbFile(file));
     struct stat known;
-    if (file < 0 || ::flock(file, LOCK_NB | (is_writable ? LOCK_EX : LOCK_SH)) != 0 || ::fstat(file, &known) != 0 ||
-        !S_ISREG(known.st_mode) || (is_writable && known.st_size == 0 && !synchronize_folder(path)))
-        throw dbException(dbException::opening, "Failed to create database file");
+    if (file < 0 || ::fstat(file, &known) != 0) refuse(path, is_writable, errno);
+    if (!S_ISREG(known.st_mode)) refuse(path, is_writable, S_ISDIR(known.st_mode) ? EISDIR : EINVAL);
+    if (::flock(file, LOCK_NB | (is_writable ? LOCK_EX : LOCK_SH)) != 0 ||
+        (is_writable && known.st_size == 0 && !synchronize_folder(path)))
+        refuse(path, is_writable, errno);
+    char whole_path[PATH_MAX];
+    if (::realpath(path.c_str(), whole_path)) opened->path_ = whole_path;
     if (!key.is_empty()) opened->cipher = std::make_unique<dbPageCipher>(key);
     return opened;
 }
@@ -56,13 +75,18 @@ bool dbFile::write_page(uint32_t place, const tool::byte* page) {
         cipher->encrypt(page, encrypted);
         page = encrypted;
     }
-    refuses_ = refuses_ || !write(place, page, page_size);
-    return !refuses_;
+    return !refuses_ && write(place, page, page_size);
 }
 
 bool dbFile::flush() {
     refuses_ = refuses_ || !synchronize();
     return !refuses_;
+}
+
+bool dbFile::is_in_place() const {
+    struct stat here, there;
+    return path_.is_empty() || (::fstat(file_, &here) == 0 && ::stat(path_.c_str(), &there) == 0 &&
+                                here.st_ino == there.st_ino && here.st_dev == there.st_dev);
 }
 
 // ---- What the system does

@@ -27,12 +27,14 @@ public:
 
     // Answers how many bytes there were, or −1.
     int read_page(uint32_t place, tool::byte* page);
-    // Once one of these has failed, both do. The system may have dropped what a failed flush didn't write, though the
-    // next one would succeed.
+    // A page that couldn't be written can be tried again. After a flush that failed, nothing is written any more: the
+    // system may have dropped what it didn't write, though the next flush would succeed.
     bool write_page(uint32_t place, const tool::byte* page);
     bool flush();
     void refuse_writing() { refuses_ = true; }
     bool refuses_writing() const { return refuses_; }
+    // False when somebody has removed the file, or put another one in its place: what is written then is lost.
+    bool is_in_place() const;
 
     // For all pages but the first one.
     std::unique_ptr<dbPageCipher> cipher;
@@ -46,6 +48,7 @@ protected:
 
 private:
     const int file_;
+    tool::string path_;  // from the root, and without links
     bool refuses_ = false;
 };
 

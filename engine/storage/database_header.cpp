@@ -35,22 +35,34 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     check_header();
     if (file_->cipher) std::memcpy(file_->cipher->vector.data(), header_.vector, sizeof header_.vector);
     cache_.emplace(*file_, committed().file_size, pages_in_memory_);
-    if (entry(committed(), 0) != is_free || entry(committed(), 1) || entry(committed(), 2))
-        refuse("Wrong key, or not a database");
+    // Both roots say the same now, but for their indexes.
+    working() = committed();
+    std::swap(working().index, working().shadow_index);
+    if (header_.is_dirty && !is_writable) refuse("Can not open dirty file in read only mode");
+    const auto has_index = [&](const root_record& r) { return entry(r, 0) == is_free && !entry(r, 1) && !entry(r, 2); };
+    if (!has_index(committed()) && !has_index(working())) refuse("Wrong key, or not a database");
+    match_indexes();
     for (oid bitmap = first_bitmap; bitmap < committed().bitmap_end; ++bitmap) {
         const uint32_t e = entry(committed(), bitmap);
         if (!(e & is_page) || e & is_free || place_of(e) < page_size || place_of(e) >= committed().file_size)
             refuse("Header of database file is corrupted");
     }
-    // Both roots say the same now, but for their indexes.
-    working() = committed();
-    std::swap(working().index, working().shadow_index);
-    if (header_.is_dirty) {
-        if (!is_writable) refuse("Can not open dirty file in read only mode");
-        // The program has ended in the middle of a transaction: that is undone.
-        cache_->copy(working().index, committed().index, size_t(committed().index_used) * 4);
-    }
     if (is_writable) mend_bitmap();
+}
+
+// If the program has ended in the middle of a transaction, that is undone. Else both indexes are the same, so that a
+// page that the disk has lost is still there in the other one.
+void dbEngine::match_indexes() {
+    static constexpr tool::byte lost[page_size] = {};
+    const uint32_t end = committed().index_used * 4;
+    for (uint32_t at = 0; at < end; at += page_size) {
+        const uint32_t size = std::min(page_size, end - at);
+        uint32_t from = committed().index + at, to = working().index + at;
+        const dbPageCache::page good = cache_->read(from), other = cache_->read(to);
+        if (std::memcmp(good.data(), other.data(), size) == 0) continue;
+        if (!header_.is_dirty && std::memcmp(good.data(), lost, size) == 0) std::swap(from, to);
+        cache_->copy(to, from, size);
+    }
 }
 
 void dbEngine::check_header() const {
@@ -89,26 +101,29 @@ void dbEngine::create() {
     for (const root_record& r : header_.roots)
         cache_->write(r.index, {reinterpret_cast<const tool::byte*>(entries.data()), entries.size() * 4});
     header_.is_dirty = 1;
-    save_header("Failed to write to the file");
+    write_header(header_, "Failed to write to the file");
     cache_->flush();
     header_.is_initialised = 1;
-    save_header("Failed to complete file initialization");
+    write_header(header_, "Failed to complete file initialization");
     if (!file_->flush()) refuse("Failed to complete file initialization");
 }
 
-void dbEngine::save_header(const char* failure) {
+void dbEngine::write_header(const file_header& header, const char* failure) {
     tool::byte page[page_size] = {};
-    std::memcpy(page, &header_, sizeof header_);
+    std::memcpy(page, &header, sizeof header);
     if (!file_->write_page(0, page)) throw dbException(dbException::input_output, failure);
 }
 
 void dbEngine::close() {
     commit();
     if (!header_.is_dirty || !is_writable_) return;
-    save_header("Failed to write header to the disk");
-    cache_->flush();
-    header_.is_dirty = 0;
-    save_header("Failed to write header to the disk");
+    // All is committed. What can't be tidied up now, the next start does.
+    try {
+        cache_->flush();
+        header_.is_dirty = 0;
+        write_header(header_, "");
+    } catch (const dbException&) {
+    }
 }
 
 // ---- Changes
@@ -118,11 +133,14 @@ void dbEngine::mark_modified() {
     if (!is_writable_) throw dbException(dbException::input_output, "The database was opened for reading only");
     if (file_->refuses_writing())
         throw dbException(dbException::input_output, "Nothing is written after a failure; open the database again");
+    if (!header_.is_dirty) {
+        file_header dirty = header_;
+        dirty.is_dirty = 1;
+        write_header(dirty, "Failed to write header to the file");
+        if (!file_->flush()) throw dbException(dbException::input_output, "Failed to write header to the file");
+        header_ = dirty;
+    }
     is_modified_ = true;
-    if (header_.is_dirty) return;
-    header_.is_dirty = 1;
-    save_header("Failed to write header to the file");
-    cache_->flush();
 }
 
 dbEngine::change::change(dbEngine& d) : database_(d), exceptions_(std::uncaught_exceptions()) { d.mark_modified(); }

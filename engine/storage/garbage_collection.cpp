@@ -17,7 +17,8 @@ public:
     explicit collection(dbEngine& d) : database_(d), is_reached_(d.end_of_objects()) {}
 
     // Throws dbException when the file is damaged.
-    void mark() {
+    void mark(std::span<const oid> in_use) {
+        for (const oid o : in_use) reach(o);
         reach(database_.root_object());
         while (!waiting_.empty()) {
             const oid next = waiting_.back();
@@ -26,17 +27,29 @@ public:
         }
     }
 
+    bool has_reached(oid o) const { return is_reached_[o]; }
+
     void sweep() {
         for (oid o = dbEngine::first_object; o < is_reached_.size(); ++o) {
             if (is_reached_[o] || !database_.has(o)) continue;
-            const oid its_class = class_of(database_.load(o));
+            const record r = database_.load(o);
+            const oid its_class = r ? class_of(r) : 0;
             if (its_class == dbEngine::descriptor_class) continue;
-            if (its_class == dbEngine::index_class) dbIndexTree(database_, o).clear();
+            if (its_class == dbEngine::index_class) clear_index(o);
             database_.free(o);
         }
     }
 
 private:
+    // What can't be found any more stays.
+    void clear_index(oid o) {
+        try {
+            dbIndexTree(database_, o).clear();
+        } catch (const dbException& e) {
+            if (e.code != dbException::damaged) throw;
+        }
+    }
+
     void reach(oid o) {
         if (!o) return;
         if (o >= is_reached_.size()) throw dbException(dbException::damaged, "Bad object descriptor");
@@ -56,7 +69,10 @@ private:
         }
         dbObjectReader values(r);
         while (values.next()) {
-            if (is_reference(values.kind)) reach(values.as<oid>());
+            if (!is_reference(values.kind)) continue;
+            // Nobody stores a reference to nothing: the disk has lost a page with others.
+            if (!values.as<oid>()) throw dbException(dbException::damaged, "Bad object descriptor");
+            reach(values.as<oid>());
         }
     }
 
@@ -67,15 +83,25 @@ private:
 
 }  // namespace
 
-void collect_garbage(dbEngine& database) {
+void collect_garbage(dbEngine& database, std::span<const oid> in_use) {
     collection all(database);
     try {
-        all.mark();
+        all.mark(in_use);
     } catch (const dbException& e) {
         if (e.code == dbException::damaged) return;
         throw;
     }
     all.sweep();
+}
+
+bool is_reachable(dbEngine& database, oid wanted) {
+    collection all(database);
+    try {
+        all.mark({});
+    } catch (const dbException& e) {
+        if (e.code != dbException::damaged) throw;
+    }
+    return all.has_reached(wanted);
 }
 
 }  // namespace storage

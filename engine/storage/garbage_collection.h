@@ -3,10 +3,15 @@
 
 #include "storage/database.h"
 
+#include <span>
+
 namespace storage {
 
-// Right after the file was opened, before anything has changed. A reference that leads nowhere ends it before anything
-// is freed: then the file is damaged, and what it has is better kept.
-void collect_garbage(dbEngine&);
+// What is in use stays, too, with all that it leads to. A reference that leads nowhere ends it before anything is
+// freed: then the file is damaged, and what it has is better kept.
+void collect_garbage(dbEngine&, std::span<const oid> in_use = {});
+
+// Whether the root object leads to this one, which needn't be stored yet.
+bool is_reachable(dbEngine&, oid);
 
 }  // namespace storage

@@ -194,9 +194,9 @@ void dbIndexTree::lower_root() {
 }
 
 void dbIndexTree::clear() {
-    const dbEngine::change guard(database_);
     std::vector<oid> pages;
     for_each_page([&](oid page, const index_page&, bool) { pages.push_back(page); });
+    const dbEngine::change guard(database_);
     for (const oid page : pages) database_.free(page);
     head_.root = head_.height = 0;
     save_head();

@@ -89,32 +89,29 @@ bool dbEngine::has(oid o) const {
 }
 
 record dbEngine::load(oid o) const {
-    if (!has(o)) return {};
-    const uint32_t e = entry(o);
-    return {*cache_, place_of(e), size_of(e)};
+    const uint32_t e = has(o) ? entry(o) : 0;
+    const auto size = e ? find_size(e) : std::nullopt;
+    return size ? record(*cache_, place_of(e), *size) : record();
 }
 
 void dbEngine::store(oid o, tool::bytes content) {
     const change guard(*this);
-    const uint32_t old = entry(o), size = old ? size_of(old) : 0;
-    if (old && !is_ours(o)) {
-        prepare_free(place_of(old), size);
+    const uint32_t old = entry(o), size = old ? find_size(old).value_or(0) : 0;
+    const bool is_committed = old && !is_ours(o);
+    if (is_committed || quanta(size) != quanta(content.size())) {
+        if (is_committed && size) prepare_free(place_of(old), size);
         set_entry(o, allocate(content.size()));
-    } else if (quanta(size) != quanta(content.size())) {
-        set_entry(o, allocate(content.size()));
-        if (old) free_space(place_of(old), size);
+        if (!is_committed && size) free_space(place_of(old), size);
     }
     cache_->write(place_of(entry(o)), content);
 }
 
 void dbEngine::free(oid o) {
     const change guard(*this);
-    if (const uint32_t old = entry(o)) {
-        if (is_ours(o))
-            free_space(place_of(old), size_of(old));
-        else
-            prepare_free(place_of(old), size_of(old));
-    }
+    // The place of what can't be read any more stays marked: nobody knows its size.
+    const uint32_t old = entry(o);
+    if (const auto size = old ? find_size(old) : std::nullopt)
+        is_ours(o) ? free_space(place_of(old), *size) : prepare_free(place_of(old), *size);
     set_entry(o, working().free_list * 8 + is_free);
     working().free_list = o;
 }

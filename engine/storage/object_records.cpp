@@ -15,22 +15,27 @@ uint32_t word(const record& r, size_t place) {
 }  // namespace
 
 dbClassTable::dbClassTable(dbEngine& d) : database_(d) {
-    for (oid at = d.class_list(); at;) {
-        const record r = d.load(at);
-        if (!r || r.content().size() <= head_size || names_.contains(at))
-            throw dbException(dbException::input_output, "Failed to read scheme");
-        const tool::bytes names = r.content().skip(head_size);
-        const std::string content(names.begin(), names.end());
-        by_content_.emplace(content, at);
-        names_.emplace(at, content.c_str());
-        at = word(r, 8);
-    }
+    oid at = d.class_list();
+    while (at && !names_.contains(at) && read(at)) at = word(d.load(at), 8);
+    has_lost_some_ = at != 0;
+    for (oid o = dbEngine::first_object; has_lost_some_ && o < d.end_of_objects(); ++o) read(o);
+}
+
+bool dbClassTable::read(oid at) {
+    const record r = database_.load(at);
+    if (!r || word(r, 0) != dbEngine::descriptor_class || r.content().size() <= head_size) return false;
+    const tool::bytes names = r.content().skip(head_size);
+    const std::string content(names.begin(), names.end());
+    by_content_.emplace(content, at);
+    names_.emplace(at, content.c_str());
+    return true;
 }
 
 std::string_view dbClassTable::name_of(const record& r) const {
     const auto found = names_.find(word(r, 0));
-    if (found == names_.end()) throw dbException(dbException::damaged, "Bad object descriptor");
-    return found->second;
+    if (found != names_.end()) return found->second;
+    if (!has_lost_some_) throw dbException(dbException::damaged, "Bad object descriptor");
+    return "Object";  // its class is lost, but not what it holds
 }
 
 void dbClassTable::store(oid o, std::string_view class_name, value_kind list_or_map, uint32_t count,

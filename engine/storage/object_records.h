@@ -18,11 +18,13 @@ public:
     void store(oid, std::string_view class_name, value_kind list_or_map, uint32_t count, dbObjectWriter&);
 
 private:
+    bool read(oid descriptor);  // false when it is none, or damaged
     oid descriptor(std::string_view class_name);
 
     dbEngine& database_;
     std::unordered_map<std::string, oid> by_content_;
     std::unordered_map<oid, std::string> names_;
+    bool has_lost_some_ = false;
 };
 
 }  // namespace storage

@@ -5,15 +5,15 @@
 
 namespace storage {
 
-dbPageCache::dbPageCache(dbFile& file, uint32_t end, int frames)
-    : file_(file),
-      end_(end),
-      memory_(std::make_unique_for_overwrite<tool::byte[]>(size_t(frames) * page_size)),
-      frames_(size_t(frames)),
-      chains_(size_t(frames) * 2) {
-    for (size_t i = 0; i < frames_.size(); ++i) {
-        frames_[i].memory = memory_.get() + i * page_size;
-        free_.push_back(&frames_[i]);
+dbPageCache::dbPageCache(dbFile& file, uint32_t end, int frames) : file_(file), end_(end), chains_(size_t(frames) * 2) {
+    add_frames(size_t(frames));
+}
+
+void dbPageCache::add_frames(size_t count) {
+    memory_.push_back(std::make_unique_for_overwrite<tool::byte[]>(count * page_size));
+    for (size_t i = 0; i < count; ++i) {
+        frames_.emplace_back().memory = memory_.back().get() + i * page_size;
+        free_.push_back(&frames_.back());
     }
 }
 
@@ -45,19 +45,19 @@ dbPageCache::frame& dbPageCache::use(uint32_t place) {
 
 // If need be, the one that nobody has used for the longest time.
 dbPageCache::frame& dbPageCache::free_frame() {
-    if (!free_.empty()) {
-        frame& f = *free_.back();
-        free_.pop_back();
-        return f;
+    if (free_.empty() && !released_.is_alone()) {
+        frame& oldest = *released_.prev();
+        if (!oldest.is_changed || save(oldest)) {
+            oldest.unlink();
+            leave_chain(oldest);
+            return oldest;
+        }
+        oldest.link_after(released_);  // the next time another one is tried
     }
-    auto* oldest = released_.prev();
-    // What can't be written any more stays.
-    while (oldest != &released_ && oldest->is_changed && file_.refuses_writing()) oldest = oldest->prev();
-    if (oldest == &released_) throw dbException(dbException::input_output, "Failed to allocate page pool");
-    if (oldest->is_changed) save(*oldest);
-    oldest->unlink();
-    leave_chain(*oldest);
-    return *oldest;
+    if (free_.empty()) add_frames(64);
+    frame& f = *free_.back();
+    free_.pop_back();
+    return f;
 }
 
 void dbPageCache::leave_chain(frame& f) {
@@ -70,10 +70,11 @@ void dbPageCache::release(frame& f) {
     if (--f.users == 0) f.link_after(released_);
 }
 
-void dbPageCache::save(frame& f) {
-    if (!file_.write_page(f.place, f.memory)) throw dbException(dbException::input_output, "Failed to write page");
+bool dbPageCache::save(frame& f) {
+    if (!file_.write_page(f.place, f.memory)) return false;
     f.is_changed = false;
     end_ = std::max(end_, f.place + page_size);
+    return true;
 }
 
 void dbPageCache::flush() {
@@ -82,8 +83,19 @@ void dbPageCache::flush() {
         if (f.is_changed) changed.push_back(&f);
     }
     std::sort(changed.begin(), changed.end(), [](frame* a, frame* b) { return a->place < b->place; });
-    for (frame* f : changed) save(*f);
+    for (frame* f : changed) {
+        if (!save(*f)) throw dbException(dbException::input_output, "Failed to write page");
+    }
     if (!file_.flush()) throw dbException(dbException::input_output, "Failed to flush pages pool");
+}
+
+void dbPageCache::forget_changes(uint32_t place, size_t size) {
+    const uint64_t end = place + size;
+    for (uint64_t page = (place + page_size - 1) / page_size * page_size; page + page_size <= end; page += page_size) {
+        for (frame* f = chain(uint32_t(page)); f; f = f->next) {
+            if (f->place == page) f->is_changed = false;
+        }
+    }
 }
 
 // ---- Across pages

@@ -4,6 +4,7 @@
 #include "foundation/linked_list.h"
 #include "storage/database_file.h"
 
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -42,7 +43,8 @@ public:
         frame* frame_ = nullptr;
     };
 
-    // What lies at the end or beyond is new: zeros.
+    // What lies at the end or beyond is new: zeros. There are more frames once all are in use, or hold changes that the
+    // disk doesn't take: only flushing fails then.
     dbPageCache(dbFile&, uint32_t end, int frames);
 
     // Of the page around a place. Whoever asks to change it may write to its memory.
@@ -56,19 +58,22 @@ public:
 
     // Writes all changed pages, in their order, and waits until the disk has them.
     void flush();
+    // Of whole pages in here nobody needs the content any more.
+    void forget_changes(uint32_t place, size_t size);
 
 private:
     frame& use(uint32_t place);
     frame& free_frame();
+    void add_frames(size_t);
     void release(frame&);
-    void save(frame&);
+    bool save(frame&);
     frame*& chain(uint32_t place) { return chains_[place / page_size % chains_.size()]; }
     void leave_chain(frame&);
 
     dbFile& file_;
     uint32_t end_;
-    const std::unique_ptr<tool::byte[]> memory_;
-    std::vector<frame> frames_;
+    std::vector<std::unique_ptr<tool::byte[]>> memory_;
+    std::deque<frame> frames_;
     std::vector<frame*> chains_, free_;
     tool::l2elem<frame> released_;  // the latest first
 };

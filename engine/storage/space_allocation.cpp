@@ -44,6 +44,7 @@ uint32_t dbEngine::allocate(size_t size) {
 void dbEngine::free_space(uint32_t place, uint32_t size) {
     own_bitmap_pages(place / quantum, quanta(size));
     mark(place / quantum, quanta(size), false);
+    cache_->forget_changes(place, size);
 }
 
 // What is committed becomes free with the next commit, which then takes no space any more.
@@ -118,7 +119,7 @@ bool dbEngine::own_bitmap_page(uint32_t number) {
 }
 
 void dbEngine::mark(uint32_t first, uint32_t count, bool is_used) {
-    const uint32_t end = first + count;
+    const uint32_t start = first, end = first + count;
     if (is_used) {
         working().file_size = std::max(working().file_size, end * quantum);
     } else {
@@ -135,9 +136,13 @@ void dbEngine::mark(uint32_t first, uint32_t count, bool is_used) {
             const uint32_t in_byte = std::min(stop - first, 8 - first % 8);
             const auto mask = tool::byte(((1u << in_byte) - 1) << first % 8);
             tool::byte& byte = bits[first % quanta_per_page / 8];
+            used_quanta_ -= size_t(std::popcount(byte));
             byte = tool::byte(is_used ? byte | mask : byte & ~mask);
+            used_quanta_ += size_t(std::popcount(byte));
         }
     }
+    for (auto kept = shared_.lower_bound(start); !is_used && kept != shared_.end() && *kept < end; ++kept)
+        mark(*kept, 1, true);
 }
 
 // New pages describe the mebibytes behind the last one, and lie at their start.

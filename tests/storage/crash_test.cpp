@@ -162,8 +162,10 @@ private:
 
 void expect_sound(disk image, const history& h, size_t steps) {
     SCOPED_TRACE("after step " + std::to_string(steps));
-    size_t last = 0;
-    while (last + 1 < h.states.size() && h.states[last + 1].committed_at <= steps) ++last;
+    image.room = -1;
+    image.loses_data = false;
+    size_t last = h.states.size() - 1;
+    while (h.states[last].committed_at > steps) --last;
     try {
         dbEngine opened(image.open(), true);
         const state shown = content_of(opened);
@@ -208,24 +210,36 @@ TEST(StorageCrash, GivesNothingAwayInLargeFiles) {
     }
 }
 
-// The program goes on as if nothing had happened.
-TEST(StorageCrash, WritesNothingAfterAFailure) {
+// The program goes on as if nothing had happened, and the disk has room again a little later.
+TEST(StorageCrash, SavesAllOnceAFullDiskHasRoomAgain) {
     for (int room = 0; room < 120; room += 3) {
         history h{unsigned(room)};
         for (int i = 0; i < 3; ++i) h.transaction();
         h.on.room = room;
-        bool has_failed = false;
-        for (int i = 0; i < 3; ++i) {
+        for (int i = 0; i < 4; ++i) {
             try {
                 h.transaction();
             } catch (const dbException&) {
-                has_failed = true;
+                expect_sound(h.on, h, h.on.log.size());
             }
-            if (has_failed) h.on.room = -1;  // the disk has room again
         }
         h.on.room = -1;
+        ASSERT_NO_THROW(h.transaction());
+        EXPECT_EQ(h.database().mend_bitmap(), 0u);
         expect_sound(h.on, h, h.on.log.size());
     }
+}
+
+TEST(StorageCrash, WritesNothingOnceTheDiskHasLostSomething) {
+    history h(1);
+    h.transaction();
+    h.on.loses_data = true;
+    EXPECT_THROW(h.transaction(), dbException);
+    h.on.loses_data = false;
+    const size_t steps = h.on.log.size();
+    EXPECT_THROW(h.transaction(), dbException);
+    EXPECT_EQ(h.on.log.size(), steps);
+    expect_sound(h.on, h, steps);
 }
 
 }  // namespace

@@ -18,7 +18,8 @@ struct disk {
     };
     std::vector<byte> content;
     std::vector<step> log;
-    int room = -1;  // how many more steps succeed, if there is a limit
+    int room = -1;            // for so many more writes, if there is a limit
+    bool loses_data = false;  // and says so when it is flushed
 
     void write(uint32_t place, const byte* bytes, size_t size) {
         if (content.size() < place + size) content.resize(place + size);
@@ -37,16 +38,15 @@ private:
             return size;
         }
         bool write(uint32_t place, const byte* bytes, int size) override {
-            if (!take_step({place, {bytes, bytes + size}})) return false;
+            if (on.room == 0) return false;
+            if (on.room > 0) --on.room;
+            on.log.push_back({place, {bytes, bytes + size}});
             on.write(place, bytes, size_t(size));
             return true;
         }
-        bool synchronize() override { return take_step({}); }
-        bool take_step(step s) {
-            if (on.room == 0) return false;
-            if (on.room > 0) --on.room;
-            on.log.push_back(std::move(s));
-            return true;
+        bool synchronize() override {
+            if (!on.loses_data) on.log.emplace_back();
+            return !on.loses_data;
         }
         disk& on;
     };

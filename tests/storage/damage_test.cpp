@@ -1,0 +1,99 @@
+// What a disk loses must not take more along.
+#include "storage/garbage_collection.h"
+#include "storage/object_records.h"
+#include "tests/storage/disk_in_memory.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+using namespace storage;
+using tests::disk;
+
+struct StorageDamage : testing::Test {
+    disk on;
+    std::vector<oid> notes;
+
+    // Opens it, lets something happen, and commits. False when it can't be opened.
+    template <class Body>
+    static bool change(disk& d, Body&& body) {
+        std::optional<dbEngine> database;
+        try {
+            database.emplace(d.open(), true, 16);
+        } catch (const dbException&) {
+            return false;
+        }
+        dbClassTable classes(*database);
+        collect_garbage(*database);
+        body(*database, classes);
+        database->close();
+        return true;
+    }
+    static void write(dbClassTable& classes, oid o, size_t size) {
+        dbObjectWriter values;
+        values.add_text(std::string(size, char('a' + o % 26)));
+        classes.store(o, "Note", value_kind::list, 1, values);
+    }
+    static bool has(const dbEngine& database, oid o) {
+        const record r = database.load(o);
+        if (!r) return false;
+        const tool::bytes text = r.content().skip(r.content().size() - 100);
+        return std::ranges::count(text, tool::byte('a' + o % 26)) == 100;
+    }
+    void write_notes(int count) {
+        change(on, [&](dbEngine& database, dbClassTable& classes) {
+            dbObjectWriter list;
+            for (int i = 0; i < count; ++i) {
+                write(classes, notes.emplace_back(database.new_oid()), 600);
+                list.add(value_kind::object, notes.back());
+            }
+            database.set_root_object(database.new_oid());
+            classes.store(database.root_object(), "", value_kind::list, uint32_t(count), list);
+        });
+    }
+};
+
+TEST_F(StorageDamage, TakesNoMoreThanThePageHeld) {
+    write_notes(1000);
+    for (size_t page = 0; page < on.content.size(); page += page_size) {
+        disk damaged;
+        damaged.content = on.content;
+        std::fill_n(damaged.content.begin() + std::ptrdiff_t(page), page_size, tool::byte());
+        // Two times: what one start gives free, the next one would overwrite.
+        bool is_open = true;
+        for (int i = 0; i < 2; ++i)
+            is_open = is_open && change(damaged, [](dbEngine& database, dbClassTable& classes) {
+                          for (int n = 0; n < 20; ++n) write(classes, database.new_oid(), 600);
+                      });
+        EXPECT_EQ(is_open, page > 0);  // without its first page it is no database any more, and is left alone
+        if (!is_open) continue;
+        const dbEngine again(damaged.open(), true);
+        const auto lost = std::ranges::count_if(notes, [&](oid o) { return !has(again, o); });
+        EXPECT_LE(lost, 8) << "page " << page / page_size;
+    }
+}
+
+TEST_F(StorageDamage, IsToldWhenTheEndIsMissing) {
+    write_notes(100);
+    on.content.resize(on.content.size() / 2 / page_size * page_size);
+    EXPECT_THROW(dbEngine(on.open(), true), dbException);
+}
+
+// As earlier versions left them when they had lost marks.
+TEST_F(StorageDamage, KeepsWhatLiesInOnePlaceWithAnother) {
+    write_notes(3);
+    const auto index = [&](uint32_t copy) { return on.content.data() + page_size + copy * 40960 + notes[0] * 4; };
+    for (uint32_t copy : {0, 1}) std::memcpy(index(copy), index(copy) + 4, 4);
+    const auto replace_first = [&](dbEngine& database, dbClassTable& classes) {
+        write(classes, notes[0], 600);
+        database.commit();
+        for (int n = 0; n < 20; ++n) write(classes, database.new_oid(), 600);
+    };
+    EXPECT_TRUE(change(on, replace_first));
+    const dbEngine again(on.open(), true);
+    for (const oid o : notes) EXPECT_TRUE(has(again, o));
+}
+
+}  // namespace
