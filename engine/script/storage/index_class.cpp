@@ -135,8 +135,9 @@ void clear(script_index& i) {
 // All of what lies between two keys, object by object.
 struct index_walk : tool::resource {
     index_walk(open_storage& s, dbEngine& d, oid index, const key_range& range, bool is_ascending)
-        : storage(&s), cursor(d, index, range, is_ascending) {}
+        : storage(&s), index(s.index(index)), cursor(d, index, range, is_ascending) {}
     const tool::handle<open_storage> storage;
+    const hvalue index;  // it stays in the database as long as a script holds it
     dbIndexCursor cursor;
 };
 

@@ -28,6 +28,8 @@ JSValue make_text(JSContext* c, tool::bytes text) {
     return make_string_utf8(c, characters(!text.is_empty() && text.front() == 1 ? text.skip(1) : text));
 }
 
+bool may_change_unseen(const hvalue& v) { return JS_IsObject(v.get()) && stored_kind_of(v.get()) == STORED_AS_NOTHING; }
+
 JSValue make_buffer(JSContext* c, tool::bytes b) { return JS_NewArrayBufferCopy(c, b.data(), b.size()); }
 
 }  // namespace
@@ -43,16 +45,28 @@ int64_t stored_date(double milliseconds) { return (int64_t(milliseconds) + milli
 
 // ---- Saving
 
+bool open_storage::is_mostly_holes(JSValueConst object) {
+    return stored_kind_of(object) == STORED_AS_ARRAY && stored_hole_count(object) > 1'000'000;
+}
+
 void open_storage::save(JSValueConst object, oid number) {
     dbObjectWriter values;
     uint32_t count = 0;
     const bool is_array = stored_kind_of(object) == STORED_AS_ARRAY;
+    inner_.forget(number);
     if (is_array) {
         count = uint32_t(to_int64(context_, context_.get(object, name::length).get()));
+        if (is_mostly_holes(object)) {
+            count -= stored_hole_count(object);
+            leave_out(tool::format("[%u…]", count));
+        }
         for (uint32_t i = 0; i < count; ++i) {
-            const hvalue item(JS_GetPropertyUint32(context_, object, i));
+            hvalue item(JS_GetPropertyUint32(context_, object, i));
             if (JS_IsException(item.get())) throw exec_exception();
-            if (write(values, item.get())) continue;
+            if (write(values, item.get())) {
+                if (may_change_unseen(item)) inner_.found(number, hatom(JS_NewAtomUInt32(context_, i)), item);
+                continue;
+            }
             leave_out(tool::format("[%u]", i));
             values.add_null();
         }
@@ -63,6 +77,8 @@ void open_storage::save(JSValueConst object, oid number) {
             values.add_text(name);
             if (size_t(name.length()) <= longest_name && write(values, value.get())) {
                 ++count;
+                hvalue same = value;
+                if (may_change_unseen(value)) inner_.found(number, hatom(JS_DupAtom(context_, key)), same);
                 return;
             }
             values.shorten(before);
@@ -151,7 +167,13 @@ void open_storage::fill(JSValueConst object, oid number) {
             }
             if (!values.next()) refuse_record();
             contents.push_back(read(values));
-            if (JS_IsException(contents.back().get())) throw exec_exception();
+            hvalue& content = contents.back();
+            if (JS_IsException(content.get())) throw exec_exception();
+            if (!may_change_unseen(content)) continue;
+            inner_.found(number,
+                         hatom(is_array ? JS_NewAtomUInt32(context_, uint32_t(contents.size() - 1))
+                                        : JS_DupAtom(context_, names.back())),
+                         content);
         }
         if (known != prototypes_.end()) JS_SetPrototype(context_, object, known->second.get());
         for (size_t i = 0; i < contents.size(); ++i) {

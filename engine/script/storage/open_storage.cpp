@@ -15,7 +15,7 @@ page_storages::~page_storages() {
     while (!is_alone()) {
         const tool::handle<open_storage> next_one = next();
         next_one->unlink();
-        reported(next_one->scripts(), [&] { next_one->close(); });
+        reported(next_one->scripts(), [&] { next_one->close(true); });
     }
 }
 
@@ -30,7 +30,7 @@ open_storage::open_storage(const xcontext& c, const tool::string& path, bool is_
         const tool::bytes key_bytes(reinterpret_cast<const tool::byte*>(key.data()), key.size());
         database_.emplace(dbFile::open(path, is_writable, key_bytes), is_writable);
         classes_.emplace(*database_);
-        if (is_writable) collect_garbage(*database_);
+        if (is_writable) storage::collect_garbage(*database_);
     } catch (const dbException& e) {
         fail(e.what());
     }
@@ -47,36 +47,82 @@ open_storage::~open_storage() {
     }
 }
 
-void open_storage::save_changed() {
+void open_storage::save_changed(bool is_last_time) {
+    for (const oid o : inner_.changed_owners()) {
+        if (stored_object_change(context_, object_or_array(o).get())) throw exec_exception();
+    }
+    std::ranges::move(std::exchange(refused_, {}), std::back_inserter(changed_));
     // Saving one may bring others, which are new.
     for (; !changed_.empty(); changed_.pop_front()) {
         const hvalue next = changed_.front();
         StoredLink* link = stored_link_of(next.get());
-        if (link && link->owner == this && link->state == STORED_CHANGED) save(next.get(), link->id);
+        if (!link || link->owner != this || link->state != STORED_CHANGED) continue;
+        if (!is_last_time && is_mostly_holes(next.get()))
+            refused_.push_back(next);
+        else
+            save(next.get(), link->id);
     }
+    // Each hole takes space and time. The script may have another object in the place of the list by now.
+    for (const hvalue& list : refused_) {
+        if (is_reachable(*database_, stored_link_of(list.get())->id))
+            fail("a list has over a million holes; use an object for numbers so far apart");
+    }
+    std::erase_if(refused_, is_held_alone);
+}
+
+void open_storage::commit(dbEngine& database) {
+    // What was replaced takes no more space than half of what is there.
+    if (!has_collected_garbage_ && database.used_space() > kept_space_ / 2 * 3) collect_garbage(database);
+    try {
+        database.commit();
+    } catch (const dbException&) {
+        if (!database.can_commit()) throw;
+        collect_garbage(database);  // then the disk may have room for the rest
+        database.commit();
+    }
+    kept_space_ = has_collected_garbage_ ? database.used_space() : std::min(kept_space_, database.used_space());
+    has_collected_garbage_ = false;
+}
+
+void open_storage::collect_garbage(dbEngine& database) {
+    std::vector<oid> in_use = inner_.owners();
+    for (const auto& [number, link] : objects_) in_use.push_back(number);
+    for (const auto& [number, index] : indexes_) in_use.push_back(number);
+    storage::collect_garbage(database, in_use);
+    has_collected_garbage_ = true;
 }
 
 void open_storage::commit() {
     check_idle();
+    const tool::handle<open_storage> alive = this;
     use([&](dbEngine& database) {
-        save_changed();
-        database.commit();
+        save_changed(false);
+        commit(database);
     });
+    itself_ = nullptr;
+    for (const oid o : inner_.owners()) {
+        if (!objects_.contains(o) && inner_.owner_ended(o)) itself_ = this;
+    }
 }
 
 // What a script has touched becomes ordinary objects. The others still belong here, so that touching them fails.
-void open_storage::close() {
+void open_storage::close(bool is_last_time) {
     check_idle();
     const tool::handle<open_storage> alive = this;
     std::exception_ptr failure;
     try {
         use([&](dbEngine& database) {
-            save_changed();
+            save_changed(is_last_time);
+            commit(database);
             database.close();
         });
     } catch (...) {
+        if (!is_last_time && database_ && database_->can_commit()) throw;
         failure = std::current_exception();
     }
+    inner_.clear();
+    itself_ = nullptr;
+    refused_.clear();
     for (const auto& [number, link] : std::exchange(objects_, {})) {
         if (link->state == STORED_UNTOUCHED) continue;
         link->owner = nullptr;
@@ -105,9 +151,7 @@ hvalue open_storage::root() {
     if (!database_) return hvalue(JS_NULL);
     return use([&](dbEngine& database) {
         const oid top = database.root_object();
-        if (!top) return hvalue(JS_NULL);
-        const record r = database.load(top);
-        return object(r && classes_->name_of(r).empty() ? value_kind::array : value_kind::object, top);
+        return top ? object_or_array(top) : hvalue(JS_NULL);
     });
 }
 
@@ -152,6 +196,11 @@ hvalue open_storage::object(value_kind kind, oid number) {
     return made;
 }
 
+hvalue open_storage::object_or_array(oid number) {
+    const record r = database_->load(number);
+    return object(r && classes_->name_of(r).empty() ? value_kind::array : value_kind::object, number);
+}
+
 hvalue open_storage::index(oid number) {
     if (const auto known = indexes_.find(number); known != indexes_.end())
         return hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, known->second->object));
@@ -184,6 +233,7 @@ void open_storage::let_go(StoredLink& link) {
     if (stored_object_fill(context_, object)) throw exec_exception();
     if (link.state == STORED_CHANGED) use([&](dbEngine&) { save(object, link.id); });
     objects_.erase(link.id);
+    inner_.forget(link.id);
     link.owner = nullptr;
     release();
 }
@@ -203,6 +253,7 @@ void open_storage::changed(StoredLink* link, JSValueConst object) {
 void open_storage::ended(StoredLink* link) {
     auto* owner = static_cast<open_storage*>(link->owner);
     owner->objects_.erase(link->id);
+    if (owner->inner_.owner_ended(link->id)) owner->itself_ = owner;
     owner->release();
 }
 

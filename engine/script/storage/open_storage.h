@@ -6,6 +6,7 @@
 #include "script/binding/native_objects.h"
 #include "script/engine/stored_objects.h"
 #include "script/script_calls.h"
+#include "script/storage/inner_values.h"
 #include "script/storage/page_storages.h"
 #include "storage/object_records.h"
 
@@ -28,7 +29,8 @@ public:
     const xcontext& scripts() const { return context_; }
     bool is_open() const { return database_.has_value(); }
     void commit();
-    void close();
+    // What can't be saved now, but may be later, keeps it open, unless this is the last time.
+    void close(bool is_last_time = false);
 
     hvalue root();  // null for none
     void set_root(JSValueConst);
@@ -37,6 +39,7 @@ public:
 
     // Script objects for what lies in the database, always the same one while a script holds it.
     hvalue object(storage::value_kind, storage::oid);
+    hvalue object_or_array(storage::oid);
     // The number of a script's plain object or array, which lies in this database from now on.
     storage::oid number_of(JSValueConst);
     hvalue index(storage::oid);
@@ -79,6 +82,7 @@ private:
     // ---- Between script values and stored ones (object_contents.cpp)
     void fill(JSValueConst object, storage::oid);
     void save(JSValueConst object, storage::oid);
+    static bool is_mostly_holes(JSValueConst object);    // a list that would take more space and time than it is worth
     bool write(storage::dbObjectWriter&, JSValueConst);  // false for what has no stored form
     hvalue read(const storage::dbObjectReader&);
     void leave_out(const tool::string& name) const;
@@ -88,7 +92,9 @@ private:
     void check_idle() const {
         if (is_in_use_) fail("The database is in use");
     }
-    void save_changed();
+    void save_changed(bool is_last_time);
+    void commit(storage::dbEngine&);
+    void collect_garbage(storage::dbEngine&);
     void let_go(StoredLink&);
 
     const xcontext context_;
@@ -97,6 +103,11 @@ private:
     std::unordered_map<storage::oid, StoredLink*> objects_;  // that scripts hold
     std::unordered_map<storage::oid, script_index*> indexes_;
     std::deque<hvalue> changed_;
+    std::vector<hvalue> refused_;  // lists that are mostly holes
+    inner_values inner_;
+    tool::handle<open_storage> itself_;  // while inner values may have changed that no object holds any more
+    size_t kept_space_ = 0;              // after the last collection of garbage
+    bool has_collected_garbage_ = true;  // since the last commit
     std::unordered_map<std::string, hvalue> prototypes_;
     bool is_in_use_ = false;
 };

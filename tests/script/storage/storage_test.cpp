@@ -137,14 +137,71 @@ TEST_F(Storage, LeavesWhatWasTouchedWhenItCloses) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
+// Nobody tells when dates and buffers change.
+TEST_F(Storage, SavesDatesAndBuffersThatChangeInPlace) {
+    tests::script_page page(markup);
+    page.expect({
+        {"again().root = {date: new Date(0), list: [new Uint8Array(2)]}; db.commit(); db.root.date.setTime(5); "
+         "new Uint8Array(db.root.list[0])[1] = 7; r = again().root; [+r.date, new Uint8Array(r.list[0])].join()",
+         "5,0,7"},
+        // The object may be gone by then, and be read again.
+        {"date = r.date; bytes = new Uint8Array(r.list[0]); r = null; date.setTime(6); bytes[0] = 8; +db.root.date",
+         "6"},
+        {"db.commit(); date.setTime(7); r = again().root; [+r.date, new Uint8Array(r.list[0])].join()", "7,8,7"},
+    });
+}
+
+TEST_F(Storage, ReusesTheSpaceOfWhatWasReplaced) {
+    tests::script_page page(markup);
+    page.expect({
+        {"again().root = {kept: {n: 1}, index: db.createIndex('integer')}; kept = db.root.kept; "
+         "for (let i = 0; i < 5; i++) db.root.index.set(i, {i}); walk = db.root.index.select(); walk.next().value.i",
+         "0"},
+        {"for (let i = 0; i < 20; i++) { db.root = {i, data: new ArrayBuffer(1e6)}; db.commit(); }; db.root.i", "19"},
+        // What scripts hold is still there, though the root doesn't lead to it any more.
+        {"[kept.n, ...walk].map(o => o.i ?? o).join()", "1,1,2,3,4"},
+        {"db.root.kept = kept; again().root.kept.n", "1"},
+    });
+    EXPECT_LT(std::filesystem::file_size(file), 3'500'000u);
+}
+
+TEST_F(Storage, RefusesListsOfHoles) {
+    tests::script_page page(markup);
+    constexpr char refused[] =
+        "InternalError: Storage error: a list has over a million holes; use an object for numbers so far apart\n";
+    page.expect({
+        {"again().root = {byId: [], text: 'a'}; db.root.byId[4e9] = {n: 1}; db.commit()", refused},
+        {"db.close()", refused},
+        {"db.root.byId = {4e9: {n: 1}}; db.commit(); again().root.byId[4e9].n", "1"},
+    });
+}
+
+// As folders do that are synchronised.
+TEST_F(Storage, SaysThatItsFileWasReplaced) {
+    tests::script_page page(markup);
+    page.expect({{"again().root = {n: 1}; db.commit()", ""}});
+    std::filesystem::copy_file(file, file + "2");
+    std::filesystem::rename(file + "2", file);
+    constexpr char replaced[] =
+        "InternalError: Storage error: The database file was removed, or replaced by another one\n";
+    page.expect({{"r = db.root; r.n = 2; db.commit()", replaced},
+                 {"db.close()", replaced},
+                 {"db = open(file); [db.root.n, r.n].join()", "1,2"}});
+}
+
 TEST_F(Storage, SavesWhenThePageCloses) {
     // Nobody holds the storage itself, and nobody commits.
     {
-        tests::script_page(markup).expect({{"open(file).root = {n: 1}; r = open(file + '2').root", "null"}});
+        tests::script_page(markup).expect(
+            {{"open(file).root = {n: 1, date: new Date(0)}; r = open(file + '2').root", "null"}});
+    }
+    {
+        tests::script_page(markup).expect({{"open(file).root.date.setTime(5)", "5"}});
     }
     tests::script_page page(markup);
-    page.expect({{"r = open(file).root; r.n", "1"},
-                 {"r.n = 2; open(file)", "InternalError: Storage error: Failed to create database file\n"}});
+    page.expect(
+        {{"r = open(file).root; [r.n, +r.date].join()", "1,5"},
+         {"r.n = 2; open(file)", "InternalError: Storage error: Failed to create database file: it is in use\n"}});
 }
 
 TEST_F(Storage, LeavesOtherFilesAlone) {
@@ -154,7 +211,9 @@ TEST_F(Storage, LeavesOtherFilesAlone) {
             {{text, (std::string("InternalError: Storage error: ") + problem + "\n").c_str()}});
         EXPECT_EQ(content_of(file), before) << text;
     };
-    refuses("open(file, false)", "Failed to create database file");
+    refuses("open(file, false)", "Failed to create database file: No such file or directory");
+    refuses("open(file + '/a/b.db')", "Failed to create database file: its folder is missing");
+    refuses("open('/')", "Failed to create database file: this is a folder");
     refuses("open(file, true, 'abc')", "The key of a database has 4 to 56 bytes");
     EXPECT_FALSE(std::filesystem::exists(file));
     std::ofstream(file) << "Dear diary";
