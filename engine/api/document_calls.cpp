@@ -1,4 +1,5 @@
 // A window's page as a whole, and what styles ask for beyond it.
+#include "api/host_addresses.h"
 #include "api/window_call.h"
 #include "css/css_parser.h"
 #include "foundation/system_environment.h"
@@ -12,23 +13,12 @@
 #include "script/script_view.h"
 #include "view/host_callback.h"
 
-#include <filesystem>
-
 using api::called_window;
 using html::view;
 
 namespace {
 
 tool::bytes as_bytes(const void* data, uint32_t size) { return {static_cast<const tool::byte*>(data), size}; }
-
-// Paths begin with "/" or ".", or have no scheme; they count from the current folder.
-tool::string as_url(tool::wchars path_or_url) {
-    const bool is_path = path_or_url.starts_with(u"/") || path_or_url.starts_with(u"./") ||
-                         path_or_url.starts_with(u"../") || path_or_url.contains(u'\\') || !path_or_url.contains(u':');
-    if (!is_path) return tool::utf8::from_wchars(path_or_url);
-    const std::filesystem::path path(std::u16string(path_or_url.view()));
-    return tool::url::path_to_file_url(std::filesystem::absolute(path).lexically_normal().u16string());
-}
 
 // Each, between commas, becomes true.
 void set_media_types(view& v, tool::wchars names) {
@@ -37,12 +27,10 @@ void set_media_types(view& v, tool::wchars names) {
 
 }  // namespace
 
-fenlow_bool FenlowLoadFileImp(fenlow_window window, const char16_t* path_or_url) try {
+fenlow_bool FenlowLoadFileImp(fenlow_window window, const char16_t* path_or_url) {
     if (!path_or_url) return false;
     auto load = [](view& v, tool::chars url) { return v.load_url(url); };
-    return called_window(window).call(load, tool::chars(as_url(path_or_url))).value_or(false);
-} catch (const std::exception&) {
-    return false;  // there is no current folder
+    return called_window(window).call(load, tool::chars(api::as_url(path_or_url))).value_or(false);
 }
 
 fenlow_bool FenlowLoadHtmlImp(fenlow_window window, const void* markup, uint32_t size, const char16_t* base_url) {

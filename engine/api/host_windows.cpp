@@ -1,5 +1,6 @@
 // Windows that the engine makes for a host, and the loop in which they live.
 #include "api/api_table.h"
+#include "api/host_addresses.h"
 #include "api/window_call.h"
 #include "foundation/text_convert.h"
 #include "net/resource_loader.h"
@@ -43,13 +44,16 @@ bool set_state(window_view& v, uintptr_t state, bool at_once) {
 // The loader stays: the windows that the script opens ask it, too.
 int run_script(const char16_t* address, fenlow_resource_loader loader) {
     if (!address) return 0;
-    html::set_resource_source([loader](const tool::string& url) {
+    const auto ask = [loader](const tool::string& url) {
         const uint8_t* bytes = nullptr;
         uint32_t size = 0;
         if (loader) loader(tool::utf8::to_wide_string(url).c_str(), &bytes, &size);
         return tool::array<tool::byte>(tool::bytes(bytes, bytes ? size : 0));
-    });
-    return qjs::run_program(tool::utf8::from_wchars(tool::wchars(address)));
+    };
+    html::set_resource_source(ask);
+    // A file imports others from beside it, whatever folder it was named from.
+    const tool::string name = tool::utf8::from_wchars(tool::wchars(address));
+    return qjs::run_program(ask(name).is_empty() ? api::as_url(address) : name);
 }
 
 }  // namespace

@@ -6,6 +6,8 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <string>
 
 namespace {
@@ -31,6 +33,17 @@ TEST(Program, OfScriptsAloneRunsUntilItQuits) {
     };
     EXPECT_EQ(run(u"app:main.js"), 7);
     EXPECT_EQ(run(u"app:none.js"), 0);
+
+    // Files find each other, whatever folder they are named from.
+    const std::filesystem::path folder = testing::TempDir() + "program", here = std::filesystem::current_path();
+    std::filesystem::create_directories(folder / "parts");
+    std::ofstream(folder / "main.js") << "import {code} from './parts/code.js'; "
+                                         "Promise.resolve().then(() => application.quit(code)); application.run()";
+    std::ofstream(folder / "parts/code.js") << "export const code = 8";
+    std::filesystem::current_path(folder / "parts");
+    EXPECT_EQ(run(u"../main.js"), 8);
+    std::filesystem::current_path(here);
+    std::filesystem::remove_all(folder);
     html::set_resource_source(nullptr);
     wing::terminate();
 }
