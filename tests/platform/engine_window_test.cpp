@@ -84,6 +84,16 @@ TEST_F(EngineWindow, TheLoopEndsWithTheMainWindowAndTakesOthersAlong) {
     EXPECT_FALSE(second->host().window());
 }
 
+// A program saves its work after the loop.
+TEST_F(EngineWindow, TheLoopEndsWhenTheDisplayIsLost) {
+    const tool::handle<page_view> view = open("<body>page");
+    ASSERT_TRUE(run_until([&] { return view->get_window_state() == html::view::state::shown; }));
+    XKillClient(desktop.user(), view->host().window()->native());
+    XFlush(desktop.user());
+    EXPECT_EQ(xwing::application::instance().run(), 0);
+    EXPECT_FALSE(view->host().window());
+}
+
 // Arrows, track and slider of a bar.
 TEST_F(EngineWindow, ScrollsByTheBar) {
     const tool::handle<page_view> view = open(

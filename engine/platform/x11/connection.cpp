@@ -3,17 +3,23 @@
 #include "platform/wing/wing.h"
 
 #include <cstdio>
+#include <mutex>
 
 namespace x11 {
 namespace {
 
-connection* open_connection;
+thread_local connection* open_connection;
 
+// The handlers are the process's. What happens on connections of the host is the host's.
+std::mutex handlers_lock;
+int open_connections = 0;
 XErrorHandler host_handler;
+XIOErrorHandler host_handler_of_loss;
 
-// The handler is the process's. What happens on connections of the host is the host's.
+bool is_ours(Display* display) { return open_connection && display == open_connection->display; }
+
 int on_error(Display* display, XErrorEvent* error) {
-    if (!open_connection || display != open_connection->display) return host_handler ? host_handler(display, error) : 0;
+    if (!is_ours(display)) return host_handler ? host_handler(display, error) : 0;
 #ifndef NDEBUG
     char text[100];
     x().XGetErrorText(display, error->error_code, text, sizeof text);
@@ -22,12 +28,32 @@ int on_error(Display* display, XErrorEvent* error) {
     return 0;
 }
 
+// Xlib's own would end the program. After this one, it calls on_lost.
+int on_loss(Display* display) { return is_ours(display) || !host_handler_of_loss ? 0 : host_handler_of_loss(display); }
+
 void on_lost(Display*, void* self) { static_cast<connection*>(self)->is_lost = true; }
+
+void set_handlers() {
+    std::lock_guard guard(handlers_lock);
+    if (open_connections++) return;
+    host_handler = x().XSetErrorHandler(on_error);
+    host_handler_of_loss = x().XSetIOErrorHandler(on_loss);
+}
+
+// Somebody may have put a handler above ours; then it stays, and passes on.
+void restore_handlers() {
+    std::lock_guard guard(handlers_lock);
+    if (--open_connections) return;
+    if (XErrorHandler above = x().XSetErrorHandler(host_handler); above != on_error) x().XSetErrorHandler(above);
+    if (XIOErrorHandler above = x().XSetIOErrorHandler(host_handler_of_loss); above != on_loss)
+        x().XSetIOErrorHandler(above);
+}
 
 }  // namespace
 
 std::unique_ptr<connection> connection::open() {
     if (!x().are_there()) return nullptr;
+    [[maybe_unused]] static const int may_have_threads = x().XInitThreads();
     Display* display = x().XOpenDisplay(nullptr);
     return std::unique_ptr<connection>(display ? new connection(display) : nullptr);
 }
@@ -36,7 +62,7 @@ connection* connection::current() { return open_connection; }
 
 connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
     open_connection = this;
-    host_handler = x().XSetErrorHandler(on_error);
+    set_handlers();
     x().XSetIOErrorExitHandler(display, on_lost, this);
 
 #define FENLOW_ATOM_NAME(name) #name,
@@ -57,8 +83,7 @@ connection::connection(Display* d) : display(d), root(DefaultRootWindow(d)) {
 
 connection::~connection() {
     if (!is_lost) x().XCloseDisplay(display);
-    // Somebody may have put a handler above ours; then it stays, and passes on.
-    if (XErrorHandler above = x().XSetErrorHandler(host_handler); above != on_error) x().XSetErrorHandler(above);
+    restore_handlers();
     open_connection = nullptr;
 }
 

@@ -30,13 +30,13 @@ namespace x11 {
     A(NET_WM_WINDOW_TYPE_UTILITY) A(NET_WORKAREA)
 // clang-format on
 
-// One for the process, on the thread of its windows. Errors of its requests are dropped: windows of others may go at
+// One for each thread that has windows. Errors of its requests are dropped: windows of others may go at
 // any time.
 class connection {
 public:
     // Null without a display or its libraries.
     static std::unique_ptr<connection> open();
-    // The one that is open; null while there is none.
+    // That of the thread; null while there is none.
     static connection* current();
     ~connection();
 
