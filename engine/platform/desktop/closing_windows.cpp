@@ -19,25 +19,37 @@ bool window_host::close(bool force, int reason) {
     const tool::handle<window_host> keep = this;
     const tool::handle<html::view> keep_view = kept_;
     const tool::auto_state closing(is_closing_, true);
-    if (!force && view_.root() && !view_.may_close(*view_.root(), reason)) return closes_with_value_ = false;
+    if (!force && !may_close(reason)) return closes_with_value_ = false;
     if (window_) wing::destroy_window(*window_);
     return true;
 }
 
-void window_host::close_children() {
-    application& app = application::instance();
-    for (const tool::handle<window_host>& other : app.open_windows()) {
-        if (other->view_.parent_view() == &view_ && (view_.is_main_window || !other->view_.outlives_parent))
-            other->close(true);
+std::vector<tool::handle<window_host>> window_host::children() const {
+    std::vector<tool::handle<window_host>> all = application::instance().open_windows();
+    std::erase_if(all, [this](const tool::handle<window_host>& w) {
+        return w->view_.parent_view() != &view_ || (w->view_.outlives_parent && !view_.is_main_window);
+    });
+    return all;
+}
+
+// Its page is asked, then those of the windows that would close with it: they may hold what nobody has saved.
+bool window_host::may_close(int reason) {
+    const tool::handle<html::view> keep = kept_;
+    if (view_.root() && !view_.may_close(*view_.root(), reason)) return false;
+    for (const tool::handle<window_host>& child : children()) {
+        if (!child->window_ || child->is_closing_) continue;
+        const tool::auto_state closing(child->is_closing_, true);
+        if (!child->may_close(reason)) return false;
     }
-    if (view_.is_main_window) app.quit();
+    return true;
 }
 
 void window_host::detach_window() {
     const tool::handle<window_host> keep = this;
     const tool::handle<html::view> view = std::move(kept_);
     application::instance().window_closed(*this);
-    close_children();
+    for (const tool::handle<window_host>& child : children()) child->close(true);
+    if (view_.is_main_window) application::instance().quit();
     view_.set_native_handle(nullptr);
     frames_.reset();
     cursor_ = {};

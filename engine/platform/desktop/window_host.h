@@ -92,7 +92,8 @@ public:
 
 private:
     bool paint(gool::rect area);
-    void close_children();
+    std::vector<tool::handle<window_host>> children() const;  // which close with it
+    bool may_close(int reason);
     void place_hosted_windows();
     void place_first(const html::window_params&);
     void load_icon(html::document&);

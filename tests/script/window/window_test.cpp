@@ -98,6 +98,18 @@ TEST_F(ScriptWindow, OpensOthersAndClosesThem) {
     });
 }
 
+// Those that were opened from it close with it, and may hold what nobody has saved.
+TEST_F(ScriptWindow, ClosesWhenAllThatCloseWithItAgree) {
+    expect(
+        {{"var child = new Window({html: '<p>'}), its = new Window({html: '<p>', parent: child}), keeps = true;"
+          "its.on('closerequest', e => { say('asked'); if (keeps) e.preventDefault() }); Window.this.close()",
+          "true"}});
+    settle();
+    expect({{"log() + Window.all.length", "asked3"}, {"keeps = false; Window.this.close()", "true"}});
+    settle();
+    EXPECT_TRUE(xwing::application::instance().open_windows().empty());
+}
+
 TEST_F(ScriptWindow, WaitsForAnswers) {
     expect({
         {"var ticks = 0, tick = setInterval(() => ++ticks, 1);"
