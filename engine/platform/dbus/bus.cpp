@@ -1,5 +1,6 @@
 #include "platform/dbus/bus.h"
 
+#include "foundation/dispatch.h"
 #include "foundation/wake_source.h"
 #include "platform/dbus/glib.h"
 
@@ -17,12 +18,14 @@ const glib_functions& glib() {
 
 namespace {
 
-// Messages arrive through GLib's default context. A host may be running it; then it is not ours to ask.
+// Messages arrive through GLib's default context, on the first thread that expects some. A host may be running it; then
+// it is not ours to ask.
 class glib_context final : public tool::async::wake_source {
 public:
-    static void start() {
-        static glib_context& only = *new glib_context;
-        (void)only;
+    // False on other threads, as long as that one lives.
+    static bool start() {
+        static thread_local glib_context of_thread;
+        return of_thread.is_here_ || of_thread.settle();
     }
     static bool is_ours() { return owned_ && glib().g_main_depth() == 0; }
 
@@ -30,10 +33,21 @@ public:
     int next_due_ms() override { return ask(nullptr); }
 
 private:
+    glib_context() : dispatch_(tool::async::dispatch::current()) {}
+    ~glib_context() {
+        if (std::exchange(owned_, false)) {
+            tool::async::remove_wake_source(*this);
+            glib().g_main_context_release(glib().g_main_context_default());
+        }
+        if (is_here_) is_settled_ = false;
+    }
+
     // Other threads wake only a context that somebody owns.
-    glib_context() {
+    bool settle() {
+        if (is_settled_.exchange(true)) return false;
         owned_ = glib().g_main_context_acquire(glib().g_main_context_default());
         if (owned_) tool::async::add_wake_source(*this);
+        return is_here_ = true;
     }
 
     // What it waits for; answers for how many milliseconds, as poll counts them.
@@ -48,7 +62,11 @@ private:
             list->push_back({files[i].fd, short(files[i].events), 0});
         return ready ? 0 : timeout;
     }
-    static inline bool owned_ = false;
+
+    const tool::handle<tool::async::dispatch> dispatch_;  // whose end comes after this one's
+    bool is_here_ = false;
+    static inline thread_local bool owned_ = false;
+    static inline std::atomic<bool> is_settled_ = false;
 };
 
 // GLib calls with a plain pointer: it leads to a function, and is freed with the last call.
@@ -118,8 +136,7 @@ tool::handle<bus> bus::open(kind k) {
     // GLib would start a bus for a user who has none, and leave it running.
     if (k == session) return open(session_address());
     tool::handle<bus> b = new bus;
-    if (!glib().are_there()) return b->failed_ = true, b;
-    glib_context::start();
+    if (!glib().are_there() || !glib_context::start()) return b->failed_ = true, b;
     glib().g_bus_get(
         G_BUS_TYPE_SYSTEM, nullptr,
         [](GObject*, GAsyncResult* result, void* ready) {
@@ -135,8 +152,7 @@ tool::handle<bus> bus::open(kind k) {
 
 tool::handle<bus> bus::open(const tool::string& address) {
     tool::handle<bus> b = new bus;
-    if (address.is_empty() || !glib().are_there()) return b->failed_ = true, b;
-    glib_context::start();
+    if (address.is_empty() || !glib().are_there() || !glib_context::start()) return b->failed_ = true, b;
     glib().g_dbus_connection_new_for_address(
         address.c_str(),
         GDBusConnectionFlags(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |

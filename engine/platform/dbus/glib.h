@@ -20,7 +20,7 @@ struct glib_functions : tool::library_functions {
     F(g_content_type_get_icon) F(g_content_type_guess) F(g_free) F(g_themed_icon_get_names)
     F(g_dbus_connection_set_exit_on_close) F(g_dbus_connection_is_closed) F(g_dbus_connection_signal_subscribe)
     F(g_dbus_connection_signal_unsubscribe) F(g_error_free) F(g_main_context_acquire) F(g_main_context_default)
-    F(g_main_context_iteration) F(g_main_context_prepare) F(g_main_context_query)
+    F(g_main_context_iteration) F(g_main_context_prepare) F(g_main_context_query) F(g_main_context_release)
     F(g_main_depth) F(g_object_ref) F(g_object_unref) F(g_variant_get_child_value) F(g_variant_get_boolean)
     F(g_variant_get_double) F(g_variant_get_int32) F(g_variant_get_string) F(g_variant_get_type_string) F(g_variant_get_uint32)
     F(g_variant_get_variant) F(g_variant_n_children) F(g_variant_new) F(g_variant_ref) F(g_variant_take_ref) F(g_variant_unref)

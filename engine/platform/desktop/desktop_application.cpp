@@ -1,5 +1,6 @@
 #include "platform/desktop/desktop_application.h"
 
+#include "foundation/thread_state.h"
 #include "platform/accessibility/atk_bridge.h"
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/settings_portal.h"
@@ -28,21 +29,33 @@ application::application() {
 }
 application::~application() = default;
 
+thread_windows::thread_windows() = default;
+thread_windows::~thread_windows() = default;
+
+thread_windows& application::here() { return tool::state_of_thread<thread_windows>(); }
+
 void application::window_opened(window_host& w) {
-    windows_.push_back(&w);
-    if (windows_.size() > 1 || wing::platform() != wing::platform_id::x11) return;
-    settings_ = std::make_unique<settings_portal>([this] {
+    thread_windows& all = here();
+    all.open.push_back(&w);
+    if (all.open.size() > 1 || wing::platform() != wing::platform_id::x11) return;
+    all.settings = std::make_unique<settings_portal>([this] {
         for (const tool::handle<window_host>& open : open_windows()) open->settings_changed();
     });
-    readers_ = std::make_unique<atk::reader_watch>();
+    all.readers = std::make_unique<atk::reader_watch>();
 }
 
 void application::window_closed(window_host& w) {
-    std::erase(windows_, &w);
-    if (windows_.empty()) settings_ = nullptr, readers_ = nullptr;
+    thread_windows& all = here();
+    std::erase(all.open, &w);
+    if (all.open.empty()) all.settings = nullptr, all.readers = nullptr;
 }
 
-std::vector<tool::handle<window_host>> application::open_windows() const { return {windows_.begin(), windows_.end()}; }
+std::vector<tool::handle<window_host>> application::open_windows() const {
+    const std::vector<window_host*>& open = here().open;
+    return {open.begin(), open.end()};
+}
+
+bool application::is_needed() const { return !here().quits && !here().open.empty(); }
 
 namespace {
 
@@ -57,7 +70,7 @@ void application::run_once(int64_t deadline) {
     for (const tool::handle<window_host>& w : open_windows()) {
         if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);
     }
-    if (!windows_.empty()) return wing::pump(deadline);
+    if (!here().open.empty()) return wing::pump(deadline);
     // Programs without windows need no display.
     const tool::handle<tool::async::dispatch> loop = tool::async::dispatch::current();
     const int64_t left = std::clamp<int64_t>(deadline - tool::async::clock_ms(), 0, INT32_MAX);
@@ -66,20 +79,24 @@ void application::run_once(int64_t deadline) {
 }
 
 int application::run(const std::function<bool()>& has_more) {
-    quits_ = false;
-    code_ = 0;
-    ++depth_;
-    for (bool has_shown = false; !quits_; run_once(INT64_MAX)) {
-        has_shown |= !windows_.empty();
-        if (windows_.empty() && (has_shown || !has_more || !has_more())) break;
+    thread_windows& all = here();
+    all.quits = false;
+    all.code = 0;
+    ++all.depth;
+    for (bool has_shown = false; !all.quits; run_once(INT64_MAX)) {
+        has_shown |= !all.open.empty();
+        if (all.open.empty() && (has_shown || !has_more || !has_more())) break;
     }
-    if (!--depth_) quits_ = false;
-    return code_;
+    if (!--all.depth) all.quits = false;
+    return all.code;
 }
 
 void application::quit(int code) {
-    code_ = code;
-    quits_ = true;
+    thread_windows& all = here();
+    if (!all.depth && all.open.empty() && !dispatch().is_own_thread())
+        return void(dispatch().post([this, code] { quit(code); }));
+    all.code = code;
+    all.quits = true;
     wing::wake();
 }
 
@@ -105,7 +122,7 @@ gool::point application::position_on_screen(const html::view& v) const {
     return w ? w->position() : gool::point();
 }
 std::optional<bool> application::is_key_down(int key) const {
-    if (windows_.empty()) return std::nullopt;
+    if (here().open.empty()) return std::nullopt;
     return wing::is_key_down(key);
 }
 gool::size application::pixels_per_inch(const html::view& v) const {

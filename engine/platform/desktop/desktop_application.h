@@ -15,8 +15,21 @@ namespace xwing {
 class settings_portal;
 class window_host;
 
+// What the loop of one thread knows. Windows live on the thread that has opened them.
+struct thread_windows {
+    std::vector<window_host*> open;              // as they were opened
+    window_host* modal = nullptr;                // the innermost one that the program waits for
+    std::unique_ptr<settings_portal> settings;   // while some are open
+    std::unique_ptr<atk::reader_watch> readers;  // likewise
+    int depth = 0, code = 0;                     // of loops within each other
+    bool quits = false;
+
+    thread_windows();
+    ~thread_windows();
+};
+
 // Stands beside that of the process, which serves views without a window as well. Made on the first call, on the thread
-// of the windows; never destroyed.
+// of the first windows; never destroyed. All that is said of windows here means those of the calling thread.
 class application final : public tool::resource_x<application, xskia::application> {
 public:
     static application& instance();
@@ -24,12 +37,12 @@ public:
     // Until the main window has closed, or somebody quits. Sleeps while there is nothing to do. Answers the code that
     // `quit` was given, else 0. While no window has opened yet, it goes on as long as there is more to come.
     int run(const std::function<bool()>& has_more = {});
-    void quit(int code = 0);
+    void quit(int code = 0);  // threads without a loop end that of the first one
     // One round of the loop, which waits until the deadline (of async::clock_ms) at most. Dialogs run it, too.
     void run_once(int64_t deadline);
 
     // False once somebody has quit, or the last window has closed: a loop that calls `run_once` ends, too.
-    bool is_needed() const { return !quits_ && !windows_.empty(); }
+    bool is_needed() const;
     // As they were opened.
     std::vector<tool::handle<window_host>> open_windows() const;
 
@@ -52,12 +65,7 @@ private:
     void window_opened(window_host&);
     void window_closed(window_host&);
 
-    std::vector<window_host*> windows_;
-    window_host* modal_ = nullptr;                // the innermost one that the program waits for
-    std::unique_ptr<settings_portal> settings_;   // while some are open
-    std::unique_ptr<atk::reader_watch> readers_;  // likewise
-    int depth_ = 0, code_ = 0;                    // of loops within each other
-    bool quits_ = false;
+    static thread_windows& here();
 };
 
 }  // namespace xwing

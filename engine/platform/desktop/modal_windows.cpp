@@ -38,8 +38,7 @@ bool window_host::run_modal() {
     if (!window_) return false;
     const tool::handle<window_host> keep = this;
     const tool::handle<html::view> keep_view = kept_;
-    application& app = application::instance();
-    const tool::auto_state innermost(app.modal_, this);
+    const tool::auto_state innermost(application::here().modal, this);
     const waiting_view parent(view_.parent_view());
     closes_with_value_ = false;
     show();

@@ -16,7 +16,7 @@ namespace xwing {
 
 bool on_drop_event(html::view& v, wing::window_event& e) {
     // There is one mouse. As long as it drags the same data, pages see the same object.
-    static tool::handle<html::clipboard::data> dragged;
+    static thread_local tool::handle<html::clipboard::data> dragged;
     auto& what = e.exchange;
     const gool::point at{int(std::floor(what.x)), int(std::floor(what.y))};
     if (what.step == wing::exchange_step::enter) dragged = html::clipboard::from_exchange_data(what.data);

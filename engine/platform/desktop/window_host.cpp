@@ -19,7 +19,7 @@ window_host::window_host(html::view& v) : view_(v) {}
 window_host::~window_host() = default;
 
 window_host* window_host::of(const html::view& v) {
-    for (window_host* w : application::instance().windows_) {
+    for (window_host* w : application::here().open) {
         if (&w->view_ == &v) return w;
     }
     return nullptr;
@@ -102,7 +102,7 @@ bool window_host::on_window_event(wing::window_event& e) {
         case wing::event_kind::mouse_button:
             if (view_.is_enabled()) return html::on_window_event(view_, e);
             // It waits for another one.
-            if (window_host* modal = application::instance().modal_; modal && e.button.down) modal->activate();
+            if (window_host* modal = application::here().modal; modal && e.button.down) modal->activate();
             return true;
         case wing::event_kind::content_scale:
             view_.on_resolution_changed(application::instance().pixels_per_inch(view_));

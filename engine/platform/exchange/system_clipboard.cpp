@@ -54,10 +54,7 @@ tool::array<tool::byte> to_address_lines(const file_item& files) {
     return to_bytes(lines);
 }
 
-wing::platform_table* desktop() {
-    if (!wing::init() || !wing::library_state::instance().dispatch->is_own_thread()) return nullptr;
-    return wing::get_platform_table();
-}
+wing::platform_table* desktop() { return wing::init() ? wing::get_platform_table() : nullptr; }
 
 }  // namespace
 
@@ -114,7 +111,7 @@ bool get_text(tool::ustring& text) {
 
 void answer_other_programs() {
     const wing::library_state& library = wing::library_state::instance();
-    if (library.platform && library.windows.empty() && library.dispatch->is_own_thread()) library.platform->pump();
+    if (library.platform && library.windows.empty()) library.platform->pump();
 }
 
 void for_each_format(const std::function<bool(clipboard_format)>& call) {

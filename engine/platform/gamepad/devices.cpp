@@ -169,7 +169,7 @@ private:
     std::array<open_device, most> devices_;
 };
 
-std::unique_ptr<device_watch> watch;
+thread_local std::unique_ptr<device_watch> watch;
 
 }  // namespace
 

@@ -1,4 +1,4 @@
-// What the windowing layer knows, for its own files.
+// What the windowing layer knows, for its own files. Each thread has its own: its windows, and its way to the desktop.
 #pragma once
 
 #include "foundation/dispatch.h"
@@ -17,6 +17,7 @@ struct input_state {
 
 struct library_state {
     static library_state& instance();
+    ~library_state();
 
     std::shared_ptr<platform_table> platform;   // a pump keeps it when somebody ends the layer
     std::vector<tool::handle<window>> windows;  // as they were opened
@@ -27,7 +28,7 @@ struct library_state {
     // through.
     tool::weak_handle<window> focused, active;
     bool focus_changed = false;
-    tool::handle<tool::async::dispatch> dispatch;  // of the thread that opens the windows
+    tool::handle<tool::async::dispatch> dispatch = tool::async::dispatch::current();
 };
 
 // Finds out which monitors have come and gone.

@@ -7,7 +7,7 @@
 namespace wing {
 namespace {
 
-int next_id = 0;
+std::atomic<int> next_id = 0;
 
 int limited(int extent, int smallest, int largest) {
     if (largest >= 0) extent = std::min(extent, largest);

@@ -2,6 +2,7 @@
 
 #include "foundation/debug_output.h"
 #include "foundation/dispatch.h"
+#include "foundation/thread_state.h"
 #include "platform/gamepad/joystick.h"
 #include "platform/wing/library_state.h"
 
@@ -29,9 +30,12 @@ public:
     }
 };
 
-library_state& library_state::instance() {
-    static auto& state = *new library_state;  // never destroyed: windows may outlive the program's own objects
-    return state;
+library_state& library_state::instance() { return tool::state_of_thread<library_state>(); }
+
+library_state::~library_state() {
+    if (!platform) return;
+    stop_event_loop();
+    if (!windows.empty()) new std::shared_ptr(platform);  // windows that the thread has left open still hold it
 }
 
 bool init(platform_id wanted) {
@@ -41,7 +45,6 @@ bool init(platform_id wanted) {
         report_error(error_code::platform_unavailable, "The requested platform is not supported");
         return false;
     }
-    library.dispatch = tool::async::dispatch::current();
     if (wanted != platform_id::null) library.platform = create_x11_platform();
     if (!library.platform && wanted != platform_id::x11) {
         if (wanted == platform_id::any)
@@ -63,7 +66,11 @@ void terminate() {
     for (const tool::handle<monitor>& m : library.monitors) m->restore_gamma();
     stop_joysticks();
     stop_event_loop();
-    library = {};
+    library.platform = nullptr;
+    library.monitors.clear();
+    library.input = {};
+    library.focused = library.active = {};
+    library.focus_changed = false;
 }
 
 platform_id platform() {

@@ -14,6 +14,8 @@
 
 #include <linux/input-event-codes.h>
 
+#include <thread>
+
 namespace {
 
 using window_view = xwing::view<qjs::xview>;
@@ -199,6 +201,31 @@ TEST_F(ScriptWindow, PlacesAndDescribesItself) {
         {"w.focusable('down')", "TypeError: unknown command"},
         {"document.querySelector('#p').window === w && document.querySelector('#p').parentWindow === w", "true"},
     });
+}
+
+// Each thread has windows of its own, and a loop for them.
+TEST(WindowsOfThreads, LiveApart) {
+    auto show = [] {
+        wing::init(wing::platform_id::null);
+        const tool::handle<window_view> view = new window_view;
+        const std::string_view markup =
+            "<body><script>let n = 0; setInterval(() => { document.body.style.width = 100 + ++n + 'px';"
+            "if (n == 20) Window.this.close() }, 1)</script>";
+        html::window_params params{.url = "file:///page.html", .is_main = true};
+        params.markup = {reinterpret_cast<const tool::byte*>(markup.data()), markup.size()};
+        EXPECT_TRUE(view->host().open(params));
+        view->host().show();
+        EXPECT_EQ(xwing::application::instance().open_windows().size(), 1u);
+        EXPECT_EQ(xwing::application::instance().run(), 0);
+        EXPECT_FALSE(view->host().window());
+    };
+    wing::terminate();
+    for (int round = 0; round < 3; ++round) {
+        std::thread other(show);
+        show();
+        other.join();
+    }
+    wing::terminate();
 }
 
 TEST_F(ScriptWindow, GivesThePointerBack) {
