@@ -153,7 +153,10 @@ bool remove_hot_key(xview& v, int64_t number) { return v.keyboard().hot_keys.rem
 // ---- The mouse
 
 element* events_root(xview& v) { return v.modal_root(); }
-void set_events_root(xview& v, std::optional<element*> e) { v.set_modal_root(e.value_or(nullptr)); }
+void set_events_root(xview& v, std::optional<element*> e) {
+    if (e && *e && (*e)->view() != &v) throw om::type_error("element is not in DOM");
+    v.set_modal_root(e.value_or(nullptr));
+}
 
 // With a picture of the element, or with an image that the mouse holds at that point. Answers what was done with the
 // data; null when nobody has taken it.
