@@ -15,7 +15,7 @@ bool view::load_url(tool::chars url, document* on_behalf_of) {
     // It would be as trusted as a page of this machine.
     if (on_behalf_of && on_behalf_of->is_remote() && url.sub_range(0, 5).equals_ignore_case("data:")) return false;
     tool::handle<request> r = new request(url, request::data_type::html);
-    r->initiator = on_behalf_of;
+    r->cause = on_behalf_of;
     if (!issue_request(r)) return false;  // from the network: the document comes with an update
     bool found = r->get_progress() == request::progress::succeeded;
     if (found) r->set_consumed();

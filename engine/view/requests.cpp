@@ -137,12 +137,14 @@ void view::request_completed(request& r) {
     if (asked_by) offer_response_to_script(asked_by.get(), r);
     offer_response_to_script(nullptr, r);
     bool taken = r.invoke_callbacks() || r.is_consumed();
+    // Nobody gets the answer once the element has gone, or shows in another window.
+    const bool has_left = r.initiator.is_assigned() && (!asked_by || asked_by->view() != this);
     // A page that the view itself shows, or nobody, asks for the next page. Servers have pages for what they don't
     // have.
-    bool is_next_page = r.type == request::data_type::html && (!asked_by || asked_by == root());
+    bool is_next_page = r.type == request::data_type::html && !has_left && (!asked_by || asked_by == root());
     if (!taken && is_next_page && (ok || !r.data.is_empty()))
         load_document(r);
-    else if (!taken && asked_by && asked_by->view())
+    else if (!taken && asked_by && !has_left)
         asked_by->data_arrived(*this, r);
     else if (!taken && page && page->load_state != document::progress::unloaded && r.type == request::data_type::image)
         page->data_arrived(*this, r);  // others may wait for it, too

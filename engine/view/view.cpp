@@ -64,6 +64,7 @@ bool view::setup(const window_params& params) {
 }
 
 bool view::load_initial_content(const window_params& params) {
+    if (params.page) return load_document(*params.page);
     if (!params.markup.is_empty()) return load_markup(params.markup, params.url);
     return !params.url.is_empty() && load_url(params.url, params.asked_by.get());
 }

@@ -1,6 +1,7 @@
 // What a new window is to be and to show.
 #pragma once
 
+#include "net/request.h"
 #include "view/view.h"
 
 namespace html {
@@ -11,6 +12,7 @@ struct window_params {
     std::optional<bool> debug;  // a parent's counts first
     tool::string url;
     tool::bytes markup;               // in the place of what the address has
+    tool::handle<request> page;       // likewise: it has come already
     tool::handle<document> asked_by;  // which may not see every address
     tool::ustring caption;
     bool is_main = false;  // the program's loop ends with it

@@ -2,6 +2,7 @@
 #include "net/request.h"
 
 #include "foundation/base64.h"
+#include "foundation/encodings.h"
 #include "foundation/zip_cabinet.h"
 #include "layout/layout_record.h"
 #include "net/resource_loader.h"
@@ -207,6 +208,31 @@ TEST(Requests, EndWithTheDocumentThatMadeThem) {
     client->asked->succeeded();
     v->update();
     EXPECT_EQ(v->root()->url().source, "data:text/html,<p>second");
+    set_network_client(nullptr);
+}
+
+// Files come at once, and don't show who gets a late answer.
+TEST(Requests, AreAnsweredWhereTheyWereMadeOrNowhere) {
+    const tool::handle<view> application = new view, other = new view;
+    const tool::handle<patient_client> client = new patient_client;
+    set_network_client(client);
+    auto answer = [&](tool::handle<request> r) {
+        r->append_data(tool::bytes_of("<p id=late>"));
+        r->succeeded();
+        application->update();
+        other->update();
+    };
+    ASSERT_TRUE(application->load_url("data:text/html,<p id=own><iframe src='http://h/a'></iframe>"));
+    application->update();
+    const tool::handle<request> of_frame = client->asked;
+    application->root()->select_first(u"iframe")->remove(true, application.get());
+    answer(of_frame);
+    EXPECT_FALSE(other->load_url("http://h/b", application->root()));
+    answer(client->asked);
+    EXPECT_TRUE(application->root()->select_first(u"#own"));
+    EXPECT_FALSE(application->root()->select_first(u"#late"));
+    ASSERT_TRUE(other->root());
+    EXPECT_TRUE(other->root()->select_first(u"#late"));
     set_network_client(nullptr);
 }
 

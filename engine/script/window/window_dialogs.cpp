@@ -35,6 +35,21 @@ wanted_window message_box(call& c, JSValueConst options, xview& parent) {
     return wanted;
 }
 
+// That of a server takes its time. It is there before its window opens.
+tool::handle<html::request> load_page(const xcontext& c, xview& parent, const tool::string& address) {
+    const tool::handle<html::request> r = new html::request(address, html::request::data_type::html);
+    r->initiator = c.document();
+    r->set_consumed();
+    xwing::window_host* host = xwing::window_host::of(parent);
+    c.request_pending_jobs();
+    parent.issue_request(r, !host);
+    if (host) host->wait([&] { return r->get_progress() != html::request::progress::pending; });
+    parent.request_completed(*r);
+    if (r->get_progress() == html::request::progress::failed && r->data.is_empty())
+        throw om::type_error("file not found: " + address);
+    return r;
+}
+
 hvalue modal(call& c, xview& parent, JSValueConst what) {
     const xcontext& context = c.context;
     if (!context.document()) return {};
@@ -45,12 +60,10 @@ hvalue modal(call& c, xview& parent, JSValueConst what) {
     const tool::handle<xview> keep = &parent;
     const bool is_page = option(c, what, "url", false) || option(c, what, "html", false);
     wanted_window wanted = is_page ? read_window(c, what, window_kind::dialog, &parent) : message_box(c, what, parent);
+    if (is_page && wanted.markup.is_empty()) wanted.window.page = load_page(context, parent, wanted.window.url);
+    if (parent.is_closing()) return {};
     const tool::handle<window_view> v = new window_view;
     open_window(*v, wanted);
-    if (!v->root()) {
-        v->host().close(true);
-        throw om::type_error("file not found: " + wanted.window.url);
-    }
     return run_modal(context, *v);
 }
 
