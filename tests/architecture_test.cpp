@@ -38,6 +38,7 @@ const names shared_base = {
     "layout/used_sizes.h",
     "layout/spring_distribution.h",
     "view/view.h",
+    "view/page_rights.h",
     "view/popups/popups.h",
     "view/scrolling/scroll_context.h",
     "view/accessibility/notices.h",

@@ -9,6 +9,7 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/style_bag.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -43,6 +44,8 @@ tool::string document::debug_name() const {
 tool::handle<node> document::clone() const {
     tool::handle<document> copy = new document(url_.source, tag);
     copy->base_url_ = base_url_;
+    copy->document_request = document_request;
+    copy->sandboxed = sandboxed;
     copy->tables_->entities = tables_->entities;
     copy->init_attributes(attributes());
     copy->set_flag(synthetic, is_synthetic());
@@ -112,12 +115,7 @@ tool::string document::resolve_url(tool::chars relative) const {
     return tool::url::combine(resolution_url().source, relative);
 }
 
-// A page that came along in an address is as trusted as the page that names it.
-bool document::is_remote() const {
-    if (url_.is_remote()) return true;
-    const element* host = parent();
-    return url_.scheme == "data" && host && host->get_document() && host->get_document()->is_remote();
-}
+bool document::is_remote() const { return !origin_of(*this).server.is_empty(); }
 
 // ---- elements
 

@@ -8,6 +8,7 @@
 #include "foundation/text_convert.h"
 #include "net/request.h"
 #include "platform/system_services.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -17,11 +18,11 @@ bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
 }
 
-// Programs of the desktop. A page from the network may only point them at the network.
+// Programs of the desktop. A page from the network or in a sandbox may only point them at the network.
 bool open_outside(const document& page, const tool::string& address) {
     tool::url url(address);
     bool is_harmless = url.scheme == "http" || url.scheme == "https" || url.scheme == "mailto";
-    if (page.is_remote() && !is_harmless) return false;
+    if ((page.is_remote() || is_in_sandbox(&page)) && !is_harmless) return false;
     return platform::system().open(address);
 }
 
@@ -29,6 +30,9 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     tool::string address = e.data.get_item(u"url").to_string_utf8();
     tool::ustring target = e.data.get_item(u"target").to_string();
     if (address.is_empty() || address == "#") return false;
+    // A sandboxed page leads nobody but itself.
+    const document* asked_by = e.source() ? e.source()->get_document() : &page;
+    if (is_in_sandbox(asked_by) && (!is_in_sandbox(&page) || target == u"window")) return false;
     if (target == u"@system" || target == u"system") return open_outside(page, address);
 
     const bool is_name = !target.is_empty() && target[0] != '_' && target != u"window";

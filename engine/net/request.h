@@ -4,8 +4,11 @@
 
 #include "css/media_query.h"
 #include "dom/element.h"
+#include "dom/page_origin.h"
 #include "foundation/dictionary.h"
 #include "net/headers.h"
+
+#include <optional>
 
 namespace tool::async {
 class dispatch;
@@ -37,10 +40,13 @@ public:
     tool::weak_handle<element> initiator;    // who gets the answer; a document for the page's own
     tool::weak_handle<element> cause;        // whom hosts see in its place, if somebody else made it ask
     tool::weak_handle<document> page;        // whose load it delays; the view knows it
+    std::optional<page_origin> asked_by;     // of the page that wants it; none for the host. The view knows it, too
+    page_origin origin;                      // of the page that was made of it
     tool::string origin_key;                 // of a style sheet: its place among the others
     tool::ustring media;                     // of a style sheet: its restriction
     tool::array<tool::string> import_chain;  // sheets that are being read around this one
     tool::handle<media_query> condition;     // of the block that imports a sheet
+    bool is_markup_given = false;            // by who wants to show it: the address is only a name
     bool quiet = false;                      // no message when it fails
     bool bypass_caches = false;
     tool::string proxy_host;  // empty for the system's own

@@ -1,6 +1,7 @@
 #include "platform/engine_options.h"
 
 #include "style/evaluation_context.h"
+#include "view/page_rights.h"
 
 #include <cstdlib>
 #include <string>
@@ -33,6 +34,6 @@ void read_argument(std::string_view argument) {
 
 namespace html {
 
-bool context::has_feature(unsigned mask) const { return platform::options().script_features & mask; }
+bool context::has_feature(unsigned mask) const { return may_use(document(), mask); }
 
 }  // namespace html

@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
 #include "script/value_conversion.h"
+#include "view/page_rights.h"
 
 #include <dlfcn.h>
 
@@ -13,10 +14,7 @@ extern "C" const api_table* FenlowAPI();
 namespace qjs {
 
 bool may_use_native_libraries(const html::document* page) {
-    if (!(platform::options().script_features & platform::engine_options::native_libraries)) return false;
-    while (page && !page->sandboxed && !page->is_remote())
-        page = page->host_element() ? page->host_element()->get_document() : nullptr;
-    return !page;
+    return html::may_use(page, platform::engine_options::native_libraries) && !(page && page->is_remote());
 }
 
 native_library::native_library(tool::chars name)

@@ -27,7 +27,9 @@ qjs::context& xcontext::page() const { return qjs::context::of(engine_); }
 html::document* xcontext::document() const { return page().document(); }
 html::view* xcontext::view() const { return page().view(); }
 tool::async::dispatch* xcontext::dispatch() const { return page().dispatch(); }
-bool xcontext::has_feature(unsigned mask) const { return !page().is_sandboxed() && html::context::has_feature(mask); }
+bool xcontext::has_feature(unsigned mask) const {
+    return (document() || page().is_bootstrap()) && html::context::has_feature(mask);
+}
 
 // ---- Calls
 

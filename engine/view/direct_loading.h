@@ -8,8 +8,8 @@ namespace html {
 class element;
 class view;
 
-// Whether the element's page may have it, and no host refuses it or has it itself. Pages from the network may name only
-// what lies there, too: their players know other addresses, such as the user's camera.
+// Whether the element's page may have it, and no host refuses it or has it itself. Those that nobody trusts may name
+// only files and what lies in the network: their players know other addresses, such as the user's camera.
 bool may_load_directly(view&, element&, const tool::string& address);
 
 }  // namespace html

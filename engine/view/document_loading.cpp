@@ -6,14 +6,13 @@
 #include "layout/svg/svg_root.h"
 #include "net/request.h"
 #include "view/focus/focus.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
 namespace html {
 
 bool view::load_url(tool::chars url, document* on_behalf_of) {
-    // It would be as trusted as a page of this machine.
-    if (on_behalf_of && on_behalf_of->is_remote() && url.sub_range(0, 5).equals_ignore_case("data:")) return false;
     tool::handle<request> r = new request(url, request::data_type::html);
     r->cause = on_behalf_of;
     if (!issue_request(r)) return false;  // from the network: the document comes with an update
@@ -26,6 +25,7 @@ bool view::load_url(tool::chars url, document* on_behalf_of) {
 bool view::load_markup(tool::bytes markup, tool::chars base_url) {
     tool::handle<request> r = new request(base_url, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
+    r->is_markup_given = true;
     if (!is_page_in_use()) return load_document(*r);
     r->attach_to_view(*this);
     r->succeeded();  // it comes with an update
@@ -40,8 +40,12 @@ void view::send_document_event(document& page, int code, int reason) {
 
 tool::handle<document> make_document(request& r) {
     const tool::string url = r.get_final_url();
-    return is_svg_markup(r.data_bytes(), {url, r.encoding}) ? tool::handle<document>(new svg_document(url))
-                                                            : tool::handle<document>(new document(url));
+    const tool::handle<document> page = is_svg_markup(r.data_bytes(), {url, r.encoding})
+                                            ? tool::handle<document>(new svg_document(url))
+                                            : tool::handle<document>(new document(url));
+    page->document_request = &r;
+    r.origin = origin_of_page(r);
+    return page;
 }
 
 bool view::load_document(request& r) {
@@ -60,7 +64,6 @@ bool view::load_document(request& r) {
 }
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
-    page.document_request = &r;
     page.attach_view(this);
     send_document_event(page, behavior_code::document_created);
 

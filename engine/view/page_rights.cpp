@@ -1,17 +1,95 @@
 #include "view/page_rights.h"
 
 #include "dom/document.h"
+#include "foundation/system_environment.h"
+#include "net/request.h"
 #include "platform/engine_options.h"
 
 namespace html {
 
-bool is_in_sandbox(const document* page) {
-    while (page && !page->sandboxed) page = page->host_element() ? page->host_element()->get_document() : nullptr;
-    return page;
+namespace {
+
+const document* page_around(const document& page) { return page.parent() ? page.parent()->get_document() : nullptr; }
+
+bool is_or_holds(const document& page, const document* other) {
+    while (other && other != &page) other = page_around(*other);
+    return other;
 }
 
-bool may_write_files(const element& e) {
-    return platform::options().script_features & platform::engine_options::files && !is_in_sandbox(e.get_document());
+// The outermost one: its address is from outside.
+const document* find_sandboxed_page(const document* page) {
+    const document* found = nullptr;
+    for (; page; page = page_around(*page)) {
+        if (page->sandboxed) found = page;
+    }
+    return found;
+}
+
+bool is_in_folder_of(const tool::url& file, const document& page) {
+    const auto path_of = [](const tool::url& u) { return tool::get_full_path(tool::url::file_url_to_path(u.source)); };
+    const tool::ustring own = path_of(page.url());
+    const std::u16string_view folder = own.view().substr(0, own.view().rfind(u'/') + 1);
+    return page.url().is_local_file() && !folder.empty() && path_of(file).view().starts_with(folder);
+}
+
+}  // namespace
+
+bool is_in_sandbox(const document* page) { return find_sandboxed_page(page); }
+
+page_origin origin_of(const document& page) {
+    if (page.document_request) return page.document_request->origin;
+    const bool is_remote = page.url().is_remote();
+    return {is_remote ? page.url().compose_origin() : tool::string(), !is_remote};
+}
+
+bool is_trusted(const document* page) { return !page || (origin_of(*page).is_trusted && !is_in_sandbox(page)); }
+
+bool may_use(const document* page, unsigned features) {
+    return platform::options().script_features & features && is_trusted(page);
+}
+
+bool may_write_files(const element& e) { return may_use(e.get_document(), platform::engine_options::files); }
+
+bool may_see(const document& page, const document& other) {
+    if (&page == &other || is_or_holds(page, &other)) return true;
+    if (is_in_sandbox(&page)) return false;
+    const tool::string server = origin_of(page).server;
+    return server.is_empty() || server == origin_of(other).server;
+}
+
+std::optional<page_origin> find_asker(const request& r) {
+    std::optional<page_origin> found;
+    for (const element* e : {r.cause.get(), r.initiator.get()}) {
+        const document* page = e ? e->get_document() : nullptr;
+        const bool is_known = found && (!found->is_trusted || !found->server.is_empty());
+        if (page && !is_known) found = {origin_of(*page).server, is_trusted(page)};
+    }
+    return found;
+}
+
+// What a page from the network makes itself is its own, whatever address it names.
+page_origin origin_of_page(const request& r) {
+    const tool::url address(r.get_final_url());
+    const bool is_made_by_stranger = r.is_markup_given && r.asked_by && !r.asked_by->server.is_empty();
+    if (!address.is_remote() || is_made_by_stranger) return r.asked_by.value_or(page_origin());
+    const tool::string server = address.compose_origin();
+    return {server, !r.asked_by || (r.asked_by->is_trusted && r.asked_by->server == server)};
+}
+
+// Pages from the network see nothing of the local disk. Those in a sandbox show what lies beside them, and can't read
+// it.
+bool may_load(const request& r) {
+    const tool::url wanted(r.get_final_url());
+    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
+    if (!r.asked_by) return true;
+    if (!r.asked_by->server.is_empty()) return false;
+    if (r.asked_by->is_trusted) return true;
+    const element *cause = r.cause.get(), *receiver = r.initiator.get();
+    const element* asker = cause ? cause : receiver;
+    const document* page = asker ? find_sandboxed_page(asker->get_document()) : nullptr;
+    const bool is_read = r.type == request::data_type::data ||
+                         (r.type == request::data_type::html && (!receiver || is_in_sandbox(receiver->get_document())));
+    return page && !is_read && is_in_folder_of(wanted, *page);
 }
 
 }  // namespace html

@@ -1,15 +1,33 @@
-// What pages may do beyond themselves.
+// What pages may do beyond themselves, asked of the page and of those that hold it.
 #pragma once
+
+#include "dom/page_origin.h"
+
+#include <optional>
 
 namespace html {
 
 class document;
 class element;
+class request;
 
+page_origin origin_of(const document&);
 // Also what a sandboxed page frames.
 bool is_in_sandbox(const document*);
+// It came with the program, and nobody has put it into a sandbox. So are programs, which have no page.
+bool is_trusted(const document*);
+// Features of platform::engine_options: the host allows them, and trusts the page.
+bool may_use(const document*, unsigned features);
+bool may_write_files(const element&);  // for the functions of controls
+// The page sees nodes of its own, of the pages in it, and of those that are as much its own. A trusted one sees all.
+bool may_see(const document& page, const document& other);
 
-// For the functions of controls that save to a file: the host allows it, and their page is in no sandbox.
-bool may_write_files(const element&);
+// Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go
+// meanwhile.
+std::optional<page_origin> find_asker(const request&);
+// Of the page that it brings.
+page_origin origin_of_page(const request&);
+// Whether this machine gives the request what it asks for.
+bool may_load(const request&);
 
 }  // namespace html

@@ -4,29 +4,13 @@
 #include "net/resource_loader.h"
 #include "view/direct_loading.h"
 #include "view/host_callback.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 #include "view/view_parts.h"
 
 namespace html {
 
 namespace {
-
-bool comes_from_network(const element& e) {
-    for (const document* page = e.get_document(); page;
-         page = page->parent() ? page->parent()->get_document() : nullptr) {
-        if (page->is_remote()) return true;
-    }
-    return false;
-}
-
-// Pages from the network, and what they frame, see nothing of the local disk: neither they themselves, nor by asking
-// on behalf of another page.
-bool may_load(const request& r) {
-    const tool::url wanted(r.get_final_url());
-    if (wanted.scheme != "home" && !wanted.is_local_file()) return true;
-    const tool::handle<element> asked_by = r.initiator.lock(), cause = r.cause.lock();
-    return !(asked_by && comes_from_network(*asked_by)) && !(cause && comes_from_network(*cause));
-}
 
 // What an element shows itself; it waits for it visibly.
 bool is_content(const request& r) { return r.type == request::data_type::html || r.type == request::data_type::data; }
@@ -58,12 +42,14 @@ void wait_for(request& r) {
 }  // namespace
 
 bool may_load_directly(view& v, element& e, const tool::string& address) {
-    const tool::string scheme = tool::url(address).scheme;
-    if (comes_from_network(e) && scheme != "http" && scheme != "https") return false;
+    const tool::url wanted(address);
+    const bool is_usual = wanted.scheme == "http" || wanted.scheme == "https" || wanted.is_local_file();
     const tool::handle<request> asked = new request(address, request::data_type::media);
     asked->attach_to_view(v);
     asked->initiator = &e;
-    return may_load(*asked) && !ask_hosts(v, *asked);
+    asked->asked_by = find_asker(*asked);
+    const bool is_own = !asked->asked_by || (asked->asked_by->is_trusted && asked->asked_by->server.is_empty());
+    return (is_own || is_usual) && may_load(*asked) && !ask_hosts(v, *asked);
 }
 
 bool view::issue_request(tool::handle<request> r, bool synchronous) {
@@ -72,6 +58,7 @@ bool view::issue_request(tool::handle<request> r, bool synchronous) {
     element* asked_by = r->initiator.get();
     document* page = asked_by ? asked_by->get_document() : root();
     r->page = page;
+    r->asked_by = find_asker(*r);
     if (page) page->request_issued(*r);
     if (!synchronous && is_page_in_use()) {
         parts_->updates.requests.push(std::move(r));

@@ -1,11 +1,13 @@
 #include "view/view.h"
 
 #include "layout/paint/backdrop_filters.h"
+#include "net/request.h"
 #include "platform/application.h"
 #include "platform/engine_options.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
 #include "view/host_callback.h"
+#include "view/page_rights.h"
 #include "view/view_parts.h"
 #include "view/window_params.h"
 #include "view/window_registry.h"
@@ -65,8 +67,12 @@ bool view::setup(const window_params& params) {
 
 bool view::load_initial_content(const window_params& params) {
     if (params.page) return load_document(*params.page);
-    if (!params.markup.is_empty()) return load_markup(params.markup, params.url);
-    return !params.url.is_empty() && load_url(params.url, params.asked_by.get());
+    if (params.markup.is_empty()) return !params.url.is_empty() && load_url(params.url, params.asked_by.get());
+    const tool::handle<request> given = new request(params.url, request::data_type::html);
+    given->data = tool::array<tool::byte>(params.markup);
+    given->is_markup_given = true;
+    if (params.asked_by) given->asked_by = origin_of(*params.asked_by);
+    return load_document(*given);
 }
 
 // ---- As a window

@@ -79,6 +79,7 @@ bool htmlarea_ctl::load_page(view& v, request& r, bool is_named_by_page) {
 bool htmlarea_ctl::load_markup(view& v, tool::bytes markup, const tool::string& address, const char* encoding) {
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
+    r->is_markup_given = true;
     r->encoding = encoding;
     return load_page(v, *r, false);
 }

@@ -4,6 +4,7 @@
 #include "dom/edited_text.h"
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -29,6 +30,7 @@ bool is_too_deep(const element& frame) {
 // As the frame's attributes want it.
 tool::handle<document> make_page_for(element& frame, request& r, const page_settings& settings) {
     static const int debug_mode = attr::id_of_name("debug-mode");
+    if (r.is_markup_given) r.asked_by = origin_of(*frame.get_document());
     const tool::handle<document> page = make_document(r);
     page->sandboxed = flag_setting(frame, attr::sandbox);
     page->scripts_enabled = settings.runs_scripts && frame.get_document()->scripts_enabled && !is_edited_markup(frame);

@@ -71,6 +71,7 @@ bool frame_ctl::show(view& v, element& e, tool::handle<request> r) {
 bool frame_ctl::show_markup(view& v, element& e, tool::bytes markup, const tool::string& address) {
     const tool::handle<request> r = new request(address, request::data_type::html);
     r->data = tool::array<tool::byte>(markup);
+    r->is_markup_given = true;
     awaited_ = {};
     return show(v, e, r);
 }

@@ -5,6 +5,7 @@
 #include "script/events/listeners.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
+#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -27,12 +28,19 @@ const script_class& class_for(const html::node& n) {
     return e.is_fragment() ? fragment_class : element_class;
 }
 
-// Those of the page itself and of the frames in it, and those that stand nowhere.
+// Also those that stand nowhere.
 bool is_seen_by(const xcontext& c, const html::node& n) {
-    if (!c.page().is_sandboxed()) return true;
-    const html::document* theirs = n.get_document();
-    while (theirs && theirs != c.document()) theirs = theirs->parent() ? theirs->parent()->get_document() : nullptr;
-    return theirs || !n.get_document();
+    const html::document *own = c.document(), *theirs = n.get_document();
+    return !own || !theirs || html::may_see(*own, *theirs);
+}
+
+// Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
+// trusts are made in that page itself: its scripts find them, too.
+JSContext* home_of(const html::node& n, JSContext* asker) {
+    const html::document* page = n.get_document();
+    if (!page || page == xcontext(asker).document() || html::is_trusted(page)) return asker;
+    const context* own = context::existing(*page);
+    return own && !own->is_closed() ? own->engine() : asker;
 }
 
 // Styles attach the behaviors that the object's members ask, and may give it a class.
@@ -53,7 +61,7 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     tool::handle<html::node> keep(n);
     resolve_style(*n);
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
-    hvalue object(new_object(context, class_for(*n), stored_form(keep)));
+    hvalue object(new_object(home_of(*n, context), class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
     return object.release();
 }

@@ -6,6 +6,7 @@
 #include "foundation/url.h"
 #include "platform/engine_options.h"
 #include "platform/system_services.h"
+#include "script/document_context.h"
 #include "script/modules/system_modules.h"
 #include "script/uv/processes.h"
 #include "script/uv/system_information.h"
@@ -85,7 +86,8 @@ hvalue drives(const xcontext& c) {
 
 // Pages from the network are trusted only where the host says so.
 bool is_trusted(const xcontext& c) {
-    return !c.document() || !c.document()->is_remote() || c.has_feature(platform::engine_options::system_information);
+    if (!c.document()) return c.page().is_bootstrap();
+    return !c.document()->is_remote() || c.has_feature(platform::engine_options::system_information);
 }
 void require_trust(const xcontext& c) {
     if (!is_trusted(c)) throw om::type_error("operation disabled");

@@ -10,7 +10,8 @@ namespace {
 
 tool::handle<open_storage> open(call& c, tool::string path, std::optional<bool> is_writable, JSValueConst key) {
     const html::document* page = c.context.document();
-    if (page && page->is_remote() && !c.context.has_feature(platform::engine_options::files))
+    const bool is_own = page ? !page->is_remote() : c.context.page().is_bootstrap();
+    if (!is_own && !c.context.has_feature(platform::engine_options::files))
         throw om::type_error("file I/O is disabled");
     const tool::string key_text = JS_IsString(key) ? to_string(c.context, key) : tool::string();
     return new open_storage(c.context, path, is_writable.value_or(true), key_text);

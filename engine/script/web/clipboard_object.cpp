@@ -8,6 +8,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -78,14 +79,23 @@ tool::handle<item> item_in(call& c, clipboard_format format, JSValueConst value)
     return nullptr;
 }
 
-// ---- Members
+// ---- Members. What people copy elsewhere may be their passwords.
+
+void require_trust(const xcontext& c) {
+    if (!html::is_trusted(c.document())) throw om::type_error("operation disabled");
+}
+void refuse_sandbox(const xcontext& c) {
+    if (html::is_in_sandbox(c.document())) throw om::type_error("operation disabled");
+}
 
 bool write(call& c, JSValueConst value) {
+    refuse_sandbox(c.context);
     const tool::handle<data> all = exchange_data_in(c, value);
     put(*all);
     return true;
 }
-bool write_text(tool::ustring text) {
+bool write_text(const xcontext& c, tool::ustring text) {
+    refuse_sandbox(c);
     put_text(text);
     return true;
 }
@@ -104,6 +114,7 @@ hvalue value_of(const xcontext& c, item& one) {
 }
 
 hvalue read(const xcontext& c) {
+    require_trust(c);
     hvalue found(JS_NewObjectProto(c, JS_NULL));
     const tool::handle<data> all = get();
     for (int i = 0; all && i < all->size(); ++i) {
@@ -115,11 +126,13 @@ hvalue read(const xcontext& c) {
 }
 
 JSValue read_text(const xcontext& c) {
+    require_trust(c);
     tool::ustring text;
     return get_text(text) ? make_string(c, text) : JS_UNDEFINED;
 }
 
-bool has(tool::string name) {
+bool has(const xcontext& c, tool::string name) {
+    require_trust(c);
     const std::optional<clipboard_format> format = format_called(name.view());
     return format && has_format(*format);
 }

@@ -1,6 +1,7 @@
 #include "script/window/script_window.h"
 
 #include "script/document_context.h"
+#include "view/page_rights.h"
 #include "view/window_registry.h"
 
 namespace qjs {
@@ -12,6 +13,10 @@ xview* native<xview>::find(native_link link) {
 
 JSValue wrap_window(JSContext* c, xview* v) {
     if (!v) return JS_NULL;
+    // A frame that sees nothing of the page around it gets no object of that page either.
+    const html::document* page = xcontext(c).document();
+    if (page && v->root() && !html::may_see(*page, *v->root()))
+        return new_object(c, window_class, stored_form(window_link{v}));
     if (!v->window_object.is_defined())
         v->window_object = hvalue(new_object(c, window_class, stored_form(window_link{v})));
     return hvalue(v->window_object).release();
@@ -23,8 +28,7 @@ xview* window_around(const xcontext& page, html::view* v) {
 
 bool may_reach(const xcontext& c, html::view& v) {
     const html::document* page = c.document();
-    if (!page || !page->is_remote() || &v == c.view()) return true;
-    return v.root() && v.root()->url().compose_origin() == page->url().compose_origin();
+    return !page || &v == c.view() || (v.root() ? html::may_see(*page, *v.root()) : !page->is_remote());
 }
 
 std::vector<tool::handle<xview>> windows_in_reach(const xcontext& c) {

@@ -5,6 +5,7 @@
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "script/window/window_members.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -17,8 +18,7 @@ xview* window_of(const xcontext& c) { return tool::as<xview>(c.view()); }
 // One for all pages of this machine, and one for each origin of the network.
 hvalue shared_object(const xcontext& c) {
     const html::document* page = c.document();
-    const bool is_remote = page && page->is_remote();
-    hvalue& shared = c.runtime().shared_objects[is_remote ? page->url().compose_origin().c_str() : ""];
+    hvalue& shared = c.runtime().shared_objects[page ? html::origin_of(*page).server.c_str() : ""];
     if (!shared.is_defined()) shared = hvalue(JS_NewObject(c));
     return shared;
 }
@@ -45,6 +45,8 @@ bool close(xview* v, JSValueConst value) {
 
 bool load(const xcontext& c, xview& v, tool::string url) {
     const tool::handle<xview> keep = &v;
+    const html::document* page = c.document();
+    if (page && v.root() && !html::may_see(*page, *v.root())) throw om::type_error("operation disabled");
     return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
 }
 

@@ -23,13 +23,6 @@ std::optional<int> read_extent(call& c, JSValueConst options, const char* key, h
     return is_vertical ? resolved.get_px_y() : resolved.get_px_x();
 }
 
-// What a page writes into a window is as trusted as the page itself, whatever address it names.
-tool::string address_of_markup(const html::document* page, const tool::string& wanted) {
-    if (!page || (!page->is_remote() && !wanted.is_empty())) return wanted;
-    const bool is_own = tool::url(wanted).compose_origin() == page->url().compose_origin();
-    return is_own && !wanted.is_empty() ? wanted : page->url().source;
-}
-
 // The kind is read before all else, so that nothing is opened for a wrong one.
 window_kind read_kind(call& c, JSValueConst options, window_kind usual) {
     const int kind = option(c, options, "type", int(usual));
@@ -53,7 +46,7 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
     if (is_node || JS_IsString(markup.get())) {
         if (is_node) wanted.content = markup;
         wanted.markup = is_node ? tool::string("<html>") : to_string(c.context, markup.get());
-        w.url = address_of_markup(page, w.url);
+        if (w.url.is_empty() && page && page->is_remote()) w.url = page->url().source;
     } else if (w.url.is_empty()) {
         throw om::type_error("either url or html are required");
     } else if (parent && parent->root()) {

@@ -1,0 +1,38 @@
+// What pages of strangers may do in an application, whatever address they have.
+#include "platform/engine_options.h"
+#include "tests/script/script_page.h"
+
+namespace {
+
+TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
+    platform::options().script_features = platform::engine_options::files;
+    tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox></iframe>");
+    p.settle();
+    const std::string page = R"(<body><iframe></iframe><script>
+        import("@sys").then(m => "fs" in m, () => false).then(files => {
+            const may = [files];
+            const note = what => { try { may.push(!!what()) } catch (e) { may.push(false) } };
+            const own = "file://)" SOURCE_FOLDER R"(/tests/script/site/file.js";
+            note(() => fetch(own, {sync: true}).ok);
+            note(() => document.parentElement);
+            note(() => Window.this.document);
+            note(() => (Clipboard.has("text"), true));
+            // A page of its own is no way around.
+            const inner = document.querySelector("iframe").frame;
+            inner.loadHtml("<script>globalThis.read = () => fetch('" + own + "', {sync: true}).ok<" + "/script>", own);
+            inner.url = own;
+            note(() => inner.document.globalThis.read());
+            document.body.textContent = may.map(Number).join("");
+        });
+    </script>)";
+    p.view->root()->set_attribute(html::attr::id_of_name("page"), tool::utf8::to_wide_string(page.c_str()));
+    p.eval(
+        "[...document.$$('iframe')].forEach((f, i) =>"
+        "f.frame.loadHtml(document.getAttribute('page'), ['own.html', 'http://localhost/', 'mail:1'][i]))");
+    p.settle();
+    EXPECT_EQ(p.eval("[...document.$$('iframe')].map(f => f.frame.document.body.textContent).join(' ')"),
+              "111111 000000 000000");
+    platform::options().script_features = 0;
+}
+
+}  // namespace
