@@ -177,8 +177,12 @@ bool write_entries(zipFile archive, const zip_producer& next, const string& pass
 
 bool write_archive(zipFile archive, const zip_producer& next, const string& password) {
     if (!archive) return false;
-    bool written = write_entries(archive, next, password);
-    return zipClose(archive, nullptr) == ZIP_OK && written;
+    struct closer {
+        void operator()(void* archive) const { zipClose(archive, nullptr); }
+    };
+    std::unique_ptr<void, closer> closed(archive);
+    const bool is_written = write_entries(archive, next, password);
+    return zipClose(closed.release(), nullptr) == ZIP_OK && is_written;
 }
 
 }  // namespace

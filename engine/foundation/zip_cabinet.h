@@ -37,7 +37,7 @@ private:
     dictionary<string, handle<item>> items_;
 };
 
-// Gives the next entry to write; false when there is none.
+// Gives the next entry to write; false when there is none. What it throws ends the writing, and reaches the caller.
 using zip_producer = std::function<bool(string& name, array<byte>& data, uint32_t& attributes)>;
 
 // False when anything failed. Memory then holds what came before, and a file is as it was.

@@ -72,8 +72,7 @@ bool mount(const xcontext& c, cabinet& a, tool::string address, tool::string sco
     const bool is_global = scope == "global";
     // Archives come before the disk and the network: what others mount there would be the scripts of the pages around
     // them, and of those that come after.
-    if (is_global && c.page().is_alone())
-        throw om::type_error("operation disabled");
+    if (is_global && c.page().is_alone()) throw om::type_error("operation disabled");
     is_global ? c.view()->mount_archive(address, &a) : c.document()->mount_archive(address, &a);
     return true;
 }
@@ -91,19 +90,15 @@ tool::zip_producer entries_of(const xcontext& c, JSValueConst generator) {
     if (!JS_IsFunction(c, generator)) throw om::type_error("function expected");
     return [c, generator, next = 0](tool::string& name, tool::array<tool::byte>& data, uint32_t& attributes) mutable {
         constexpr uint32_t usual_file = 0x81FF0000;  // a regular one, with all rights
-        bool is_there = false;
-        reported(c, [&] {
-            const hvalue entry = c.call(generator, JS_UNDEFINED, {hvalue(JS_NewInt32(c, next++))});
-            if (JS_IsArray(c, entry.get()) <= 0) return;
-            name = to_string(c, item_of_array(c, entry.get(), 0).get());
-            const hvalue content = item_of_array(c, entry.get(), 1), given = item_of_array(c, entry.get(), 2);
-            if (ScriptBytes bytes; script_bytes_of(content.get(), &bytes))
-                data = tool::array<tool::byte>(tool::bytes(bytes.data, bytes.length));
-            const int64_t number = JS_IsNumber(given.get()) ? to_int64(c, given.get()) : -1;
-            attributes = number == -1 ? usual_file : uint32_t(number);
-            is_there = true;
-        });
-        return is_there;
+        const hvalue entry = c.call(generator, JS_UNDEFINED, {hvalue(JS_NewInt32(c, next++))});
+        if (JS_IsArray(c, entry.get()) <= 0) return false;
+        name = to_string(c, item_of_array(c, entry.get(), 0).get());
+        const hvalue content = item_of_array(c, entry.get(), 1), given = item_of_array(c, entry.get(), 2);
+        if (ScriptBytes bytes; script_bytes_of(content.get(), &bytes))
+            data = tool::array<tool::byte>(tool::bytes(bytes.data, bytes.length));
+        const int64_t number = JS_IsNumber(given.get()) ? to_int64(c, given.get()) : -1;
+        attributes = number == -1 ? usual_file : uint32_t(number);
+        return true;
     };
 }
 

@@ -37,4 +37,6 @@ console.log([...zip].map(i => [i.path, i.isFile, i.data.byteLength, i.attributes
 console.log(decode(zip.item("dir/a.txt").data), error(() => zip.item(2)), error(() => zip.item({})), error(() => Zip.open(digits)));
 const file = tmpdir() + "/fenlow-" + fenlow.uuid() + ".zip";
 console.log(Zip.toFile(file, i => entries[i], "secret"), Zip.openFile(file, "secret").length, Zip.openFile(file, "wrong").length);
+const failing = i => { if (i == 1) throw RangeError("gone"); return entries[0]; };
+console.log(error(() => Zip.toFile(file, failing)), Zip.openFile(file, "secret").length, error(() => Zip.toData(failing)));
 console.log(Zip.toFile("/none/a.zip", i => entries[i]), fs.$unlink(file), new Zip().length);
