@@ -73,14 +73,14 @@ TEST_F(X11Clipboard, GivesOtherProgramsWhatWasCopied) {
     EXPECT_EQ(paste("image/png").substr(0, 4), "\x89PNG");
     EXPECT_EQ(paste("text/uri-list"), "file:///tmp/a%20b\r\nfile:///c\r\n");
     EXPECT_EQ(paste("TARGETS"),
-              "text/html\ntext/uri-list\nUTF8_STRING\ntext/plain;charset=utf-8\ntext/plain\nimage/png\n"
+              "text/html\ntext/uri-list\ntext/x-moz-url\nUTF8_STRING\ntext/plain;charset=utf-8\ntext/plain\nimage/png\n"
               "TARGETS\nTIMESTAMP\nMULTIPLE\n");
-    EXPECT_EQ(get()->size(), 4);
+    EXPECT_EQ(get()->size(), 5);
+    EXPECT_EQ(paste("text/x-moz-url"), std::string("h\0t\0t\0p\0:\0/\0/\0h\0/\0\n\0a\0", 22));
 
-    const tool::handle<data> link = new data;
-    link->add_item(new link_item(u"a", u"http://h/"));
-    EXPECT_FALSE(put(*link));
-    EXPECT_EQ(text_on_clipboard(), u"Grüße");
+    ASSERT_TRUE(put(*new data));
+    EXPECT_EQ(get()->size(), 0);
+    EXPECT_EQ(text_on_clipboard(), u"(none)");
 }
 
 TEST_F(X11Clipboard, TakesWhatOtherProgramsCopy) {
@@ -103,6 +103,10 @@ TEST_F(X11Clipboard, TakesWhatOtherProgramsCopy) {
         const tool::handle<item> item = taken->resolve_item(row.format);
         ASSERT_TRUE(item) << row.type;
         EXPECT_STREQ(std::string(item->bytes().begin(), item->bytes().end()).c_str(), row.bytes) << row.type;
+    }
+    {
+        const auto browser = offer("text/x-moz-url", std::string("h\0:\0\n\0a\0", 8));
+        EXPECT_EQ(get()->resolve_item(clipboard_format::link)->value().get_item("caption"), tool::value(u"a"));
     }
     const auto program = offer("text/html", "<b>ü</b>");
     const tool::value html = get()->resolve_item(clipboard_format::html)->value();

@@ -28,6 +28,13 @@ tool::ustring decode(tool::bytes data) {
     return text.to_slice();
 }
 
+tool::handle<item> read_link(tool::bytes data) {
+    const tool::ustring text = decode(data);
+    tool::wchars caption = text;
+    const tool::wchars address = caption.chop(0);
+    return new link_item(caption, address);
+}
+
 tool::handle<item> read_file_list(tool::bytes data) {
     const tool::ustring list = decode(data);
     tool::array<tool::ustring> names;
@@ -89,6 +96,7 @@ tool::handle<item> item_from_bytes(clipboard_format format, tool::bytes data) {
     switch (format) {
         case clipboard_format::text: return new text_item(decode(data));
         case clipboard_format::html: return html_item_from_cf_html(data);
+        case clipboard_format::link: return read_link(data);
         case clipboard_format::json: return new json_item(data);
         case clipboard_format::file: return read_file_list(data);
         case clipboard_format::image: {

@@ -75,8 +75,8 @@ public:
     const tool::handle<gool::image> image;
 };
 
-// The item that other programs' bytes make: UTF-8 text, HTML with its header, JSON, addresses of files in lines, or an
-// image file. Null when they make none.
+// The item that other programs' bytes make: UTF-8 text, HTML with its header, a link's address and caption, JSON,
+// addresses of files in lines, or an image file. Null when they make none.
 tool::handle<item> item_from_bytes(clipboard_format, tool::bytes);
 
 // On one thread at a time. What comes from outside is there as placeholders first, and is fetched when somebody wants

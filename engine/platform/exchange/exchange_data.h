@@ -11,6 +11,7 @@ namespace wing {
 enum class data_kind {
     files,  // addresses in lines
     html,   // with the header that programs put before markup
+    link,   // the address, a zero byte, the caption
     json,
     image,  // a file of any type that the decoders know
     text,

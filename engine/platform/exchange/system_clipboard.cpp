@@ -18,11 +18,9 @@ using wing::data_kind;
 constexpr struct {
     clipboard_format format;
     data_kind kind;
-} forms[] = {{clipboard_format::file, data_kind::files},
-             {clipboard_format::html, data_kind::html},
-             {clipboard_format::json, data_kind::json},
-             {clipboard_format::image, data_kind::image},
-             {clipboard_format::text, data_kind::text}};
+} forms[] = {{clipboard_format::file, data_kind::files},  {clipboard_format::html, data_kind::html},
+             {clipboard_format::link, data_kind::link},   {clipboard_format::json, data_kind::json},
+             {clipboard_format::image, data_kind::image}, {clipboard_format::text, data_kind::text}};
 
 class foreign_data final : public data {
 public:
@@ -67,6 +65,7 @@ tool::handle<wing::exchange_data> to_exchange_data(data& d) {
             case clipboard_format::html:
                 out->set(data_kind::html, to_bytes(static_cast<const html_item&>(*i).content));
                 break;
+            case clipboard_format::link: out->set(data_kind::link, tool::array<tool::byte>(i->bytes())); break;
             case clipboard_format::json: out->set(data_kind::json, tool::array<tool::byte>(i->bytes())); break;
             case clipboard_format::file:
                 out->set(data_kind::files, to_address_lines(static_cast<const file_item&>(*i)));
@@ -87,8 +86,10 @@ tool::handle<data> from_exchange_data(tool::handle<wing::exchange_data> source) 
 
 bool put(data& d) {
     wing::platform_table* const platform = desktop();
-    const tool::handle<wing::exchange_data> out = platform ? to_exchange_data(d) : nullptr;
-    return out && platform->put_on_clipboard(out);
+    if (!platform) return false;
+    // Nothing is something, too: who empties the clipboard wants what it held to be gone.
+    const tool::handle<wing::exchange_data> out = to_exchange_data(d);
+    return platform->put_on_clipboard(out ? out : new wing::exchange_data);
 }
 
 bool put_text(tool::wchars text) {

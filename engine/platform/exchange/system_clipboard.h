@@ -11,8 +11,7 @@ class exchange_data;
 
 namespace html::clipboard {
 
-// In place of what it held. False when nothing of the data was put there: links, for one, are no business of other
-// programs.
+// In place of what it held, also when there is nothing in the data. False when the system refuses it.
 bool put(data&);
 bool put_text(tool::wchars);
 // As placeholders, which are fetched when somebody asks for them; null when it is empty.

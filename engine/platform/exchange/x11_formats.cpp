@@ -23,6 +23,19 @@ tool::string read_addresses(tool::chars list) {
     return lines;
 }
 
+// Browsers write links in UTF-16, with a line end between address and caption.
+tool::array<tool::byte> write_link(tool::chars link) {
+    tool::ustring text = tool::utf8::to_wide_string(link);
+    text.replace_char(0, '\n');
+    return tool::array<tool::byte>(
+        tool::bytes(reinterpret_cast<const tool::byte*>(text.c_str()), size_t(text.length()) * 2));
+}
+tool::array<tool::byte> read_link(tool::bytes data) {
+    tool::string link = tool::utf8::from_wchars(tool::decode_text(data, "utf-16le"));
+    link.replace_char('\n', 0);
+    return as_bytes(link);
+}
+
 // Some programs count the zero at its end.
 tool::bytes without_end(tool::bytes text) {
     while (!text.is_empty() && !text.back()) text = {text.data(), text.size() - 1};
@@ -33,6 +46,7 @@ tool::bytes without_end(tool::bytes text) {
 
 tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
     if (to.kind == data_kind::files) return as_bytes(read_addresses(as_text(data)));
+    if (to.kind == data_kind::link) return write_link(as_text(data));
     if (to.kind != data_kind::html) return tool::array<tool::byte>(data);
     const tool::chars text = as_text(data);
     const auto start = size_t(html::clipboard::read_cf_html_header(text).start_html);
@@ -43,6 +57,7 @@ tool::array<tool::byte> encode(const data_format& to, tool::bytes data) {
 tool::array<tool::byte> decode(const data_format& from, tool::bytes data) {
     switch (from.kind) {
         case data_kind::files: return as_bytes(read_addresses(as_text(data)));
+        case data_kind::link: return read_link(data);
         case data_kind::html: {
             const tool::string markup = tool::utf8::from_wchars(tool::decode_text(without_end(data)));
             return as_bytes(html::clipboard::cf_html_from_fragment(markup, {}));

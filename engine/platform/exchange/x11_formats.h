@@ -17,6 +17,7 @@ struct data_format {
 inline constexpr data_format data_formats[] = {
     {wing::data_kind::html, "text/html"},
     {wing::data_kind::files, "text/uri-list"},
+    {wing::data_kind::link, "text/x-moz-url"},
     {wing::data_kind::text, "UTF8_STRING"},
     {wing::data_kind::text, "text/plain;charset=utf-8"},
     {wing::data_kind::text, "text/plain"},
