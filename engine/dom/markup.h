@@ -20,6 +20,8 @@ struct marked_selection {
 void parse_markup(element& target, tool::bytes, const markup_source&, view* = nullptr, marked_selection* = nullptr);
 // Whether the markup is an SVG page, which needs a document of its own kind.
 bool is_svg_markup(tool::bytes, const markup_source&);
+// The declaration that the page's markup began with, and a line end. Browsers show pages without one in another way.
+tool::ustring doctype_of(const document&);
 
 enum class markup_place { content = 0, first = 1, last = 2, replacement = 3, before = 4, after = 5 };
 // Reads markup into an element's content, or around the element. Answers an element that was made, if any.

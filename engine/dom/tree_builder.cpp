@@ -515,6 +515,21 @@ bool is_svg_markup(tool::bytes data, const markup_source& source) {
     }
 }
 
+tool::ustring doctype_of(const document& page) {
+    if (!page.document_request) return {};
+    istream in(page.document_request->data_bytes(), {page.url().source, page.document_request->encoding});
+    markup_tokenizer tokens(in);
+    for (;;) {
+        switch (tokens.next()) {
+            case markup_token::text:
+            case markup_token::comment:
+            case markup_token::instruction: break;
+            case markup_token::doctype: return u"<!DOCTYPE" + tool::ustring(tokens.text()) + u">\n";
+            default: return {};
+        }
+    }
+}
+
 tool::handle<element> insert_markup(element& where, markup_place place, tool::bytes data, const markup_source& source,
                                     view& view) {
     tool::handle<element> place_holder = &where;

@@ -21,6 +21,13 @@ tool::string address_in(const element& e, const tool::value& given) {
     return tool::url::combine(e.base_url(), given.to_string_utf8());
 }
 
+tool::ustring doctype_in(const element& e) {
+    const document* page = page_of(e);
+    return page ? doctype_of(*page) : tool::ustring();
+}
+
+tool::string whole_markup(const element& e) { return tool::utf8::from_wchars(doctype_in(e) + inner_markup(e)); }
+
 }  // namespace
 
 tool::value htmlarea_ctl::load(view& v, element& e, arguments given) {
@@ -45,8 +52,9 @@ tool::value htmlarea_ctl::load_empty(view& v, element&, arguments) {
 
 tool::value htmlarea_ctl::content_to_source(view& v, element& e, arguments) {
     const source_text source = write_source(e, anchor, caret);
-    auto offset = [](int at) { return at < 0 ? tool::value() : tool::value(at); };
-    const tool::value parts[] = {source.markup, get_url(v, e), offset(source.anchor), offset(source.caret)};
+    const tool::ustring doctype = doctype_in(e);
+    auto offset = [&](int at) { return at < 0 ? tool::value() : tool::value(doctype.length() + at); };
+    const tool::value parts[] = {doctype + source.markup, get_url(v, e), offset(source.anchor), offset(source.caret)};
     return tool::value::make_array(parts);
 }
 
@@ -63,7 +71,7 @@ tool::value htmlarea_ctl::source_to_content(view& v, element& e, arguments given
 }
 
 tool::value htmlarea_ctl::content_to_bytes(view&, element& e, arguments) {
-    return tool::value::make_bytes(bytes_of(tool::utf8::from_wchars(inner_markup(e))));
+    return tool::value::make_bytes(bytes_of(whole_markup(e)));
 }
 
 tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given) {
@@ -77,7 +85,7 @@ tool::value htmlarea_ctl::bytes_to_content(view& v, element& e, arguments given)
 tool::value htmlarea_ctl::save(view& v, element& e, arguments given) {
     if (!may_write_files(e)) return tool::value::make_error("file I/O is disabled");
     const tool::string path = tool::utf8::from_wchars(tool::url::file_url_to_path(argument(given, 0).to_string_utf8()));
-    if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + tool::utf8::from_wchars(inner_markup(e))))) return false;
+    if (!tool::write_file(path, bytes_of("\xEF\xBB\xBF" + whole_markup(e)))) return false;
     history.set_saved(v);
     return true;
 }

@@ -25,7 +25,7 @@ std::optional<tool::string> markup_in(const tool::value& value) {
 // With the mark that says that it is UTF-8.
 tool::string saved_markup(const element& frame) {
     const document* page = page_of(frame);
-    return "\xEF\xBB\xBF" + (page ? tool::utf8::from_wchars(outer_markup(*page)) : tool::string());
+    return "\xEF\xBB\xBF" + (page ? tool::utf8::from_wchars(doctype_of(*page) + outer_markup(*page)) : tool::string());
 }
 
 constexpr const char *not_markup = "string or bytes expected", *no_files = "file I/O is disabled",

@@ -14,12 +14,15 @@ TEST(EditorScripts, LoadAndConvertContent) {
         "<htmlarea id=e></htmlarea><script>var ran = 0; const e = document.$('#e'), h = e.htmlarea;");
     page.settle();
     page.expect({
-        {"h.load('<html><body><p id=a>one</p><script>ran = 1</' + 'script><p onclick=\"ran = 1\">two', 'mail.html')", "true"},
+        {"h.load('<!DOCTYPE html><html><body><p id=a>one</p><script>ran = 1</' + 'script><p onclick=\"ran = 1\">two', "
+         "'mail.html')",
+         "true"},
         {"h.url.split('/').pop() + h.isModified + h.body.tag + h.document.tag", "mail.htmlfalsebodyhtml"},
         {"h.body.$('#a').click(); h.body.$('p:last-child').click(); ran", "0"},
         {"e.value.includes('<script>ran = 1</' + 'script>') && e.value.includes('onclick=\"ran = 1\"')", "true"},
         {"e.execCommand('edit:insert-text', 'x'); h.isModified + h.body.$('#a').textContent", "truexone"},
         {"var s = h.contentToSource(); s[0].substr(s[3], 4) + (s[2] === s[3])", "one<true"},
+        {"s[0].startsWith('<!DOCTYPE html>\\n<html>')", "true"},
         {"h.sourceToContent(s[0], s[1], s[3], s[3] + 2); e.selection.toString() + h.isModified", "ontrue"},
         {"h.contentToSource()[0] === s[0]", "true"},
         {"e.execCommand('edit:undo')", "false"},
