@@ -9,6 +9,7 @@
 #include "platform/wing/wing.h"
 #include "script/program.h"
 #include "script/script_view.h"
+#include "script/window/authority_question.h"
 #include "view/window_params.h"
 
 using window_view = xwing::view<qjs::xview>;
@@ -31,6 +32,7 @@ fenlow_window create(uint32_t flags, const fenlow_rect* frame, fenlow_window par
     }
     const tool::handle<window_view> v = new window_view;
     if (!v->host().open(params)) return nullptr;
+    qjs::ask_about_authorities();
     v->host().show();
     return v->get_native_handle();
 }
@@ -51,6 +53,7 @@ int run_script(const char16_t* address, fenlow_resource_loader loader) {
         return tool::array<tool::byte>(tool::bytes(bytes, bytes ? size : 0));
     };
     html::set_resource_source(ask);
+    qjs::ask_about_authorities();
     // A file imports others from beside it, whatever folder it was named from.
     const tool::string name = tool::utf8::from_wchars(tool::wchars(address));
     return qjs::run_program(ask(name).is_empty() ? api::as_url(address) : name);

@@ -1,6 +1,7 @@
 #include "net/curl_transfer.h"
 
 #include "foundation/text_format.h"
+#include "net/trusted_authorities.h"
 
 #include <climits>
 
@@ -135,6 +136,12 @@ bool curl_transfer::set_up(CURLSH* cookies) {
         set(CURLOPT_PROXY, request_->proxy_host.c_str());
         set(CURLOPT_PROXYPORT, long(request_->proxy_port));
         set(CURLOPT_NOPROXY, "");
+    }
+    if (!options_.trusted_authorities.is_empty()) {
+        const tool::string own = trusted_authorities::current()->as_text();
+        curl_blob authorities{const_cast<char*>(own.c_str()), size_t(own.length()), CURL_BLOB_COPY};
+        set(CURLOPT_CAINFO_BLOB, &authorities);
+        set(CURLOPT_CAPATH, nullptr);
     }
     set(CURLOPT_SSL_CTX_FUNCTION, curl_callbacks::on_tls);
     set(CURLOPT_SSL_CTX_DATA, this);

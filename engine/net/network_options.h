@@ -22,7 +22,7 @@ struct network_options {
     // Asks the user on the thread of the request's view; without it, or when nobody can wait, the answer is no.
     std::function<bool(request&)> accepts_authority;
 
-    // Of the engine's own: the certificates that it trusts, as PEM text; empty for those of the system.
+    // Of both: the certificates that they trust, as PEM text; empty for those of the system.
     tool::string trusted_authorities;
 };
 

@@ -123,24 +123,31 @@ void system_client::drop(const request* r) {
     std::erase(transfers_, transfer);
 }
 
+// Once for all that want something from this server.
 void system_client::ask_user(request& r) {
-    r.post_to_dispatch([self = tool::handle<system_client>(this), asked = tool::handle<request>(&r)] {
+    const std::string server = find(&r)->question().target.compose_origin().c_str();
+    std::vector<const request*>& waiting = questions_[server];
+    waiting.push_back(&r);
+    if (waiting.size() > 1) return;
+    r.post_to_dispatch([self = tool::handle<system_client>(this), asked = tool::handle<request>(&r), server] {
         const bool answer =
             asked->get_progress() == request::progress::pending && get_network_options().accepts_authority(*asked);
-        self->post([client = self.get(), r = asked.get(), answer] { client->go_on(r, answer); });
+        self->post([client = self.get(), server, answer] { client->answered(server, answer); });
     });
 }
 
-void system_client::go_on(const request* r, bool is_permitted) {
-    const std::shared_ptr<curl_transfer> transfer = find(r);
-    if (!transfer) return;
-    if (!is_permitted) {
-        transfer->refuse_authority();
-        return drop(r);
+void system_client::answered(const std::string& server, bool is_permitted) {
+    if (is_permitted) permitted_.insert(server);
+    for (const request* r : std::exchange(questions_[server], {})) {
+        const std::shared_ptr<curl_transfer> transfer = find(r);
+        if (!transfer) continue;
+        if (is_permitted) {
+            start(transfer);
+        } else {
+            transfer->refuse_authority();
+            drop(r);
+        }
     }
-    permitted_.insert(transfer->question().target.compose_origin().c_str());
-    transfer->permit_authority();
-    start(transfer);
 }
 
 }  // namespace html

@@ -4,6 +4,7 @@
 #include "net/network_client.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -36,7 +37,7 @@ private:
     void start(std::shared_ptr<curl_transfer>);
     void finish(void* easy, int result);
     void ask_user(request&);
-    void go_on(const request*, bool is_permitted);
+    void answered(const std::string& server, bool is_permitted);
     void drop(const request*);
     std::shared_ptr<curl_transfer> find(const request*) const;
 
@@ -47,7 +48,8 @@ private:
     // Of its thread.
     std::unique_ptr<libcurl> curl_;
     std::vector<std::shared_ptr<curl_transfer>> transfers_;
-    std::set<std::string> permitted_;  // servers whose authority the user has accepted
+    std::set<std::string> permitted_;                               // servers whose authority the user has accepted
+    std::map<std::string, std::vector<const request*>> questions_;  // those that wait for the answer, by their server
     std::thread thread_;
 };
 

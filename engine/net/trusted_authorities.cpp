@@ -3,7 +3,11 @@
 #include "foundation/debug_output.h"
 #include "net/network_options.h"
 
+#include <mbedtls/pem.h>
+
 #include <mutex>
+#include <string>
+#include <vector>
 
 namespace html {
 
@@ -25,6 +29,18 @@ trusted_authorities::trusted_authorities(const tool::string& certificates) {
     if (skipped < 0)
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
                      "the trusted certificates can't be read, error=-0x%x\n", -skipped);
+}
+
+tool::string trusted_authorities::as_text() const {
+    std::string all;
+    for (const mbedtls_x509_crt* one = &chain; one && one->raw.p; one = one->next) {
+        std::vector<tool::byte> text(one->raw.len * 2 + 100);
+        size_t length = 0;
+        if (mbedtls_pem_write_buffer("-----BEGIN CERTIFICATE-----\n", "-----END CERTIFICATE-----\n", one->raw.p,
+                                     one->raw.len, text.data(), text.size(), &length) == 0)
+            all += reinterpret_cast<const char*>(text.data());
+    }
+    return all;
 }
 
 tool::handle<trusted_authorities> trusted_authorities::current() {

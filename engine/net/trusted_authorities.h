@@ -15,6 +15,8 @@ public:
 
     ~trusted_authorities() override { mbedtls_x509_crt_free(&chain); }
 
+    tool::string as_text() const;  // PEM, without those that can't be read
+
     mbedtls_x509_crt chain;
 
 private:

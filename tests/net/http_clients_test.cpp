@@ -168,10 +168,15 @@ TEST_P(HttpClients, CheckWhoAnswers) {
     change_network_options([&](network_options& o) {
         o.trusted_authorities =
             tool::chars(valid.text + "-----BEGIN CERTIFICATE-----\nnone\n-----END CERTIFICATE-----\n" + expired.text);
-        o.authorities = unknown_authority::accept;
+        o.authorities = unknown_authority::refuse;
     });
     EXPECT_EQ(text_of(load(make(known.address()))->data), "hello");
     EXPECT_EQ(load(make(late.address()))->status, is_own ? 495 : 12030);
+    if (is_own) return;
+    change_network_options(
+        [](network_options& o) { o.trusted_authorities = {}, o.authorities = unknown_authority::accept; });
+    EXPECT_EQ(text_of(load(make(known.address()))->data), "hello");
+    EXPECT_EQ(load(make(late.address()))->status, 12030);
 }
 
 // ---- In a view that goes on meanwhile

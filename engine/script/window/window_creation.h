@@ -24,4 +24,7 @@ wanted_window read_window(call&, JSValueConst options, html::window_kind, xview*
 // Hidden, with its page in it. Throws when there can't be a window.
 void open_window(xwing::view<xview>&, wanted_window&);
 
+// The same question as that of a script's Window.this.modal({…}). Waits for the answer: the id of a button, or nothing.
+tool::string ask_user(xview& parent, const tool::value& question);
+
 }  // namespace qjs

@@ -3,6 +3,8 @@
 #include "foundation/text_convert.h"
 #include "platform/services/file_dialogs.h"
 #include "script/document_context.h"
+#include "script/script_runtime.h"
+#include "script/value_conversion.h"
 #include "script/window/window_creation.h"
 #include "script/window/window_members.h"
 
@@ -135,5 +137,23 @@ constinit const auto rows = members(method<select_file>("selectFile", 1), method
 }  // namespace
 
 constinit const member_rows window_dialog_members = rows;
+
+tool::string ask_user(xview& parent, const tool::value& question) {
+    const tool::handle<xview> keep = &parent;
+    const runtime_use keep_engine;
+    const tool::handle<context> asking = context::make_bootstrap();
+    tool::string answer;
+    reported(*asking, [&] {
+        call c{*asking, JS_UNDEFINED, 0, nullptr};
+        const hvalue options(value_to_js(*asking, question));
+        wanted_window wanted = message_box(c, options.get(), parent);
+        const tool::handle<window_view> v = new window_view;
+        open_window(*v, wanted);
+        const hvalue given = run_modal(*asking, *v);
+        if (JS_IsString(given.get())) answer = to_string(*asking, given.get());
+    });
+    asking->close();
+    return answer;
+}
 
 }  // namespace qjs
