@@ -18,7 +18,7 @@ void dbEngine::commit() {
         file_header next = header_;
         next.current_root = 1 - next.current_root;
         write_header(next, "Failed to flush changes to the disk");  // from here on the new state counts
-        if (!file_->flush()) throw dbException(dbException::input_output, "Failed to flush changes to the disk");
+        if (!file_->flush()) dbFile::fail("Failed to flush changes to the disk");
         header_ = next;
     } catch (const dbException&) {
         take_back(obsolete, has_grown);

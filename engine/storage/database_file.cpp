@@ -83,6 +83,11 @@ bool dbFile::flush() {
     return !refuses_;
 }
 
+void dbFile::fail(const char* problem) {
+    const std::string reason = errno ? std::string(": ") + std::strerror(errno) : std::string();
+    throw dbException(dbException::input_output, (problem + reason).c_str());
+}
+
 bool dbFile::is_in_place() const {
     struct stat here, there;
     return path_.is_empty() || (::fstat(file_, &here) == 0 && ::stat(path_.c_str(), &there) == 0 &&

@@ -33,6 +33,8 @@ public:
     bool flush();
     void refuse_writing() { refuses_ = true; }
     bool refuses_writing() const { return refuses_; }
+    [[noreturn]] static void fail(
+        const char* problem);  // with the system's reason, right after it has refused something
     // False when somebody has removed the file, or put another one in its place: what is written then is lost.
     bool is_in_place() const;
 

@@ -111,7 +111,7 @@ void dbEngine::create() {
 void dbEngine::write_header(const file_header& header, const char* failure) {
     tool::byte page[page_size] = {};
     std::memcpy(page, &header, sizeof header);
-    if (!file_->write_page(0, page)) throw dbException(dbException::input_output, failure);
+    if (!file_->write_page(0, page)) dbFile::fail(failure);
 }
 
 void dbEngine::close() {

@@ -84,9 +84,9 @@ void dbPageCache::flush() {
     }
     std::sort(changed.begin(), changed.end(), [](frame* a, frame* b) { return a->place < b->place; });
     for (frame* f : changed) {
-        if (!save(*f)) throw dbException(dbException::input_output, "Failed to write page");
+        if (!save(*f)) dbFile::fail("Failed to write page");
     }
-    if (!file_.flush()) throw dbException(dbException::input_output, "Failed to flush pages pool");
+    if (!file_.flush()) dbFile::fail("Failed to flush pages pool");
 }
 
 void dbPageCache::forget_changes(uint32_t place, size_t size) {

@@ -166,6 +166,8 @@ void open_storage::fill(JSValueConst object, oid number) {
                 names.emplace_back(JS_ValueToAtom(context_, hvalue(make_text(context_, values.content)).get()));
             }
             if (!values.next()) refuse_record();
+            // Nobody stores a reference to nothing: the disk has lost it. Saved without it, the rest would be garbage.
+            if (is_reference(values.kind) && !values.as<oid>()) refuse_record();
             contents.push_back(read(values));
             hvalue& content = contents.back();
             if (JS_IsException(content.get())) throw exec_exception();
