@@ -1,24 +1,24 @@
 import { fs } from "@sys";
 import { decode } from "@fenlow";
-import { addNote, allTags, notes, removeNote, save, settings, tagsOf, titleOf } from "./store.js";
+import { addNote, allTags, isReadable, notes, removeNote, save, settings, tagsOf, titleOf } from "./store.js";
 
 const $ = selector => document.querySelector(selector);
 
 // Whatever reads one of these is rendered again when it changes.
 const search = Reactor.signal(""), tag = Reactor.signal("");
-const current = Reactor.signal(notes[0] ?? addNote("Welcome\nWrite here. What you write is kept as you type."));
+const current = Reactor.signal(notes.find(isReadable) ?? addNote("Welcome\nWrite here. What you write is kept as you type."));
 const version = Reactor.signal(0);  // of what the list shows
 
 // ---- The list
 
 function isWanted(note) {
-  return (!tag.value || tagsOf(note).includes(tag.value)) &&
+  return isReadable(note) && (!tag.value || tagsOf(note).includes(tag.value)) &&
          (note.text + note.tags).toLowerCase().includes(search.value.toLowerCase());
 }
 
 function List() {
   version.value;
-  const found = notes.filter(isWanted);
+  const found = notes.filter(isWanted), lost = notes.filter(note => !isReadable(note)).length;
   return <ul id="list">
     {found.map(note =>
       <li class="note" state-current={note === current.value} onclick={() => show(note)}>
@@ -26,6 +26,7 @@ function List() {
         <small>{note.changed.toLocaleDateString(undefined, {dateStyle: "medium"})}</small>
       </li>)}
     {!found.length && <li class="none">No such note</li>}
+    {lost > 0 && <li class="none">{lost} more can’t be read: the disk has damaged them</li>}
   </ul>;
 }
 
@@ -59,15 +60,17 @@ function Editor() {
     <div>
       <input id="tags" key={note.id} value={note.tags} placeholder="Tags, with commas between them"
              oninput={function () { change(note, {tags: this.value}); }}/>
-      <output id="state">Saved</output>
+      <output id="state">{problem ? `Not saved: ${problem}` : "Saved"}</output>
     </div>
   </section>;
 }
 
-let waiting = 0;
+let waiting = 0, problem;
 
 // The window takes the page's title once, when that has been read.
-function tellTitle() { $("title").textContent = Window.this.caption = titleOf(current.value) + " – Notes"; }
+function tellTitle() {
+  $("title").textContent = Window.this.caption = (problem ? "Not saved: " : "") + titleOf(current.value) + " – Notes";
+}
 
 // What was typed last may still be on its way when another note is opened.
 function change(note, what) {
@@ -79,11 +82,15 @@ function change(note, what) {
   waiting = setTimeout(keep, 300);
 }
 
-// "Saved" is shown once the file has everything.
+// "Saved" is shown once the file has everything. Until then people see why it hasn't, and it is tried again.
 function keep() {
   clearTimeout(waiting);
-  save();
-  $("#state").value = "Saved";
+  const before = problem;
+  problem = save();
+  $("#state").value = problem ? `Not saved: ${problem}` : "Saved";
+  $("#state").classList.toggle("problem", !!problem);
+  if (problem) waiting = setTimeout(keep, 2000);
+  if (problem != before) tellTitle();
 }
 
 function show(note) {
@@ -115,7 +122,7 @@ function remove() {
   if (answer != "delete") return;
   removeNote(note);
   ++version.value;
-  show(notes[0] ?? addNote());
+  show(notes.find(isReadable) ?? addNote());
 }
 
 function applySettings() {
@@ -124,7 +131,7 @@ function applySettings() {
 }
 
 function openSettings() {
-  const apply = what => { Object.assign(settings, what); applySettings(); save(); };
+  const apply = what => { Object.assign(settings, what); applySettings(); keep(); };
   new Window({url: "settings.html", parent: Window.this, alignment: -5, parameters: {settings, apply}});
 }
 
@@ -141,7 +148,14 @@ document.on("drop", event => {
   return true;
 });
 
-document.on("closerequest", () => { keep(); });
+document.on("closerequest", event => {
+  keep();
+  const answer = problem && Window.this.modal({
+    type: "question", caption: "Notes", content: `What you wrote last can’t be saved: ${problem}. Close all the same?`,
+    buttons: [{id: "stay", text: "Don’t close"}, {id: "close", text: "Close without saving"}]
+  });
+  if (problem && answer != "close") event.preventDefault();
+});
 
 applySettings();
 tellTitle();

@@ -7,6 +7,8 @@
 
 #include <X11/Xutil.h>
 
+#include <sys/resource.h>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <optional>
@@ -31,7 +33,9 @@ protected:
 
     void start() {
         const std::string binaries = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        const auto before = signal(SIGXFSZ, SIG_IGN);  // the program gets it so: a write beyond a limit only fails
         program.emplace(std::vector<std::string>{binaries + "/notes"});
+        signal(SIGXFSZ, before);
     }
     void type(std::initializer_list<const char*> keys) {
         for (const char* key : keys) desktop.type(key);
@@ -146,6 +150,34 @@ TEST_F(NotesProgram, LosesNothingWhenItIsKilled) {
     program->send(SIGKILL);
     program.reset();
     EXPECT_EQ(kept("notes[0].text.startsWith('abc')"), "true");
+}
+
+// Files may not grow for a while, as on a full disk.
+TEST_F(NotesProgram, TellsWhatItCannotSaveAndGoesOnTrying) {
+    ASSERT_TRUE(shows("Welcome – Notes"));
+    type_with_control("n");
+    type({"a"});
+    ASSERT_TRUE(shows("a – Notes"));
+    program->limit_files(4096);
+    type({"b"});
+    EXPECT_TRUE(wait_for([&] { return title() == "Not saved: ab – Notes"; }));
+    const Window window = focus();
+    type_with_control("q");
+    ASSERT_TRUE(wait_for([&] { return focus() != window && title() == "Notes"; }));  // which asks
+    type({"Return"});
+    program->limit_files(RLIM_INFINITY);
+    EXPECT_TRUE(shows("ab – Notes"));
+    program->send(SIGKILL);
+    program.reset();
+    EXPECT_EQ(kept("notes[0].text"), "ab");
+}
+
+TEST_F(NotesProgram, SaysThatItIsOpenAlready) {
+    ASSERT_TRUE(shows("Welcome – Notes"));
+    tests::child_process second({std::filesystem::read_symlink("/proc/self/exe").parent_path() / "notes"});
+    ASSERT_TRUE(shows("Notes"));
+    type({"Return"});
+    EXPECT_TRUE(shows("Welcome – Notes"));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include <fcntl.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
@@ -38,6 +39,10 @@ child_process::~child_process() {
 }
 
 void child_process::send(int signal) const { kill(id_, signal); }
+void child_process::limit_files(size_t size) const {
+    const rlimit limit{size, RLIM_INFINITY};
+    EXPECT_EQ(prlimit(id_, RLIMIT_FSIZE, &limit, nullptr), 0);
+}
 
 x11_desktop::x11_desktop(bool with_window_manager) {
     int ends[2];

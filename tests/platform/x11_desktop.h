@@ -18,6 +18,7 @@ public:
     ~child_process();
     child_process(const child_process&) = delete;
     void send(int signal) const;
+    void limit_files(size_t size) const;  // none may grow beyond it; RLIM_INFINITY ends that
 
 private:
     int id_;
