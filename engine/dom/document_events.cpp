@@ -18,6 +18,11 @@ bool is_called(const element& e, tool::wchars name) {
     return e.get_attribute(attr::id) == name || e.get_attribute(attr::name) == name;
 }
 
+// People paste by keys and menus. What stands in a stranger's page itself may be clicked by its scripts.
+bool may_run(const document& page, const element& target, const tool::ustring& command) {
+    return is_trusted(&page) || !target.is_connected() || !command.to_slice().starts_with(u"edit:paste");
+}
+
 // Programs of the desktop. A page from the network or in a sandbox may only point them at the network.
 bool open_outside(const document& page, const tool::string& address) {
     tool::url url(address);
@@ -162,7 +167,7 @@ bool document::handle_event(html::view& view, event& e) {
         case behavior_code::navigate: return navigate(*this, view, notice);
         case behavior_code::click: {
             const tool::ustring& command = notice.target->get_attribute(attr::command);
-            return notice.source() && !command.is_empty() &&
+            return notice.source() && !command.is_empty() && may_run(*this, *notice.target, command) &&
                    exec_command(view, *notice.target, *notice.source(), command, {});
         }
         case behavior_code::focus_request: view.set_focus(notice.target.get(), 0); return true;

@@ -8,7 +8,7 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = platform::engine_options::files;
     tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox></iframe>");
     p.settle();
-    const std::string page = R"(<body><iframe></iframe><script>
+    const std::string page = R"(<body><iframe></iframe><textarea></textarea><script>
         import("@sys").then(m => "fs" in m, () => false).then(files => {
             const may = [files];
             const note = what => { try { may.push(!!what()) } catch (e) { may.push(false) } };
@@ -17,6 +17,11 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
             note(() => document.parentElement);
             note(() => Window.this.document);
             note(() => (Clipboard.has("text"), true));
+            note(() => {
+                const field = document.querySelector("textarea");
+                field.execCommand("edit:paste");
+                return field.value;
+            });
             // A page of its own is no way around.
             const inner = document.querySelector("iframe").frame;
             inner.loadHtml("<script>globalThis.read = () => fetch('" + own + "', {sync: true}).ok<" + "/script>", own);
@@ -27,11 +32,11 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     </script>)";
     p.view->root()->set_attribute(html::attr::id_of_name("page"), tool::utf8::to_wide_string(page.c_str()));
     p.eval(
-        "[...document.$$('iframe')].forEach((f, i) =>"
+        "Clipboard.writeText('secret'); [...document.$$('iframe')].forEach((f, i) =>"
         "f.frame.loadHtml(document.getAttribute('page'), ['own.html', 'http://localhost/', 'mail:1'][i]))");
     p.settle();
     EXPECT_EQ(p.eval("[...document.$$('iframe')].map(f => f.frame.document.body.textContent).join(' ')"),
-              "111111 000000 000000");
+              "1111111 0000000 0000000");
     platform::options().script_features = 0;
 }
 

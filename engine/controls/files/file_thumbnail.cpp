@@ -2,7 +2,9 @@
 
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
+#include "net/request.h"
 #include "platform/file_thumbnails.h"
+#include "view/page_rights.h"
 #include "view/scrolling/scroll_commands.h"
 #include "view/view.h"
 
@@ -40,6 +42,11 @@ private:
 
 tool::handle<gool::image> file_thumbnail::load(view& v, element& e, const tool::ustring& path, int size) {
     if (loading_) loading_->stop();
+    const tool::handle<request> wanted = new request(tool::url::path_to_file_url(path), request::data_type::image);
+    wanted->initiator = &e;
+    wanted->asked_by = find_asker(*wanted);
+    loading_ = nullptr;
+    if (!may_load(*wanted)) return nullptr;
     const tool::ustring local = tool::url::file_url_to_path(tool::utf8::from_wchars(path));
     loading_ = new loading(v, *this, e, tool::utf8::from_wchars(local), size);
     // Not now, in the middle of painting.

@@ -17,6 +17,8 @@ bool put_text(tool::wchars);
 // As placeholders, which are fetched when somebody asks for them; null when it is empty.
 tool::handle<data> get();
 bool get_text(tool::ustring&);
+// For scripts of strangers it is empty, whatever they have read it. Null where no scripts run.
+inline bool (*closed_to_whoever_runs)() = nullptr;
 
 // For programs that have no windows of ours, and so no loop that does it: answers those who paste what was copied here.
 void answer_other_programs();

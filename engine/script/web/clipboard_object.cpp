@@ -8,6 +8,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/script_runtime.h"
 #include "view/page_rights.h"
 
 namespace qjs {
@@ -163,6 +164,14 @@ tool::handle<data> exchange_data_in(call& c, JSValueConst value) {
 }
 
 void declare_clipboard(JSContext* c) {
+    // Also for what scripts have controls do.
+    [[maybe_unused]] static const bool is_guarded = [] {
+        closed_to_whoever_runs = [] {
+            const auto is_stranger = [](JSContext* c) { return int(!html::is_trusted(xcontext(c).document())); };
+            return runtime::existing() && script_any_running_realm(runtime::existing()->engine(), is_stranger);
+        };
+        return true;
+    }();
     hvalue clipboard(JS_NewObject(c));
     install(c, clipboard.get(), clipboard_members);
     JS_SetPropertyStr(c, hvalue(JS_GetGlobalObject(c)).get(), "Clipboard", clipboard.release());

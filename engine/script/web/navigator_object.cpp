@@ -1,6 +1,7 @@
 // navigator, as web scripts ask it what they run in.
 #include "foundation/system_environment.h"
 #include "net/user_agent.h"
+#include "script/document_context.h"
 #include "script/web/web_objects.h"
 
 namespace qjs {
@@ -17,7 +18,8 @@ tool::ustring language() {
 }
 
 tool::string user_agent() { return tool::get_user_agent(); }
-void set_user_agent(tool::string text) {
+void set_user_agent(const xcontext& c, tool::string text) {
+    if (c.page().is_alone()) throw om::type_error("operation disabled");
     if (std::any_of(text.begin(), text.end(), [](char c) { return c >= 0 && c < ' '; }))
         throw om::type_error("the name must stay in one line");
     tool::set_user_agent(text);
