@@ -220,7 +220,7 @@ void* from_system(size_t size) {
     throw std::bad_alloc();
 }
 
-bool is_small(size_t size) {
+bool is_small([[maybe_unused]] size_t size) {
 #ifdef FENLOW_SYSTEM_HEAP_ONLY
     return false;
 #else
