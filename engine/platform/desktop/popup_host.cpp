@@ -97,13 +97,14 @@ void popup_host::cut_out() {
 }
 
 void popup_host::follow() {
-    if (!window_) return;
+    if (!window_ || !window_->owner()) return;
     const gool::rect now = find_place(), on_screen = now.translated(window_->owner()->position());
     if (now.size() != place_.size()) frames_->invalidate();
     place_ = now;
     if (on_screen == gool::rect::at(window_->position(), window_->size())) return;
+    const tool::handle<popup_host> keep = this;
     window_->set_rectangle(on_screen);
-    cut_out();
+    if (window_) cut_out();  // who heard of its new place may have closed it
 }
 
 // The user has moved the window, or sized it.
