@@ -37,7 +37,8 @@ wanted_window message_box(call& c, JSValueConst options, xview& parent) {
     return wanted;
 }
 
-// That of a server takes its time. It is there before its window opens.
+// That of a server takes its time. It is there before its window opens; null when the parent closes meanwhile, or the
+// program ends.
 tool::handle<html::request> load_page(const xcontext& c, xview& parent, const tool::string& address) {
     const tool::handle<html::request> r = new html::request(address, html::request::data_type::html);
     r->initiator = c.document();
@@ -46,6 +47,7 @@ tool::handle<html::request> load_page(const xcontext& c, xview& parent, const to
     c.request_pending_jobs();
     parent.issue_request(r, !host);
     if (host) host->wait([&] { return r->get_progress() != html::request::progress::pending; });
+    if (parent.is_closing() || r->get_progress() == html::request::progress::pending) return r->abort(), nullptr;
     parent.request_completed(*r);
     if (r->get_progress() == html::request::progress::failed && r->data.is_empty())
         throw om::type_error("file not found: " + address);
@@ -62,8 +64,10 @@ hvalue modal(call& c, xview& parent, JSValueConst what) {
     const tool::handle<xview> keep = &parent;
     const bool is_page = option(c, what, "url", false) || option(c, what, "html", false);
     wanted_window wanted = is_page ? read_window(c, what, window_kind::dialog, &parent) : message_box(c, what, parent);
-    if (is_page && wanted.markup.is_empty()) wanted.window.page = load_page(context, parent, wanted.window.url);
-    if (parent.is_closing()) return {};
+    if (is_page && wanted.markup.is_empty()) {
+        wanted.window.page = load_page(context, parent, wanted.window.url);
+        if (!wanted.window.page) return {};
+    }
     const tool::handle<window_view> v = new window_view;
     open_window(*v, wanted);
     return run_modal(context, *v);
