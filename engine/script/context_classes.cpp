@@ -33,6 +33,7 @@
 #include "script/web/websocket_class.h"
 #include "script/window/gamepad_class.h"
 #include "script/window/script_window.h"
+#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -44,6 +45,11 @@ struct entry {
     void (*declare)(JSContext*);
     unsigned where = everywhere;
 };
+
+// It looks into the functions that run, also those of other pages.
+void declare_debugging(JSContext* c) {
+    if (html::is_trusted(xcontext(c).document())) declare(c, debug_module);
+}
 
 // Later ones may use what earlier ones have declared.
 constexpr entry entries[] = {
@@ -63,7 +69,7 @@ constexpr entry entries[] = {
     {declare_system_module, pages | programs},
     {[](JSContext* c) { declare(c, environment_module); }, pages | programs},
     {[](JSContext* c) { declare(c, process_module); }, pages | programs},
-    {[](JSContext* c) { declare(c, debug_module); }, pages | programs},
+    {declare_debugging, pages | programs},
     {declare_zip_classes},
     {declare_navigator},
     {declare_node_classes, pages | sandboxed_pages},

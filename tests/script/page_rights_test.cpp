@@ -9,8 +9,10 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     tests::script_page p("<iframe></iframe><iframe></iframe><iframe sandbox></iframe>");
     p.settle();
     const std::string page = R"(<body><iframe></iframe><textarea></textarea><script>
-        import("@sys").then(m => "fs" in m, () => false).then(files => {
-            const may = [files];
+        let has_files = false;
+        import("@sys").then(m => { has_files = "fs" in m }, () => {});
+        globalThis.test = () => {
+            const may = [has_files];
             const note = what => { try { may.push(!!what()) } catch (e) { may.push(false) } };
             const own = "file://)" SOURCE_FOLDER R"(/tests/script/site/file.js";
             note(() => fetch(own, {sync: true}).ok);
@@ -22,21 +24,23 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
                 field.execCommand("edit:paste");
                 return field.value;
             });
+            // The application has seen the field before, and yet its class isn't the application's.
+            note(() => document.querySelector("textarea").constructor.constructor("return secret")());
             // A page of its own is no way around.
             const inner = document.querySelector("iframe").frame;
             inner.loadHtml("<script>globalThis.read = () => fetch('" + own + "', {sync: true}).ok<" + "/script>", own);
             inner.url = own;
             note(() => inner.document.globalThis.read());
-            document.body.textContent = may.map(Number).join("");
-        });
+            return may.map(Number).join("");
+        };
     </script>)";
     p.view->root()->set_attribute(html::attr::id_of_name("page"), tool::utf8::to_wide_string(page.c_str()));
     p.eval(
-        "Clipboard.writeText('secret'); [...document.$$('iframe')].forEach((f, i) =>"
+        "globalThis.secret = 'secret'; Clipboard.writeText(secret); [...document.$$('iframe')].forEach((f, i) =>"
         "f.frame.loadHtml(document.getAttribute('page'), ['own.html', 'http://localhost/', 'mail:1'][i]))");
     p.settle();
-    EXPECT_EQ(p.eval("[...document.$$('iframe')].map(f => f.frame.document.body.textContent).join(' ')"),
-              "1111111 0000000 0000000");
+    EXPECT_EQ(p.eval("document.$$('textarea').map(field => field.ownerDocument.globalThis.test()).join(' ')"),
+              "11111111 00000000 00000000");
     platform::options().script_features = 0;
 }
 

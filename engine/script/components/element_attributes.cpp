@@ -10,6 +10,7 @@
 #include "script/script_runtime.h"
 #include "script/script_view.h"
 #include "script/value_conversion.h"
+#include "script/window/script_window.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -90,7 +91,7 @@ private:
     void use_function(const tool::ustring& name, const hvalue& function) {
         const std::u16string_view n = name.view();
         if (n.starts_with(u"window-on")) {
-            if (auto* v = tool::as<xview>(c_.view()))
+            if (xview* v = window_around(c_, c_.view()))
                 v->window_listeners().set_declared(name.to_slice().skip(9), function.get(), &element_);
         } else if (n.starts_with(u"on")) {
             object(), keeper_of(c_).make_listeners(c_, element_).set_declared(name.to_slice().skip(2), function.get());

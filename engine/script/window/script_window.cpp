@@ -13,22 +13,18 @@ xview* native<xview>::find(native_link link) {
 
 JSValue wrap_window(JSContext* c, xview* v) {
     if (!v) return JS_NULL;
-    // A frame that sees nothing of the page around it gets no object of that page either.
-    const html::document* page = xcontext(c).document();
-    if (page && v->root() && !html::may_see(*page, *v->root()))
-        return new_object(c, window_class, stored_form(window_link{v}));
     if (!v->window_object.is_defined())
         v->window_object = hvalue(new_object(c, window_class, stored_form(window_link{v})));
     return hvalue(v->window_object).release();
 }
 
 xview* window_around(const xcontext& page, html::view* v) {
-    return page.page().is_sandboxed() ? nullptr : tool::as<xview>(v);
+    return v && may_reach(page, *v) ? tool::as<xview>(v) : nullptr;
 }
 
 bool may_reach(const xcontext& c, html::view& v) {
     const html::document* page = c.document();
-    return !page || &v == c.view() || (v.root() ? html::may_see(*page, *v.root()) : !page->is_remote());
+    return !page || (v.root() ? html::may_see(*page, *v.root()) : html::is_trusted(page));
 }
 
 std::vector<tool::handle<xview>> windows_in_reach(const xcontext& c) {

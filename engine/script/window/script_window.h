@@ -17,7 +17,7 @@ struct window_link {
 // The same object each time; null for none.
 JSValue wrap_window(JSContext*, xview*);
 
-// The window that shows it; null for a sandboxed page, which knows nothing of that.
+// The window that shows it; null for a page that sees nothing of the one around it.
 xview* window_around(const xcontext& page, html::view*);
 
 // A page from the network reaches the windows of its own origin only, and no page those of other threads.

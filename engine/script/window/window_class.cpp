@@ -11,7 +11,7 @@ namespace qjs {
 
 namespace {
 
-xview* window_of(const xcontext& c) { return tool::as<xview>(c.view()); }
+xview* window_of(const xcontext& c) { return window_around(c, c.view()); }
 
 // ---- Windows of the program
 
@@ -45,8 +45,6 @@ bool close(xview* v, JSValueConst value) {
 
 bool load(const xcontext& c, xview& v, tool::string url) {
     const tool::handle<xview> keep = &v;
-    const html::document* page = c.document();
-    if (page && v.root() && !html::may_see(*page, *v.root())) throw om::type_error("operation disabled");
     return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
 }
 
