@@ -98,7 +98,6 @@ public:
     bool define_image_map(const tool::ustring& name, const image_map_rule&);  // false when it makes no sense
     tool::handle<gool::cursor> get_cursor(tool::chars url, gool::point hot_spot);
     bool data_arrived(html::view&, request&) override;
-    void purge_images();
     // Every image, sheet and cursor is counted once; "load" comes when none is outstanding.
     void request_issued(const request&);
     void request_finished(const request&);

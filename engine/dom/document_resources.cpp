@@ -208,13 +208,6 @@ tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point
     return cursor;
 }
 
-void document::purge_images() {
-    for (const auto& item : tables_->images) {
-        if (item.value->image) item.value->image->drop_caches();
-    }
-    styles().release_fonts();
-}
-
 // ---- What arrives
 
 bool document::data_arrived(html::view& v, request& r) {

@@ -373,7 +373,6 @@ public:
     void collect_text(tool::array<char16_t>& out, html::view*, bool forced = false) const override;
     bool set_markup(html::view&, tool::bytes utf8);
     // For those who describe the content again and again: false, with nothing read, for the same text as the last time.
-    bool patch_markup(html::view*, const tool::ustring&);
     virtual bool data_arrived(html::view&, request&);
     bool offer_request(html::view&, request&);
     // Loads a menu or another popup from its own file, in place of the one that is there; null when there is none.

@@ -130,17 +130,6 @@ bool element::set_markup(html::view& v, tool::bytes markup) {
     return v.set_element_html(*this, markup, {});
 }
 
-bool element::patch_markup(html::view* v, const tool::ustring& markup) {
-    if (extras_ && extras_->patched_markup == markup) return false;
-    extras().patched_markup = markup;
-    const tool::string text = tool::utf8::from_wchars(markup);
-    const tool::bytes data(reinterpret_cast<const tool::byte*>(text.begin()), size_t(text.length()));
-    if (v) return set_markup(*v, data);
-    clear();
-    parse_markup(*this, data, {base_url(), "utf-8"});
-    return true;
-}
-
 // ---- Loads on behalf of the element, or of something inside it
 
 // From the root down: whoever is above may answer first.

@@ -40,7 +40,6 @@ public:
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
     std::optional<tool::value> handed_value;  // until the next change of style
-    std::optional<tool::ustring> patched_markup;
     int source_line = 0;               // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
     tool::string sheet_key;            // of a STYLE or LINK: the place of its sheet among the document's
     bool has_counted_content = false;  // of a document: somewhere in it, counters or quotes are shown

@@ -4,19 +4,11 @@
 #include "graphics/image_codec.h"
 #include "graphics/image_filter.h"
 
-#include <vector>
-
 namespace gool {
 
 namespace {
 
 std::atomic<int> last_serial{0};
-
-// All bitmaps that have pixels, under the global lock. Never destroyed: bitmaps may outlive it.
-tool::l2elem<bitmap>& all_bitmaps() {
-    static auto& head = *new tool::l2elem<bitmap>;
-    return head;
-}
 
 constexpr uint32_t opaque_black = 0xFF000000;
 
@@ -41,18 +33,14 @@ tool::handle<tool::memory_blob> new_pixels(size_t count, uint32_t word = 0) {
 bitmap::bitmap(gool::size size, bool has_alpha, argb background)
     : serial(++last_serial), size_{std::max(size.width, 0), std::max(size.height, 0)}, has_alpha_(has_alpha) {
     if (background != argb::none) pixels_ = new_pixels(count(), uint32_t(color(background).premultiplied().to_argb()));
-    link();
 }
 
 bitmap::bitmap(const bitmap& other)
     : resource_x(other),
-      l2elem(),
       serial(++last_serial),
       size_(other.size_),
       has_alpha_(other.has_alpha_),
-      pixels_(other.pixels_) {
-    link();
-}
+      pixels_(other.pixels_) {}
 
 bitmap::bitmap(const image_data& data) : bitmap(gool::size{data.width, data.height}, true) {
     if (set_pixels(data.pixels)) {
@@ -61,27 +49,7 @@ bitmap::bitmap(const image_data& data) : bitmap(gool::size{data.width, data.heig
     }
 }
 
-bitmap::~bitmap() {
-    std::lock_guard guard(tool::global_lock());
-    unlink();
-}
-
-void bitmap::link() {
-    if (!size_.width || !size_.height) return;
-    std::lock_guard guard(tool::global_lock());
-    link_before(all_bitmaps());
-}
-
-void bitmap::drop_all_caches() {
-    // Released after the lock: they may hold the last reference to a bitmap, which then unlinks itself.
-    std::vector<std::unique_ptr<derived_copies>> copies;
-    std::vector<tool::handle<tool::resource>> backend_images;
-    std::lock_guard guard(tool::global_lock());
-    for (bitmap* b = all_bitmaps().next(); b != &all_bitmaps(); b = b->next()) {
-        copies.push_back(std::move(b->copies_));
-        backend_images.push_back(std::move(b->backend_image));
-    }
-}
+bitmap::~bitmap() = default;
 
 const tool::handle<tool::blob>& bitmap::get_store() const {
     if (!pixels_) pixels_ = new_pixels(count(), has_alpha_ ? 0 : opaque_black);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "foundation/blob.h"
-#include "foundation/linked_list.h"
 #include "foundation/ring_buffer.h"
 #include "graphics/image.h"
 
@@ -13,7 +12,7 @@ namespace gool {
 
 // One word for each pixel, 0xAARRGGBB with colours multiplied by alpha, row after row from the top.
 // Copies share their pixels until one of them is written to.
-class bitmap final : public tool::resource_x<bitmap, image>, public tool::l2elem<bitmap> {
+class bitmap final : public tool::resource_x<bitmap, image> {
 public:
     // Without alpha, all is opaque black at first where no background is given.
     bitmap(gool::size, bool has_alpha, argb background = argb::none);
@@ -40,7 +39,6 @@ public:
     tool::handle<image> transposed() override;
     void drop_caches() override;
     int64_t memory_size() const override { return image::memory_size() + int64_t(count()) * (backend_image ? 8 : 4); }
-    static void drop_all_caches();
 
     const uint32_t* row(int y) const { return pixels().data() + ptrdiff_t(y) * size_.width; }
     tool::slice<uint32_t> pixels() const {
@@ -83,7 +81,6 @@ private:
     };
 
     size_t count() const { return size_t(size_.width) * size_t(size_.height); }
-    void link();
     void pixels_changed();
     derived_copies& copies();
     template <class Combine>

@@ -3,7 +3,6 @@
 #include "controls/controls.h"
 #include "dom/document.h"
 #include "foundation/spell_check.h"
-#include "graphics/bitmap.h"
 #include "platform/system_services.h"
 #include "view/view.h"
 
@@ -27,15 +26,6 @@ color application::get_system_color(int index) const { return platform::system()
 tool::handle<tool::spell_checker> application::get_spell_checker(const tool::ustring& language) {
     if (!spell_checkers_) spell_checkers_ = tool::create_spell_checker_factory();
     return *spell_checkers_ ? (*spell_checkers_)->get_checker(language) : nullptr;
-}
-
-void application::drop_bitmap_caches() { bitmap::drop_all_caches(); }
-
-void application::run_on_gui_thread(std::function<void()> call) {
-    if (dispatch_->is_own_thread())
-        call();
-    else
-        dispatch_->post(std::move(call));
 }
 
 }  // namespace gool

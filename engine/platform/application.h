@@ -35,8 +35,6 @@ public:
     color get_system_color(int index) const;  // of html::color_v
     // For a language as "en-US"; null when the system has no dictionary of it. For the thread of the application.
     tool::handle<tool::spell_checker> get_spell_checker(const tool::ustring& language);
-    void drop_bitmap_caches();
-    void run_on_gui_thread(std::function<void()>);
     tool::async::dispatch& dispatch() const { return *dispatch_; }
 
 protected:

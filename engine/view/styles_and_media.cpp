@@ -71,14 +71,6 @@ void view::set_media_var(const tool::ustring& name, tool::value v) {
     reevaluate_media();
 }
 
-bool view::media_vars_match(tool::wchars names) const {
-    while (!names.is_empty()) {
-        const tool::value* v = media_vars().find(tool::ustring(names.chop(u',').trim()));
-        if (v && tool::eval::is_true(*v)) return true;
-    }
-    return false;
-}
-
 void view::reevaluate_media() {
     document* page = root();
     if (!page) return;

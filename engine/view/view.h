@@ -198,7 +198,6 @@ public:
     void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
-    bool media_vars_match(tool::wchars names) const;  // whether one of them, between commas, is true
     void reevaluate_media();                          // restyles when the answer to a condition is another one
     virtual void refresh_media();                     // the settings of the desktop have changed
     void mark_viewport_dependent();                   // a length in vw or vh has been resolved

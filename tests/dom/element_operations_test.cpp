@@ -114,23 +114,6 @@ TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
     EXPECT_EQ(found, "default-style p #e runtime-style ");
 }
 
-TEST(ElementOperations, ReadMarkupAgainOnlyWhenItIsAnother) {
-    tests::laid_out_page page("<p id=shown></p>");
-    tool::handle<element> apart = new element(html::tag::p);
-    const struct {
-        element& e;
-        html::view* view;
-    } rows[] = {{*page.find(u"#shown"), page.view.get()}, {*apart, nullptr}};
-    for (const auto& [e, view] : rows) {
-        EXPECT_TRUE(e.patch_markup(view, u"<b>one</b>"));
-        e.first_element()->set_text(u"changed", view);
-        EXPECT_FALSE(e.patch_markup(view, u"<b>one</b>"));
-        EXPECT_EQ(html::inner_markup(e), u"<b>changed</b>");
-        EXPECT_TRUE(e.patch_markup(view, u""));
-        EXPECT_FALSE(e.has_children());
-    }
-}
-
 TEST(ElementOperations, KnowWhatIsHiddenFromAssistivePrograms) {
     tests::laid_out_page page("<p id=a>a<p id=b aria-hidden>b<p id=c aria-hidden=false>c<p id=d style='display:none'>d");
     element &a = *page.find(u"#a"), &c = *page.find(u"#c");

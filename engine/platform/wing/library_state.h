@@ -22,7 +22,6 @@ struct library_state {
     std::shared_ptr<platform_table> platform;   // a pump keeps it when somebody ends the layer
     std::vector<tool::handle<window>> windows;  // as they were opened
     tool::array<tool::handle<monitor>> monitors;
-    std::function<void(monitor&, bool)> on_monitor;
     input_state input;
     // The owner hears of the focus at once, and of the activation after the pump: the focus may only be passing
     // through.

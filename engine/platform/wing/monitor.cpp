@@ -72,12 +72,7 @@ void refresh_monitors() {
     }
     const tool::array<tool::handle<monitor>> before = std::exchange(library.monitors, found);
     for (const tool::handle<monitor>& m : before) {
-        if (found.contains(m)) continue;
-        leave(*m);
-        if (library.on_monitor) library.on_monitor(*m, false);
-    }
-    for (const tool::handle<monitor>& m : found) {
-        if (!before.contains(m) && library.on_monitor) library.on_monitor(*m, true);
+        if (!found.contains(m)) leave(*m);
     }
 }
 
@@ -85,10 +80,6 @@ const tool::array<tool::handle<monitor>>& get_monitors() {
     library_state& library = library_state::instance();
     if (init() && library.monitors.is_empty()) refresh_monitors();
     return library.monitors;
-}
-
-void set_monitor_callback(std::function<void(monitor&, bool)> callback) {
-    library_state::instance().on_monitor = std::move(callback);
 }
 
 }  // namespace wing

@@ -62,7 +62,5 @@ private:
 // The primary one comes first; there is always one.
 const tool::array<tool::handle<monitor>>& get_monitors();
 inline monitor& get_primary_monitor() { return *get_monitors()[0]; }
-// Called when one has come or gone. Full-screen windows have left it by then.
-void set_monitor_callback(std::function<void(monitor&, bool connected)>);
 
 }  // namespace wing

@@ -61,7 +61,6 @@ bool init(platform_id wanted) {
 void terminate() {
     library_state& library = library_state::instance();
     if (!library.platform) return;
-    library.on_monitor = nullptr;
     while (!library.windows.empty()) destroy_window(*library.windows.back());
     for (const tool::handle<monitor>& m : library.monitors) m->restore_gamma();
     stop_joysticks();
