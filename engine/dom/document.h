@@ -79,7 +79,8 @@ public:
     // A STYLE or LINK has come, changed or gone, and the page looks accordingly.
     void style_element_changed(element&);
     void forget_style_element(element&);  // whose sheet goes, while it may stay
-    void wait_for_sheets();               // until those that are on their way are read
+    bool read_ready_sheets();             // in their order; whether there were any
+    bool has_unread_sheets() const;
     void restyle_all();
     // At once. It comes after the sheets of the page, or before all of them.
     bool load_style_sheet(tool::chars url, bool first = false);
@@ -130,7 +131,6 @@ private:
     bool forget_sheet(element&);
     tool::string place_sheet(element&);
     void restyle_for_sheets();
-    bool read_ready_sheets();
     void sheet_arrived(request&);
     void image_arrived(html::view&, request&);
     template <class Make>

@@ -13,8 +13,6 @@
 namespace html {
 namespace {
 
-constexpr int longest_wait = 60'000;  // milliseconds that a page waits for a sheet before it is shown without
-
 // Sheets apply in the order of their keys. None begins with another one. Those that are loaded by address come behind
 // all of them, or before.
 constexpr const char *loaded_by_address = "z", *loaded_first = "-";
@@ -249,17 +247,7 @@ void document::sheet_arrived(request& r) {
     set_stored_state(element_state::ready, was_ready);
 }
 
-void document::wait_for_sheets() {
-    tool::handle<html::view> v = view();
-    int64_t until = tool::async::clock_ms() + longest_wait;
-    while (v && !v->is_closing()) {
-        read_ready_sheets();
-        int64_t left = until - tool::async::clock_ms();
-        if (tables_->sheets.is_empty() || left <= 0) return;
-        v->dispatch().wait(int(left));
-        v->dispatch().pump();
-    }
-}
+bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 
 bool document::load_style_sheet(tool::chars address, bool first) {
     html::view* v = view();

@@ -496,7 +496,6 @@ void tree_builder::skip_include() {
 void parse_markup(element& target, tool::bytes data, const markup_source& source, view* view,
                   marked_selection* selection) {
     tree_builder(target, data, source, view, selection).read();
-    if (view && target.is_document()) static_cast<document&>(target).wait_for_sheets();
     if (view) view->request_full_relayout(target);
 }
 

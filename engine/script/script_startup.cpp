@@ -101,7 +101,6 @@ void run_page_scripts(html::view& v, html::document& page) {
         else if (e->tag == html::tag::script && kind_of(*e) != script_kind::none)
             scripts.emplace_back(e);
     }
-    if (!scripts.empty()) page.wait_for_sheets();  // they may ask for true styles and boxes
     for (const tool::handle<html::element>& e : scripts) {
         if (v.is_closing() || page.load_state == html::document::progress::unloaded) return;
         run_script_element(v, page, *e);

@@ -12,10 +12,19 @@
 
 namespace html {
 
+namespace {
+
+// Without its sheets and scripts, a page would look and work otherwise than it is meant.
+bool is_needed_to_show(const request& r) {
+    return r.type == request::data_type::style || r.type == request::data_type::script;
+}
+
+}  // namespace
+
 bool view::load_url(tool::chars url, document* on_behalf_of) {
     tool::handle<request> r = new request(url, request::data_type::html);
     r->cause = on_behalf_of;
-    if (!issue_request(r)) return false;  // from the network: the document comes with an update
+    if (!issue_request(r)) return true;  // from the network: the document comes with an update
     bool found = r->get_progress() == request::progress::succeeded;
     if (found) r->set_consumed();
     request_completed(*r);
@@ -68,6 +77,55 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
     send_document_event(page, behavior_code::document_created);
 
     parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this, selection);
+    page.read_ready_sheets();
+    if (!awaits_files(page)) return finish_document(page, is_next);
+    // Everything else goes on meanwhile.
+    constexpr int longest_wait_ms = 60'000;
+    parts_->waiting_pages.push({&page, is_next});
+    const auto give_up = [this, late = tool::weak_handle<document>(&page)] {
+        for (const tool::weak_handle<request>& one : tool::array(parts_->loading)) {
+            const tool::handle<request> r = one.lock();
+            if (r && late.get() && r->page == late && is_needed_to_show(*r)) r->abort(408);
+        }
+    };
+    new tool::async::timer(parts_->dispatch.get(), give_up, longest_wait_ms);
+    return true;
+}
+
+bool view::awaits_files(const document& page) const {
+    return page.has_unread_sheets() ||
+           std::any_of(parts_->loading.begin(), parts_->loading.end(), [&](const tool::weak_handle<request>& one) {
+               const request* r = one.get();
+               return r && r->page == &page && is_needed_to_show(*r) && r->get_progress() == request::progress::pending;
+           });
+}
+
+bool view::is_waiting(const document& page) const {
+    return std::any_of(parts_->waiting_pages.begin(), parts_->waiting_pages.end(),
+                       [&](const auto& waiting) { return waiting.page == &page; });
+}
+
+void view::forget_waiting(const document& page) {
+    parts_->waiting_pages.remove_if([&](const auto& waiting) { return waiting.page == &page; });
+}
+
+void view::finish_waiting_documents() {
+    view_update_guard guard(*this);
+    for (int i = 0; i < parts_->waiting_pages.size();) {
+        if (awaits_files(*parts_->waiting_pages[i].page)) {
+            ++i;
+            continue;
+        }
+        const auto ready = parts_->waiting_pages.remove(i);
+        if (ready.page->view() == this) {
+            ready.page->reset_subtree_style(this);  // somebody may have measured it meanwhile
+            finish_document(*ready.page, ready.is_next);
+        }
+        i = 0;  // handlers may have changed the list
+    }
+}
+
+bool view::finish_document(document& page, bool is_next) {
     send_document_event(page, behavior_code::document_parsed);
     // Sheets that are at hand count for the first layout already.
     deliver_arrived();
@@ -132,6 +190,7 @@ bool view::unload_document(bool force) {
     if (root() != page.get()) return true;
     abort_requests();
     parts_->posted->clear();
+    forget_waiting(*page);
     page->set_stored_state(element_state::ready, false);
     send_document_event(*page, behavior_code::document_close);
 
@@ -153,6 +212,7 @@ bool view::may_close(document& page, int reason) {
 
 void view::end_document(document& page) {
     end_frames(*this, page);
+    forget_waiting(page);
     send_document_event(page, behavior_code::document_before_unload);
     abort_requests(&page);
     page.set_stored_state(element_state::ready, false);

@@ -94,7 +94,7 @@ void draw_alone(view& v, gool::graphics& g, element& e, gool::point at) {
 
 }  // namespace
 
-bool view::can_render() const { return root() && !is_page_in_use(); }
+bool view::can_render() const { return root() && !is_waiting(*root()) && !is_page_in_use(); }
 
 void view::render(gool::graphics& g, gool::rect area) {
     if (is_page_in_use()) return;

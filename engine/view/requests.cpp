@@ -139,6 +139,7 @@ void view::request_completed(request& r) {
         debug_printf(debug_subsystem::markup, debug_severity::ignored, "failed to load \"%s\" file, error=%d\n",
                      tool::url(r.url).to_printable(), r.status);
     if (page) page->request_finished(r);
+    if (!parts_->waiting_pages.is_empty()) post_function(tool::delegate(this, &view::finish_waiting_documents), true);
 }
 
 // Fonts are for other views too.

@@ -146,7 +146,7 @@ public:
     virtual void use_input_method(bool /*on*/) {}
 
     // ---- view/document_loading.cpp. False, with the old document in place, when there is nothing to show, or the
-    // old one refuses to go.
+    // old one refuses to go. What comes from the network, or waits for its sheets and scripts, shows later.
     bool load_url(tool::chars url, document* on_behalf_of = nullptr);
     bool load_markup(tool::bytes, tool::chars base_url);
     bool load_document(request&);
@@ -159,6 +159,7 @@ public:
 
     // ---- view/requests.cpp
     // The scripts of the element, or without one those of the window, may answer a request or lead it elsewhere, and
+    bool is_waiting(const document&) const;  // for its sheets and scripts; nobody sees it before
     // see what has come.
     virtual void offer_request_to_script(element*, request&) {}
     virtual void offer_response_to_script(element*, request&) {}
@@ -244,7 +245,8 @@ public:
     void set_parent_view(view*);
 
     // ---- view/painting.cpp
-    bool can_render() const;  // not without a document, nor from within its own layout and painting
+    // Not without a document that is ready to be seen, nor from within its own layout and painting.
+    bool can_render() const;
     void render(gool::graphics&, gool::rect area);
     // It alone, at its place in the view; or with its content at this point.
     void render(gool::graphics&, element&, std::optional<gool::point> at = {});
@@ -312,6 +314,10 @@ private:
     void abort_requests(const document* of = nullptr);
 
     struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
+    bool awaits_files(const document&) const;
+    void forget_waiting(const document&);
+    void finish_waiting_documents();
+    bool finish_document(document&, bool is_next);
     std::unique_ptr<parts> parts_;
 };
 

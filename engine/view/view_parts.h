@@ -42,6 +42,11 @@ struct view::parts {
     tool::handle<document> root;
     tool::array<tool::weak_handle<request>> loading;  // what the document still waits for
     tool::handle<request> document_request;           // whose data the document was made from
+    struct waiting_page {
+        tool::handle<document> page;
+        bool is_next;
+    };
+    tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;

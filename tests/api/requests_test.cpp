@@ -60,6 +60,24 @@ TEST(HostRequests, GetTheirDataFromAnotherThread) {
     EXPECT_EQ(h.released, 1);
 }
 
+// From the thread of the window, which must go on meanwhile.
+TEST(HostRequests, BringTheSheetThatAPageWaitsFor) {
+    host h;
+    h.answer = FENLOW_DELAYED;
+    host_view view;
+    FenlowSetCallbackImp(view, host::hear, &h);
+    EXPECT_TRUE(view.load("<link rel=stylesheet href='app:late.css'><body><script>"
+                          "var color = getComputedStyle(document.documentElement).backgroundColor</script>",
+                          u"app:page"));
+    EXPECT_EQ(view.pixel(10, 10), 0u) << "nobody sees it without its colours";
+    const std::string sheet = "html { background: red }";
+    EXPECT_TRUE(FenlowDataReadyAsyncImp(view, u"", sheet.data(), uint32_t(sheet.size()), h.asked));
+    EXPECT_EQ(view.pixel(10, 10), red);
+    tests::host_value color;
+    EXPECT_TRUE(FenlowEvalImp(view, u"color", 5, &color));
+    EXPECT_EQ(color.text(), "#ff0000");
+}
+
 TEST(HostRequests, AreTakenOrRefused) {
     host h;
     host_view view;

@@ -159,6 +159,9 @@ TEST(Requests, ForSheetsDelayThePageUntilTheLastOneIsThere) {
     ASSERT_TRUE(
         v->load_url("data:text/html,<link rel=stylesheet href=http://h/a.css>"
                     "<link rel=stylesheet href=http://h/b.css><p>text"));
+    EXPECT_FALSE(v->can_render()) << "nobody sees it without its sheets";
+    while (v->is_waiting(*v->root())) v->update();
+    EXPECT_TRUE(v->can_render());
     const style& s = v->root()->select_first(u"p")->used_style(*v);
     EXPECT_EQ(s.color.to_color(), gool::color(255, 0, 0));
     EXPECT_EQ(s.width.number(), 20);
@@ -202,7 +205,7 @@ TEST(Requests, EndWithTheDocumentThatMadeThem) {
     tool::handle<patient_client> client = new patient_client;
     set_network_client(client);
     ASSERT_TRUE(v->load_url("data:text/html,<p>first"));
-    EXPECT_FALSE(v->load_url("http://host/late.htm"));
+    EXPECT_TRUE(v->load_url("http://host/late.htm")) << "it will come";
     ASSERT_TRUE(v->load_url("data:text/html,<p>second"));
     client->asked->append_data({reinterpret_cast<const tool::byte*>("late"), 4});
     client->asked->succeeded();
@@ -227,7 +230,7 @@ TEST(Requests, AreAnsweredWhereTheyWereMadeOrNowhere) {
     const tool::handle<request> of_frame = client->asked;
     application->root()->select_first(u"iframe")->remove(true, application.get());
     answer(of_frame);
-    EXPECT_FALSE(other->load_url("http://h/b", application->root()));
+    EXPECT_TRUE(other->load_url("http://h/b", application->root()));
     answer(client->asked);
     EXPECT_TRUE(application->root()->select_first(u"#own"));
     EXPECT_FALSE(application->root()->select_first(u"#late"));

@@ -242,6 +242,7 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     const bool has_background = take_backgrounds_painted() && is_plain_block(v, *this);
     const tool::handle<const style> keep(&used_style(v));
     if ((keep->is_hidden() && !is_shown_as_popup()) || v.is_off_page(*this)) return;
+    if (is_document() && v.is_waiting(*get_document())) return;  // in a frame
     ensure_layout(v);
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
