@@ -76,6 +76,7 @@ void element::text_changed(html::view& v) {
     restyle_scope::content_changed(v, *this);
     html::document* page = tag == tag::style ? get_document() : nullptr;
     if (page) page->style_element_changed(*this);
+    if (tag == tag::title) v.title_changed();
     v.request_full_relayout(*this);
 }
 

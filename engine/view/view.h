@@ -106,6 +106,7 @@ public:
     unsigned script_groups = 0;  // bits of event_group
     // What becomes of the window itself, as its listeners call it: "statechange". They hear of it now, or with the next
     // update.
+    virtual void title_changed() {}  // the text of a TITLE
     virtual void announce(tool::wchars /*event*/, int /*reason*/ = 0, bool /*at_once*/ = false) {}
 
     // ---- view/input/, view/focus/. What windows, hosts and popups report; each answers whether somebody has handled

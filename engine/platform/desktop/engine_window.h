@@ -48,10 +48,14 @@ public:
     }
     bool handle_behavior_event(html::view& v, html::element& target, html::event_behavior& e) override {
         if (e.code() == html::behavior_code::document_ready && !e.is_sinking()) {
-            host_->take_title();
+            host_->title_changed();
             host_->follow_page();
         }
         return Base::handle_behavior_event(v, target, e);
+    }
+    void update_now() override { host_->update_now(); }
+    void title_changed() override {
+        this->post_function(tool::delegate(host_.get(), &window_host::title_changed), true);
     }
     bool open_popup_window(html::popup& p) override { return popup_host::open(*this, p, host_->window()); }
     bool adjust_sizing_rectangle(gool::anchor edge, gool::rect& window) override {

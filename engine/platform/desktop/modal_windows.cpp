@@ -40,7 +40,6 @@ bool window_host::run_modal() {
     const tool::handle<html::view> keep_view = kept_;
     const tool::auto_state innermost(application::here().modal, this);
     const waiting_view parent(view_.parent_view());
-    closes_with_value_ = false;
     show();
     activate();
     tell_page(view_, true);

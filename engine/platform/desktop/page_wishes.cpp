@@ -2,7 +2,6 @@
 #include "dom/document.h"
 #include "graphics/decoded_image.h"
 #include "net/request.h"
-#include "platform/desktop/first_place.h"
 #include "platform/desktop/window_frame.h"
 #include "platform/desktop/window_host.h"
 #include "view/window/root_attributes.h"
@@ -38,16 +37,12 @@ void window_host::follow_page() {
     if (!window_ || !page || followed_ == page.get() || view_.kind() == html::window_kind::child) return;
     followed_ = page.get();
     html::apply_root_attributes(view_);
-    if (const auto wanted = std::exchange(first_params_, nullptr)) place_first(*wanted);
+    if (first_params_) place_first();
+    first_params_ = nullptr;
     page->attach_behavior(view_, new root_watcher(*this));
     load_icon(*page);
     const auto state = html::root_attributes(*page).state;
     if (state && window_->state() != wing::window_state::hidden) set_state(*state);
-}
-
-void window_host::place_first(const html::window_params& wanted) {
-    const html::root_attributes page = view_.root() ? html::root_attributes(*view_.root()) : html::root_attributes();
-    move(find_first_place(view_, wanted, page, window_->frame_insets()), false);
 }
 
 void window_host::load_icon(html::document& page) {

@@ -45,9 +45,9 @@ bool window_host::open(const html::window_params& params) {
     const bool is_popup = params.kind <= window_kind::popup;
     view_.set_frame_type(is_popup ? html::iwindow::no_frame : html::iwindow::standard);
     apply_attributes();
-    place_first(params);
     first_params_ = std::make_unique<html::window_params>(params);
     first_params_->markup = {};  // isn't ours to keep
+    place_first();
     view_.setup(params);
     follow_page();
     return bool(window_);

@@ -37,17 +37,21 @@ public:
     void show();
     void follow_page();  // page_wishes.cpp
 
+    // ---- place_and_caption.cpp
+    // What isn't given stays. As long as the first page isn't there, it may still have a say in that.
+    void move(std::optional<gool::point> on_screen, std::optional<gool::size>, bool is_client_area);
+    void title_changed();  // that of the page, if it has one
+    void set_caption(tool::string utf8);
+
     // ---- window_operations.cpp. Without a window, they do nothing.
     using state = html::iwindow::state;
     // A main window of a program that runs in full screen only fills the screen, or hides.
     bool set_state(state);
-    void move(gool::rect on_screen, bool is_client_area);
     void activate();  // in front of the others, and with the keyboard
     void apply_attributes();
     void settings_changed();  // those of the desktop, or of the window's looks
     void apply_limits();      // those of size and aspect ratio
     void show_cursor(const gool::cursor*);
-    void take_title();  // that of the page, if it has one
     void show_caret(html::element* focus, bool takes_text);
     // The mouse stays where it is, unseen, and all its moves go to the element.
     void lock_pointer(html::element&, bool raw_motion);
@@ -95,7 +99,7 @@ private:
     std::vector<tool::handle<window_host>> children() const;  // which close with it
     bool may_close(int reason);
     void place_hosted_windows();
-    void place_first(const html::window_params&);
+    void place_first();
     void load_icon(html::document&);
 
     html::view& view_;
@@ -108,9 +112,12 @@ private:
     std::unique_ptr<html::window_params> first_params_;  // until the first page is there
     tool::weak_handle<html::element> followed_;          // the root whose wishes count already
     int backdrop_ = 0;                                   // that is shown
+    tool::weak_handle<html::element> titled_;            // the page that had this title
+    tool::ustring title_;
     std::unique_ptr<tray_icon> tray_icon_;
     gool::rect normal_place_;  // of the client area, to which a full-screen window returns
     bool is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
 };
+    bool keeps_caption_ = false;  // when the first title comes
 
 }  // namespace xwing

@@ -1,7 +1,5 @@
 // What the program and its pages do with a window.
 #include "dom/document.h"
-#include "dom/element_walker.h"
-#include "foundation/text_convert.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/icon_picture.h"
 #include "platform/desktop/window_frame.h"
@@ -25,7 +23,10 @@ bool window_host::set_state(state wanted) {
         case state::none: return false;
         case state::hidden: w->hide(); break;
         case state::shown: before == state::hidden ? w->show() : w->restore(); break;
-        case state::minimized: w->minimize(); break;
+        case state::minimized:
+            w->minimize();
+            w->show(false);
+            break;
         case state::maximized:
             w->maximize();
             w->show();
@@ -37,10 +38,6 @@ bool window_host::set_state(state wanted) {
             break;
     }
     return true;
-}
-
-void window_host::move(gool::rect on_screen, bool is_client_area) {
-    if (window_) window_->set_rectangle(is_client_area ? on_screen.inflated(window_->frame_insets()) : on_screen);
 }
 
 void window_host::activate() {
@@ -71,7 +68,11 @@ void window_host::apply_attributes() {
 void window_host::apply_limits() {
     if (!window_) return;
     constexpr gool::size none{-1, -1};
-    window_->set_size_limits(view_.min_size.value_or(none), view_.max_size.value_or(none));
+    gool::size largest = view_.max_size.value_or(none);
+    for (int* extent : {&largest.width, &largest.height}) {
+        if (!*extent) *extent = -1;  // nobody wants a window without any room
+    }
+    window_->set_size_limits(view_.min_size.value_or(none), largest);
     constexpr int numerator = 1000;
     const bool has_ratio = view_.aspect_ratio > 0 && view_.aspect_ratio != html::iwindow::no_ratio;
     const int denominator = has_ratio ? int(float(numerator) / view_.aspect_ratio) : -1;
@@ -80,13 +81,6 @@ void window_host::apply_limits() {
 
 void window_host::show_cursor(const gool::cursor* cursor) {
     if (window_ && !is_pointer_locked_) cursor_.show(*window_, cursor, view_);
-}
-
-void window_host::take_title() {
-    auto is_title = [](const html::element& e) { return e.tag == html::tag::title; };
-    const html::element* title = view_.root() ? html::find_below(*view_.root(), is_title) : nullptr;
-    if (window_ && title)
-        window_->set_title(tool::utf8::from_wchars(title->get_text_content().to_slice().trim_left().trim_right()));
 }
 
 void window_host::set_icon(gool::image* image) {

@@ -25,7 +25,7 @@ constexpr std::string_view page = R"(
 <body>
   <div id=folder></div>
   <select id=files size=12 MULTIPLE></select>
-  <div class=row><input id=name>TYPES</div>
+  <div class=row><input id=name autofocus>TYPES</div>
   <div class=row><div id=notice></div><button id=choose role=default-button></button>
     <button id=cancel role=cancel-button>Cancel</button></div>)";
 

@@ -63,7 +63,7 @@ tool::string caption(xview& v) {
     return w ? w->title() : tool::string();
 }
 void set_caption(xview& v, tool::string text) {
-    if (wing::window* w = native_window(v)) w->set_title(text);
+    if (xwing::window_host* host = xwing::window_host::of(v)) host->set_caption(std::move(text));
 }
 
 // Null, too, for one that scripts have no class for.

@@ -54,7 +54,7 @@ wanted_window read_window(call& c, JSValueConst options, window_kind usual_kind,
     }
     const bool is_dialog = usual_kind == window_kind::dialog;
     w.caption = option(c, options, "caption", is_dialog ? tool::ustring() : tool::ustring(u"(no caption)"));
-    w.alignment = option(c, options, "alignment", is_dialog ? middle_of_parent : middle_of_screen);
+    w.alignment = option(c, options, "alignment", is_dialog ? middle_of_parent : 0);
     if (const int screen = option(c, options, "screen", no_int); screen != no_int) w.monitor = screen;
     w.width = read_extent(c, options, "width", parent, false);
     w.height = read_extent(c, options, "height", parent, true);

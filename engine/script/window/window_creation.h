@@ -7,8 +7,7 @@
 
 namespace qjs {
 
-// Where a window lies, by html::window_params.
-inline constexpr int middle_of_screen = 5, middle_of_parent = -5;
+inline constexpr int middle_of_parent = -5;  // by html::window_params::alignment
 
 // What a script says of a new window, and what the page in it finds as `parameters`.
 struct wanted_window {

@@ -69,7 +69,7 @@ size current_size(xview& v, bool is_client) {
 bool move(xview& v, int x, int y, std::optional<int> width, std::optional<int> height, bool is_client) {
     xwing::window_host* host = xwing::window_host::of(v);
     if (!host) return false;
-    host->move(rect::at({x, y}, width && height ? size{*width, *height} : current_size(v, is_client)), is_client);
+    host->move(point{x, y}, width && height ? std::optional(size{*width, *height}) : std::nullopt, is_client);
     return true;
 }
 
@@ -87,11 +87,11 @@ bool move_to(xview& v, int index, double x, double y, std::optional<double> widt
     if (!host) return false;
     const wing::monitor& screen = screen_at(index) ? *screen_at(index) : wing::get_primary_monitor();
     const gool::pointf scale = scale_of(screen);
-    size s = current_size(v, is_client);
-    if (width && height && std::isfinite(*width) && std::isfinite(*height))
-        s = {int(*width * scale.x), int(*height * scale.y)};
+    const bool has_size = width && height && std::isfinite(*width) && std::isfinite(*height);
+    const size s = has_size ? size{int(*width * scale.x), int(*height * scale.y)} : current_size(v, is_client);
     const point at = screen.rectangle.origin() + point{int(x * scale.x), int(y * scale.y)};
-    host->move(fitted(rect::at(at, s), screen.work_area), is_client);
+    const rect place = fitted(rect::at(at, s), screen.work_area);
+    host->move(place.origin(), has_size ? std::optional(place.size()) : std::nullopt, is_client);
     return screen_at(index);
 }
 
@@ -146,9 +146,14 @@ std::optional<std::vector<int>> limit(xview& v) {
     if (!s) return {};
     return std::vector{s->width, s->height};
 }
+// Null takes it back.
 template <std::optional<size> html::iwindow::* Limit>
-void set_limit(xview& v, tool::array<int> wanted) {
-    v.*Limit = wanted.size() == 2 ? size{wanted[0], wanted[1]} : size();
+void set_limit(call& c, xview& v, JSValueConst wanted) {
+    v.*Limit = {};
+    if (!is_undefined(wanted) && !JS_IsNull(wanted)) {
+        const auto given = from_script<tool::array<int>>(c, wanted);
+        v.*Limit = given.size() == 2 ? size{given[0], given[1]} : size();
+    }
     limits_changed(v);
 }
 

@@ -26,7 +26,7 @@ tool::value media_vars(xview& v, tool::value fresh) {
     }
     fresh.for_each([&](const tool::value& name, const tool::value& value) {
         v.set_media_var(name.to_string(), value);
-        return false;
+        return true;
     });
     return {};
 }

@@ -6,10 +6,10 @@
 namespace html {
 
 void view_focus::on_activate(bool active) {
+    is_active_ = active;  // also for the page that is still to come
     const tool::handle<document> page = view_.root();
     if (!page) return;
     view_update_guard guard(view_);
-    is_active_ = active;
     if (!active) {
         page->clear_state(&view_, element_state::owns_focus);
         view_.post([this] { release(); });  // later: the keys may only go to a popup and back

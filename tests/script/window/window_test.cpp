@@ -112,6 +112,34 @@ TEST_F(ScriptWindow, ClosesWhenAllThatCloseWithItAgree) {
     EXPECT_TRUE(xwing::application::instance().open_windows().empty());
 }
 
+// What a script says before the page is ready counts more than what the page says of its window.
+TEST_F(ScriptWindow, KeepsThePlaceAndTheCaptionThatItWasGiven) {
+    expect({
+        {"var open = (script, options) => new Window({html: `<html window-width=200 window-height=100><head>"
+         "<title>Page</title></head><body><script>${script}<` + '/script>', ...options});"
+         "var place = w => w.box('xywh', 'border', 'screen').join();"
+         "var a = open('Window.this.move(10, 20, 300, 200); Window.this.caption = \"mine\"'),"
+         "b = open('Window.this.move(30, 40)'), c = open('', {x: 50, y: 60, caption: 'none'}),"
+         "d = open('', {state: Window.WINDOW_MINIMIZED}); [place(a), place(b), place(c), d.state].join(' ')",
+         "10,20,300,200 30,40,200,100 50,60,200,100 3"},
+    });
+    settle();
+    expect({
+        {"[place(a), a.caption, c.caption].join(' ')", "10,20,300,200 mine Page"},
+        {"a.document.querySelector('title').textContent = ' next '; c.caption = 'mine'; 1", "1"},
+    });
+    settle();
+    expect({
+        {"[a.caption, c.caption].join(' ')", "next mine"},
+        {"c.maxSize = [150, 80]; const limited = place(c); c.maxSize = null; c.move(50, 60, 500, 400);"
+         "[limited, place(c), c.maxSize].join(' ')",
+         "50,60,150,80 50,60,500,400 "},
+        {"c.mediaVars({one: 1, two: 2}); c.mediaVar('one') + c.mediaVar('two')", "3"},
+        {"[a, b, c, d].forEach(w => w.close()); 1", "1"},
+    });
+    settle();
+}
+
 TEST_F(ScriptWindow, WaitsForAnswers) {
     expect({
         {"var ticks = 0, tick = setInterval(() => ++ticks, 1);"
@@ -119,6 +147,7 @@ TEST_F(ScriptWindow, WaitsForAnswers) {
          "0].join()",
          "42,true"},
         {"w = new Window({html: '<p>'}); setTimeout(() => w.close(0), 1); Window.this.modal(w)", "0"},
+        {"Window.this.modal({html: '<script>Window.this.close(5)</' + 'script>'})", "5"},
         {"setTimeout(() => { const box = Window.all[1]; say(Window.this.isEnabled, "
          "box.document.querySelector('body').textContent.split(/\\s+/).join(' '));"
          "box.document.querySelector('button:nth-child(2)').click() }, 20);"

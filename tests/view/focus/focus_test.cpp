@@ -85,6 +85,13 @@ TEST(Focus, ComesBackWithTheWindow) {
     v.update();
     EXPECT_EQ(v.focus_element(), page.find(u"#c"));
     EXPECT_TRUE(v.root()->has_state(element_state::owns_focus));
+
+    const tool::handle<view> window = new view;  // active before it has a page
+    window->on_activate(true);
+    window->load_markup({reinterpret_cast<const tool::byte*>(next.data()), next.size()}, "next.html");
+    window->update();
+    EXPECT_EQ(window->focus_element(), window->root()->select_first(u"#c"));
+    window->close();
 }
 
 }  // namespace
