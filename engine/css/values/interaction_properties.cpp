@@ -304,7 +304,7 @@ void add_interaction_rules(property_rules& rules) {
     add(id::popup_position, {apply_popup_position, popup_position_to_value, [](style& s) {
                                  s.interaction.edit().popup_point = s.interaction.edit().popup_owner_point = {};
                              }});
-    add(id::popup_animation, write_only(value_rule<in_group<&look::popup_animation>>()));
+    add(id::popup_animation, value_rule<in_group<&look::popup_animation>>());
     add(id::popup_attachment, keyword_rule<in_group<&look::popup_attachment>>());
 
     add(id::behavior, {apply_behavior, [](const style& s) { return name_to_value(s.behavior); },

@@ -63,6 +63,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
         take_back(*p);
         return false;
     }
+    start_entrance(*p);
     if (owner) owner->set_state(&view_, element_state::owns_popup);
     view_.post_event(event_behavior(owner, &e, behavior_code::popup_ready));
     view_.recheck_mouse();

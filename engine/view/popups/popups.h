@@ -147,6 +147,7 @@ private:
     bool give_window(popup&);
     void take_window(popup&);
     void lay_out(popup&);
+    void start_entrance(const popup&);  // entrance.cpp
 
     view& view_;
     tool::array<tool::handle<popup>> shown_;
