@@ -2,6 +2,7 @@
 
 #include "foundation/scope.h"
 #include "layout/layout_record.h"
+#include "layout/positioned_elements.h"
 #include "net/request.h"
 #include "platform/application.h"
 #include "view/posted_work.h"
@@ -49,8 +50,18 @@ void print_view::draw_page(gool::graphics& g, int number) {
 }
 
 bool print_view::is_off_page(const element& e) const {
+    if (!current_page) return false;
     const layout_record& l = e.layout();
-    return current_page && l.first_page && l.last_page && (current_page < l.first_page || current_page > l.last_page);
+    if (l.first_page && l.last_page) return current_page < l.first_page || current_page > l.last_page;
+    // What is painted by its container, and not with its line of text, lies where it begins.
+    const tool::handle<element> whole = cut_.lock();
+    html::view& self = const_cast<print_view&>(*this);
+    element& box = const_cast<element&>(e);
+    if (!whole || &e == whole || !e.is_descendant_of(*whole) || !layout::is_stacked(self, box)) return false;
+    const gool::insets outside = l.outer_insets();
+    const int top = layout::get_place_in(self, box, *whole).y - outside.top;  // from that of the page
+    const page_extent& page = pages_[current_page - 1];
+    return top > page.bottom - page.top || top + outside.vertical() + l.height <= 0;
 }
 
 }  // namespace html

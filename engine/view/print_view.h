@@ -24,7 +24,6 @@ public:
     int cut_into_pages(element& framed, int height);
     // Counting from 1. Texts show only the lines of their page.
     void draw_page(gool::graphics&, int number);
-    // False as well for elements that have no page of their own, such as positioned ones.
     bool is_off_page(const element&) const override;
 
     tool::weak_handle<element> owner;  // of another view, on whose behalf it prints

@@ -48,6 +48,15 @@ TEST(PrintView, ShowsOnEachPageOnlyItsLines) {
     EXPECT_EQ(count_lines(*p.view, 3), 3);
 }
 
+// It is painted apart from its line.
+TEST(PrintView, ShowsRaisedBoxesOnThePageOfTheirLine) {
+    printed p(
+        "<p>x</p><p><b style='display: inline-block; width: 50px; height: 130px; background: red; opacity: 0.5'>");
+    EXPECT_EQ(p.pages, 2);
+    EXPECT_EQ(count_lines(*p.view, 1), 1);
+    EXPECT_EQ(count_lines(*p.view, 2), 1);
+}
+
 TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     constexpr struct {
         const char* markup;
