@@ -158,10 +158,11 @@ bool ext_ctl::handle_mouse(view&, element& e, html::event_mouse& event) {
                               event.key_modifiers,
                               -1,
                               false,
-                              nullptr,
+                              of_host(event.dragged.get()),
                               uint32_t(event.drag_mode)};
     const bool is_handled = tell(e, FENLOW_MOUSE, &record);
     if (is_handled && record.cursor >= 0) event.cursor = gool::cursor::stock(record.cursor);
+    if (is_handled) event.dragged = record.dragging ? &own(record.dragging) : nullptr;
     if (is_handled) event.drag_mode = int(record.dragging_mode);
     return is_handled;
 }

@@ -197,6 +197,7 @@ public:
     unsigned buttons = 0;                // of the wheel: both deltas, the horizontal one in the high half
     tool::handle<gool::cursor> cursor;   // shown when the event has made its way
     tool::handle<element> icon_element;  // whose foreground image lies under the mouse
+    tool::weak_handle<element> dragged;  // as handlers say, until the button is released
     int drag_mode = 0;
 };
 

@@ -74,7 +74,11 @@ bool mouse_input::on_timer(int id) {
 
 mouse_input::aim mouse_input::find_target() {
     tool::handle<element> confining = capture() ? capture() : modal_root();
-    if (!confining) return {is_inside_ ? view_.hit_test(position_, 1) : nullptr};
+    if (!confining) {
+        element* hit = is_inside_ ? view_.hit_test(position_, 1) : nullptr;
+        // What was begun in the page ends in it, wherever the mouse has gone.
+        return hit || !held_buttons_ ? aim{hit} : aim{view_.root(), true};
+    }
     // A line of text has no inside to hit.
     if ((capture() && is_strict_) || confining->used_style(view_).display == display::inline_) return {confining, true};
     element* hit = is_inside_ ? view_.hit_test(position_, 1) : nullptr;
@@ -98,6 +102,8 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     auto [target, is_strict] = find_target();
     event_mouse e(target, kind, position_, buttons, modifiers);
     e.cursor = gool::cursor::stock(0);
+    e.dragged = dragged_;
+    e.drag_mode = drag_mode_;
     const bool is_confined = capture() || modal_root(), was_captured = capture() && kind == mouse_code::up;
     const bool is_frames = !is_confined && is_inside_ && is_on_frame(e);
     if (was_captured) capture_.reset(), is_strict_ = false;
@@ -106,6 +112,9 @@ bool mouse_input::process(int kind, unsigned buttons, unsigned modifiers) {
     if (!target) return false;
 
     const bool is_handled = deliver(e, target.get());
+    const bool still_drags = kind != mouse_code::up;
+    dragged_ = still_drags ? e.dragged : nullptr;
+    drag_mode_ = still_drags ? e.drag_mode : 0;
     if (e.cursor && !is_frames && !view_.gestures().is_scrolling() && !drags.is_dragging()) view_.set_cursor(e.cursor);
     if (was_captured) refresh(true);
     return is_handled;

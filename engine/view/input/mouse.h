@@ -78,6 +78,8 @@ private:
     int last_kind_ = 0;
     tool::weak_handle<element> hover_, pressed_, capture_, modal_root_;
     bool is_strict_ = false;
+    tool::weak_handle<element> dragged_;  // as the last event said
+    int drag_mode_ = 0;
     bool may_drag_ = false;  // since the press, nobody was asked yet
     gool::point wheel_rest_;
 

@@ -136,6 +136,13 @@ TEST(Mouse, IsHeldByWhoCapturesIt) {
     EXPECT_FALSE(page.view->capture_element());
     EXPECT_EQ(page.view->hover_element(), &a);
 
+    constexpr gool::point outside{-50, -50};
+    page.listen(u"mouseup");
+    page.mouse(mouse_code::down, in_a, 1);
+    page.mouse(mouse_code::leave, outside);
+    page.mouse(mouse_code::up, outside, 1);
+    EXPECT_EQ(page.heard(), "mouseup#") << "what was begun in the page ends there";
+
     page.view->set_modal_root(&b);
     page.mouse(mouse_code::move, in_a);
     EXPECT_EQ(page.heard(), "mousemove#b mousemove#out");
