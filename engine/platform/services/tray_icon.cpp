@@ -64,7 +64,7 @@ tray_icon::~tray_icon() = default;
 bool tray_icon::show(gool::image* image, const tool::ustring& tip) {
     constexpr int size = 64, longest_tip = 127;
     if (image) picture_ = icon_picture(*image, {size, size});
-    if (!tip.is_empty()) tip_ = tool::utf8::from_wchars(tip.to_slice().sub(0, longest_tip));
+    if (!tip.is_empty()) tip_ = tool::utf8::from_wchars(tip.to_slice().sub_range(0, longest_tip));
     if (!is_taken_) return is_taken_ = introduce();
     bus_->emit(path, interface, "NewIcon");
     bus_->emit(path, interface, "NewToolTip");

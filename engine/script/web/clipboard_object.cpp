@@ -92,6 +92,7 @@ void refuse_sandbox(const xcontext& c) {
 bool write(call& c, JSValueConst value) {
     refuse_sandbox(c.context);
     const tool::handle<data> all = exchange_data_in(c, value);
+    if (JS_IsObject(value) && !all->size()) return false;  // null clears it
     put(*all);
     return true;
 }

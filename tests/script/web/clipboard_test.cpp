@@ -9,6 +9,7 @@ TEST(ScriptClipboard, HoldsWhatScriptsWrite) {
     ASSERT_TRUE(wing::init(wing::platform_id::null));
     tests::script_page p("<body><b id=b>x</b>");
     p.expect({
+        {"Clipboard.writeText('before'); Clipboard.write({nonsense: 1}) + Clipboard.readText()", "falsebefore"},
         {"Clipboard.write({text: 'a', json: {a: [1, 2]}, file: [], other: 5, html: document.querySelector('#b')}); "
          "const "
          "all = Clipboard.read(); Object.keys(all).sort() + ' ' + JSON.stringify(all.json) + Clipboard.has('file')",
