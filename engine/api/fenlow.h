@@ -60,7 +60,8 @@ enum {
     FENLOW_RUN = 1,         // the engine's own loop, until somebody quits; answers the exit value
     FENLOW_START = 2,       // before the first window: the count of arguments, and an array of wide texts
     FENLOW_SHUT_DOWN = 3,   // after the last window
-    FENLOW_RUN_SCRIPT = 4,  // without a window: its path or address (wide), and a fenlow_resource_loader or 0
+    FENLOW_RUN_SCRIPT = 4,  // without a window: its path or address (wide), and a fenlow_resource_loader or 0. Answers
+                            // the exit value of the last loop that it ran; −1 when there is no such script
     FENLOW_STEP = 6,        // one round of the loop, which may wait a moment; answers whether the loop goes on
     FENLOW_POLL = 7,        // the same without waiting
     FENLOW_DESCRIPTOR = 8   // readable when FENLOW_POLL has something to do, for hosts with a loop of their own

@@ -309,7 +309,7 @@ FENLOW_FUNCTION(152, fenlow_value_result, ValueToString, (fenlow_value* value, u
 // 0 a plain value ("12px"), 1 or 3 JSON, 2 a list of JSON values. What can't be read becomes an error text.
 FENLOW_FUNCTION(153, fenlow_value_result, ValueFromString,
                 (fenlow_value* value, const char16_t* text, uint32_t length, uint32_t how));
-// Calls the function in the value, with `self` as "this".
+// Calls the function in the value, with `self` as "this". One of a page that has closed meanwhile is none any more.
 FENLOW_FUNCTION(154, fenlow_value_result, ValueInvoke,
                 (const fenlow_value* value, fenlow_value* self, uint32_t count, const fenlow_value* arguments,
                  fenlow_value* out, const char16_t* url));

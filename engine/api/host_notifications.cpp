@@ -31,7 +31,8 @@ public:
         tell(fenlow_cursor{FENLOW_CURSOR, window_, c.kind, c.name.is_empty() ? nullptr : c.name.c_str()});
     }
     tool::handle<html::ctl> make_behavior(view&, html::element& e, const tool::string& name) override {
-        fenlow_attach_behavior asked{FENLOW_ATTACH_BEHAVIOR, window_, api::of_host(&e), name.c_str(), nullptr, nullptr};
+        fenlow_attach_behavior asked{
+            FENLOW_ATTACH_BEHAVIOR, window_of(e.view()), api::of_host(&e), name.c_str(), nullptr, nullptr};
         tell(asked);
         return asked.procedure ? new api::ext_ctl(name, asked.procedure, asked.tag) : nullptr;
     }
@@ -43,6 +44,12 @@ public:
 
 private:
     void finalize() override { tell(fenlow_notification{FENLOW_CALLBACK_RELEASED, window_}); }
+
+    // It also hears of the windows that its own one has opened.
+    fenlow_window window_of(const view* asking) const {
+        const fenlow_window own = asking ? asking->get_native_handle() : nullptr;
+        return own ? own : window_;
+    }
 
     template <class Record>
     uint32_t tell(Record&& record) {
@@ -60,12 +67,12 @@ fenlow_element* of_host(const tool::weak_handle<html::element>& e) {
 
 tool::ustring address_for_host(const request& r) { return tool::url::unescape_wide(r.url); }
 
-bool fx_view_callback::load_data(view&, request& r) {
+bool fx_view_callback::load_data(view& asking, request& r) {
     const tool::handle<request> before = std::exchange(offered, &r);
     const api::request_table::shown known(r);
     const tool::ustring url = address_for_host(r);
-    fenlow_load_data asked{FENLOW_LOAD_DATA, window_,      url.c_str(),          nullptr,         0,
-                           uint32_t(r.type), known.name(), of_host(r.initiator), of_host(r.cause)};
+    fenlow_load_data asked{FENLOW_LOAD_DATA, window_of(&asking), url.c_str(),          nullptr,         0,
+                           uint32_t(r.type), known.name(),       of_host(r.initiator), of_host(r.cause)};
     const uint32_t answer = tell(asked);
     offered = before;
 
@@ -93,6 +100,14 @@ void fx_view_callback::data_loaded(view&, request& r) {
 }
 
 fx_view_callback* callback_of(const view& v) { return static_cast<fx_view_callback*>(html::host_of(v).get()); }
+
+// The one that is asked for what the window needs.
+fx_view_callback* callback_around(view& v) {
+    for (tool::handle<view> at = &v; at; at = at->parent_view()) {
+        if (fx_view_callback* found = callback_of(*at); found && found->offered) return found;
+    }
+    return nullptr;
+}
 
 request::data_type type_by_name(tool::chars url) {
     for (const char* picture : {"*.png", "*.gif", "*.jpg", "*.jpeg"}) {
@@ -134,8 +149,9 @@ uintptr_t FenlowPostCallbackImp(fenlow_window window, uintptr_t first, intptr_t 
 fenlow_bool FenlowDataReadyImp(fenlow_window window, const char16_t*, const void* data, uint32_t size) {
     if (!data || !size) return false;
     auto take = [](view& v, tool::bytes data) {
-        if (!callback_of(v) || !callback_of(v)->offered) return false;
-        auto* name = reinterpret_cast<fenlow_request*>(callback_of(v)->offered.get());
+        const tool::handle<fx_view_callback> asked = callback_around(v);
+        if (!asked) return false;
+        auto* name = reinterpret_cast<fenlow_request*>(asked->offered.get());
         return api::request_table::with_answer(
             name, [&](request&, api::host_answer& a) { a.data = tool::array<tool::byte>(data); });
     };

@@ -37,11 +37,38 @@ fenlow_window create(uint32_t flags, const fenlow_rect* frame, fenlow_window par
     return v->get_native_handle();
 }
 
-bool set_state(window_view& v, uintptr_t state, bool at_once) {
-    if (!state) return at_once ? v.host().close(true) : (v.host().request_close(), true);
-    if (state > FENLOW_FULL_SCREEN) return false;
-    return v.host().set_state(html::iwindow::state(state));
+// Without the pointers of the host, who may have stopped waiting.
+struct window_command {
+    uint32_t code;
+    uintptr_t first, second;
+    std::optional<gool::point> place;
+    std::optional<gool::size> size;
+};
+struct window_answer {
+    intptr_t result;
+    gool::point place;
+    gool::size size;
+};
+
+bool set_state(xwing::window_host& w, uintptr_t state, bool at_once) {
+    if (!state) return at_once ? w.close(true) : (w.request_close(), true);
+    return state <= FENLOW_FULL_SCREEN && w.set_state(html::iwindow::state(state));
 }
+
+constexpr auto run_command = [](html::view& v, const window_command& c) -> window_answer {
+    constexpr int unknown_command = -1, unknown_window = -2;
+    auto* engine_window = tool::as<window_view>(&v);
+    if (!engine_window || !engine_window->host().window()) return {unknown_window};
+    const tool::handle<xwing::window_host> host = &engine_window->host();
+    switch (c.code) {
+        case FENLOW_SET_STATE: return {set_state(*host, c.first, c.second)};
+        case FENLOW_GET_STATE: return {intptr_t(v.get_window_state())};
+        case FENLOW_ACTIVATE: return host->activate(), window_answer{true};
+        case FENLOW_SET_PLACE: return host->move(c.place, c.size, true), window_answer{0};
+        case FENLOW_GET_PLACE: return {0, host->window()->position(), host->window()->size()};
+        default: return {unknown_command};
+    }
+};
 
 // The loader stays: the windows that the script opens ask it, too.
 int run_script(const char16_t* address, fenlow_resource_loader loader) {
@@ -76,24 +103,25 @@ intptr_t WindowProcEntryImp(fenlow_window window, uint32_t message, uintptr_t, i
 }
 
 intptr_t FenlowWindowExecImp(fenlow_window window, uint32_t command, uintptr_t first, uintptr_t second) {
-    const tool::handle<window_view> v = find_engine_window(window);
-    if (!v || !v->host().window()) return -2;
-    wing::window& w = *v->host().window();
-    switch (command) {
-        case FENLOW_SET_STATE: return set_state(*v, first, second);
-        case FENLOW_GET_STATE: return intptr_t(v->get_window_state());
-        case FENLOW_ACTIVATE: return v->host().activate(), true;
-        case FENLOW_SET_PLACE:
-            if (const auto* at = reinterpret_cast<const fenlow_point*>(first)) w.set_position({at->x, at->y});
-            if (const auto* size = reinterpret_cast<const fenlow_size*>(second))
-                w.set_size({size->width, size->height});
-            return 0;
-        case FENLOW_GET_PLACE:
-            if (auto* at = reinterpret_cast<fenlow_point*>(first)) *at = {w.position().x, w.position().y};
-            if (auto* size = reinterpret_cast<fenlow_size*>(second)) *size = {w.size().width, w.size().height};
-            return 0;
-        default: return -1;
+    const api::called_window called(window);
+    if (!called) return -2;
+    window_command wanted{command, first, second, {}, {}};
+    if (command == FENLOW_SET_PLACE) {
+        if (const auto* at = reinterpret_cast<const fenlow_point*>(first)) wanted.place = {at->x, at->y};
+        if (const auto* size = reinterpret_cast<const fenlow_size*>(second)) wanted.size = {size->width, size->height};
     }
+    const std::optional<window_answer> answer = called.call(run_command, wanted);
+    if (!answer) return 0;
+    if (command == FENLOW_GET_PLACE && !answer->result) {
+        if (auto* at = reinterpret_cast<fenlow_point*>(first)) *at = {answer->place.x, answer->place.y};
+        if (auto* size = reinterpret_cast<fenlow_size*>(second)) *size = {answer->size.width, answer->size.height};
+    }
+    return answer->result;
+}
+
+fenlow_bool FenlowUpdateWindowImp(fenlow_window window) {
+    auto update = [](html::view& v) { return v.update_now(), true; };
+    return api::called_window(window).call(update).value_or(false);
 }
 
 intptr_t FenlowExecImp(uint32_t command, uintptr_t first, uintptr_t second) {

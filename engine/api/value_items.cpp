@@ -1,7 +1,9 @@
 // What lies in a value of a host: items of lists, maps and objects, and functions.
+#include "api/elements/node_call.h"
 #include "api/native_objects.h"
 #include "api/values.h"
 #include "foundation/native_function.h"
+#include "script/object_proxy.h"
 
 using api::of_host;
 using api::own;
@@ -37,6 +39,13 @@ bool has_items(const tool::value& v) {
 int as_index(int32_t index) {
     const int64_t size = std::abs(int64_t(index));
     return size < api::most_items ? int(size) : -1;
+}
+
+// By which the properties of an element are found; undefined for anything else.
+tool::value script_object_of(const tool::value& v) {
+    tool::value object;
+    if (auto* e = tool::as<html::element>(v.get_resource())) FenlowGetExpandoImp(of_host(e), of_host(&object), false);
+    return object;
 }
 
 }  // namespace
@@ -93,9 +102,10 @@ fenlow_value_result ValueSetValueToKeyImp(fenlow_value* value, const fenlow_valu
     if (!value || !key || !item) return FENLOW_VALUE_BAD_PARAMETER;
     tool::value& v = own(value);
     if (v.is(kind::function) && !own(key).is_string()) return FENLOW_VALUE_INCOMPATIBLE;
-    if (v.is(kind::script_object))
-        return v.get_script_object()->set_by_key(own(key), own(item)) ? FENLOW_VALUE_OK : FENLOW_VALUE_INCOMPATIBLE;
-    const tool::value name = own(key), given = own(item);
+    const tool::value name = own(key), given = own(item), object = v.is(kind::script_object) ? v : script_object_of(v);
+    if (tool::object_proxy* script = object.get_script_object())
+        return script->set_by_key(name, given) ? FENLOW_VALUE_OK : FENLOW_VALUE_INCOMPATIBLE;
+    if (v.get_resource()) return FENLOW_VALUE_INCOMPATIBLE;  // an image, a function
     if (v.is(kind::asset))
         return name.is_string() && api::set_member(v.get_asset(), name, given) ? FENLOW_VALUE_OK
                                                                                : FENLOW_VALUE_INCOMPATIBLE;
@@ -109,7 +119,7 @@ fenlow_value_result ValueGetValueOfKeyImp(const fenlow_value* value, const fenlo
     const tool::value& v = own(value);
     if (tool::resource* object = v.get_resource()) {
         tool::value found;
-        object->get_property(own(key), found);
+        if (!object->get_property(own(key), found)) found = script_object_of(v).get_item(own(key));
         own(out) = found;
         return FENLOW_VALUE_OK;
     }
@@ -131,6 +141,11 @@ fenlow_value_result ValueInvokeImp(const fenlow_value* value, fenlow_value* self
     if (!value || !self || !out || (!arguments && count)) return FENLOW_VALUE_BAD_PARAMETER;
     const tool::value function = own(value);
     if (!function.get_script_object() && !function.get_native_function()) return FENLOW_VALUE_INCOMPATIBLE;
+    if (auto* script = tool::as<qjs::object_proxy>(function.get_script_object())) {
+        std::optional<tool::value> answer = script->try_call(own(self), own(arguments, count));
+        own(out) = answer.value_or(tool::value());
+        return answer ? FENLOW_VALUE_OK : FENLOW_VALUE_INCOMPATIBLE;
+    }
     own(out) = function.call(own(self), own(arguments, count));
     return FENLOW_VALUE_OK;
 }

@@ -40,12 +40,12 @@ public:
     tool::array<tool::handle<tool::resource>> resources;  // told when the element leaves its view
     tool::array<tool::handle<tool::resource>> event_handlers;
     std::optional<tool::value> handed_value;  // until the next change of style
-    int source_line = 0;               // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
-    tool::string sheet_key;            // of a STYLE or LINK: the place of its sheet among the document's
-    bool has_counted_content = false;  // of a document: somewhere in it, counters or quotes are shown
-    bool counts_list_items = false;    // of a document: rules count the items of its lists
-    std::optional<int> list_number;    // of an item that such rules have counted
-    bool is_sheet = false;             // by a behavior; STYLE and LINK are anyway
+    int source_line = 0;                      // of a STYLE, LINK or SCRIPT: where its start tag stands in the page
+    tool::string sheet_key;                   // of a STYLE or LINK: the place of its sheet among the document's
+    bool has_counted_content = false;         // of a document: somewhere in it, counters or quotes are shown
+    bool counts_list_items = false;           // of a document: rules count the items of its lists
+    std::optional<int> list_number;           // of an item that such rules have counted
+    bool is_sheet = false;                    // by a behavior; STYLE and LINK are anyway
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
     // A size that behaviors and popups force on the element; unset where they don't.

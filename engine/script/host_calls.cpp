@@ -2,6 +2,7 @@
 
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/object_proxy.h"
 #include "script/value_conversion.h"
 #include "view/view.h"
 
@@ -77,6 +78,14 @@ bool call_method(html::element& e, const tool::string& name, tool::slice<tool::v
     hvalue method(JS_GetPropertyStr(*c, self.get(), name.c_str()));
     if (JS_IsException(method.get())) JS_FreeValue(*c, JS_GetException(*c));
     return call_found(*c, method, self, arguments, answer);
+}
+
+tool::value script_object_of(html::element& e) {
+    const tool::handle<context> c = context_of(e);
+    if (!c) return {};
+    const current_scopes scopes(*c);
+    constexpr int plain_object = 1;
+    return tool::value::make_script_object(new object_proxy(*c, hvalue(wrap_node(*c, &e)).get()), plain_object);
 }
 
 bool eval_text(html::document& page, const tool::string& text, tool::value* answer) {

@@ -17,6 +17,8 @@ bool call_function(html::document&, const tool::string& name, tool::slice<tool::
 // A function that scripts have put on the element, or one that all elements have.
 bool call_method(html::element&, const tool::string& name, tool::slice<tool::value> arguments,
                  tool::value* answer = nullptr);
+// What scripts know the element by, as a script object; undefined when its page runs none.
+tool::value script_object_of(html::element&);
 // False when the page runs no scripts.
 bool eval_text(html::document&, const tool::string& text, tool::value* answer = nullptr);
 // With the element as "this". False also when it throws, which is reported.

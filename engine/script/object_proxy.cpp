@@ -4,6 +4,7 @@
 #include "script/document_context.h"
 #include "script/scalar_conversion.h"
 #include "script/value_conversion.h"
+#include "view/view.h"
 
 namespace qjs {
 
@@ -66,6 +67,7 @@ private:
 
 object_proxy::object_proxy(JSContext* c, JSValueConst object)
     : home_(tool::async::dispatch::current()),
+      page_loop_(xcontext(c).view() ? &xcontext(c).view()->dispatch() : home_.get()),
       engine_(JS_GetRuntime(c)),
       page_(&context::of(c)),
       object_(hvalue::hold(object)) {
@@ -87,9 +89,9 @@ void object_proxy::final_release() {
 
 // Runs it on the home thread. The answer belongs to the question: when nobody waits for it any more, it may still come.
 template <class Question>
-auto object_proxy::ask(Question question) const -> std::invoke_result_t<Question, const xcontext&> {
+auto object_proxy::try_ask(Question question) const -> std::optional<std::invoke_result_t<Question, const xcontext&>> {
     using Result = std::invoke_result_t<Question, const xcontext&>;
-    auto answer = [this, question = std::move(question)]() -> Result {
+    auto answer = [this, question = std::move(question)]() -> std::optional<Result> {
         if (!page_) return {};
         const xcontext c = page_->engine();
         script_call_scope scope(c.view());
@@ -98,14 +100,19 @@ auto object_proxy::ask(Question question) const -> std::invoke_result_t<Question
         } catch (...) {
             raise_current(c);
             JS_FreeValue(c, JS_GetException(c));
-            return {};
+            return Result();
         }
     };
     if (is_home()) return answer();
-    auto result = std::make_shared<Result>();
+    auto result = std::make_shared<std::optional<Result>>();
     const bool has_run =
-        home_->post([self = tool::handle<const object_proxy>(this), answer, result] { *result = answer(); }, true);
-    return has_run ? std::move(*result) : Result();
+        page_loop_->post([self = tool::handle<const object_proxy>(this), answer, result] { *result = answer(); }, true);
+    return has_run ? std::move(*result) : std::nullopt;
+}
+
+template <class Question>
+auto object_proxy::ask(Question question) const -> std::invoke_result_t<Question, const xcontext&> {
+    return try_ask(std::move(question)).value_or(std::invoke_result_t<Question, const xcontext&>());
 }
 
 // ---- Questions
@@ -157,8 +164,8 @@ bool object_proxy::get_bytes(tool::bytes& out, int& element_size, bool& is_signe
     return true;
 }
 
-value object_proxy::call(const value& self, tool::slice<value> arguments) {
-    return ask([this, self, given = tool::array<value>(arguments)](const xcontext& c) {
+std::optional<value> object_proxy::try_call(const value& self, tool::slice<value> arguments) {
+    return try_ask([this, self, given = tool::array<value>(arguments)](const xcontext& c) {
         if (!JS_IsFunction(c, object_.get())) return value();
         std::vector<hvalue> list;
         for (const value& argument : given) list.emplace_back(value_to_js(c, argument));
@@ -181,6 +188,8 @@ bool object_proxy::for_each(const std::function<bool(const value&, const value&)
 
 value object_proxy::isolate() const {
     return ask([this](const xcontext& c) {
+        if (ScriptBytes content; script_bytes_of(object_.get(), &content))
+            return value::make_bytes({content.data, content.length});
         const bool is_list = JS_IsArray(c, object_.get()) > 0;
         value copy = is_list ? value::make_array() : value::make_map();
         for (const entry& e : entries_of(c, object_.get())) {

@@ -6,6 +6,8 @@
 #include "foundation/value.h"
 #include "script/script_calls.h"
 
+#include <optional>
+
 namespace qjs {
 
 // Any thread may use and release it; the object itself is only touched on its own. Once the page is gone, or its thread
@@ -29,7 +31,11 @@ public:
     // Valid until a script runs; what another thread gets, until anybody asks again.
     bool get_bytes(tool::bytes&, int& element_size, bool& is_signed, bool& is_floating) const override;
     // What the function throws is the answer, as an error text.
-    tool::value call(const tool::value& self, tool::slice<tool::value> arguments) override;
+    tool::value call(const tool::value& self, tool::slice<tool::value> arguments) override {
+        return try_call(self, arguments).value_or(tool::value());
+    }
+    // Nothing when nobody has answered.
+    std::optional<tool::value> try_call(const tool::value& self, tool::slice<tool::value> arguments);
     // On the calling thread.
     bool for_each(const std::function<bool(const tool::value&, const tool::value&)>&) const override;
     tool::value isolate() const override;
@@ -39,9 +45,11 @@ private:
     bool is_home() const { return engine_runtime() == engine_; }
     template <class Question>
     auto ask(Question) const -> std::invoke_result_t<Question, const xcontext&>;
+    template <class Question>
+    auto try_ask(Question) const -> std::optional<std::invoke_result_t<Question, const xcontext&>>;
     void final_release() override;
 
-    const tool::handle<tool::async::dispatch> home_;
+    const tool::handle<tool::async::dispatch> home_, page_loop_;  // the latter ends with the page's window
     JSRuntime* const engine_;
     // Of the home thread only:
     context* page_;

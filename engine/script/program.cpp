@@ -49,9 +49,13 @@ int run_program(const tool::string& address) {
     const runtime_use keep;
     const tool::handle<context> program = context::make_bootstrap();
     last_exit_code = 0;
-    reported(*program, [&] { load_script(*program, address); });
+    bool is_there = false;
+    reported(*program, [&] {
+        load_script(*program, address);
+        is_there = true;
+    });
     program->close();
-    return last_exit_code;
+    return is_there ? last_exit_code : -1;
 }
 
 }  // namespace qjs

@@ -8,6 +8,7 @@ namespace html {
 // On the thread of its view.
 class host_callback : public tool::resource {
 public:
+    // For this view or one that was opened from it.
     // Whether the engine has nothing left to do: the host has answered the request, or keeps it to answer it later.
     virtual bool load_data(view&, request&) = 0;
     virtual void data_loaded(view&, request&) = 0;

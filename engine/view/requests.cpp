@@ -20,7 +20,7 @@ bool ask_hosts(view& first, request& r) {
     for (tool::handle<view> v = &first; v; v = v->parent_view()) {
         if (tool::bytes item; v->find_in_archives(r.url, item)) return false;
         const tool::handle<host_callback> host = host_of(*v);
-        if (host && host->load_data(*v, r)) return true;
+        if (host && host->load_data(first, r)) return true;
     }
     return false;
 }

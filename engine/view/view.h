@@ -77,6 +77,8 @@ public:
     gool::rect dirty_area() const;
     // Restyles and lays out what is pending, for those who need true geometry now.
     void flush_updates();
+    // Also paints it, for those who are busy and don't come back to their loop.
+    virtual void update_now() { flush_updates(); }
     // True while boxes are laid out. What their styles ask for meanwhile waits for the next round of an update.
     bool& laying_out();
     // One step: posted work, timers, animations, updates. Answers whether there is more to do at once.
@@ -103,10 +105,10 @@ public:
     // The scripts of an element hear of an event before its behaviors do, and may take it. They are asked only for
     // groups that somebody listens to.
     virtual bool offer_to_script(element&, event&) { return false; }
-    unsigned script_groups = 0;  // bits of event_group
+    unsigned script_groups = 0;      // bits of event_group
+    virtual void title_changed() {}  // the text of a TITLE
     // What becomes of the window itself, as its listeners call it: "statechange". They hear of it now, or with the next
     // update.
-    virtual void title_changed() {}  // the text of a TITLE
     virtual void announce(tool::wchars /*event*/, int /*reason*/ = 0, bool /*at_once*/ = false) {}
 
     // ---- view/input/, view/focus/. What windows, hosts and popups report; each answers whether somebody has handled
@@ -156,11 +158,11 @@ public:
     bool may_close(document&, int reason = 2);  // asks its handlers; 2: another page takes its place
     // False when it has gone meanwhile.
     bool read_document(document&, request&, bool is_next, marked_selection* = nullptr);
-    void end_document(document&);  // before it leaves for good
+    void end_document(document&);            // before it leaves for good
+    bool is_waiting(const document&) const;  // for its sheets and scripts; nobody sees it before
 
     // ---- view/requests.cpp
     // The scripts of the element, or without one those of the window, may answer a request or lead it elsewhere, and
-    bool is_waiting(const document&) const;  // for its sheets and scripts; nobody sees it before
     // see what has come.
     virtual void offer_request_to_script(element*, request&) {}
     virtual void offer_response_to_script(element*, request&) {}
@@ -200,9 +202,9 @@ public:
     void fonts_changed();  // all text is measured anew
     const tool::dictionary<tool::ustring, tool::value>& media_vars() const;
     void set_media_var(const tool::ustring& name, tool::value);
-    void reevaluate_media();                          // restyles when the answer to a condition is another one
-    virtual void refresh_media();                     // the settings of the desktop have changed
-    void mark_viewport_dependent();                   // a length in vw or vh has been resolved
+    void reevaluate_media();         // restyles when the answer to a condition is another one
+    virtual void refresh_media();    // the settings of the desktop have changed
+    void mark_viewport_dependent();  // a length in vw or vh has been resolved
     bool is_debug() const;
     void set_debug(bool);
     // Receives the messages of the view, and first the last 200 that nobody has received. Null when it goes away.
@@ -312,13 +314,13 @@ private:
     void measure_waiting_transitions();
     void start_waiting_effects();
     void send_document_event(document&, int code, int reason = 0);
-    void abort_requests(const document* of = nullptr);
-
-    struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     bool awaits_files(const document&) const;
     void forget_waiting(const document&);
     void finish_waiting_documents();
     bool finish_document(document&, bool is_next);
+    void abort_requests(const document* of = nullptr);
+
+    struct parts;  // updates, posted work, requests, relations, media, animations: a file for each
     std::unique_ptr<parts> parts_;
 };
 

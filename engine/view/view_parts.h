@@ -27,7 +27,12 @@ struct view_timers final : tool::async::timer_cb {
 
 struct view::parts {
     parts(view& v, html::application* a)
-        : application(a ? a : &html::application::instance()), mouse(v), keyboard(v), gestures(v), focus(v), popups(v) {}
+        : application(a ? a : &html::application::instance()),
+          mouse(v),
+          keyboard(v),
+          gestures(v),
+          focus(v),
+          popups(v) {}
 
     tool::handle<html::application> application;
     tool::weak_handle<view> parent;

@@ -115,7 +115,8 @@ TEST(HostAssets, AnswerScriptsOfTwoThreads) {
             EXPECT_EQ((*answer).get_int(), 42);
             EXPECT_EQ(eval(view, u"document.$('p').textContent"), "41");
             ASSERT_TRUE(view.load("<body>another page"));
-            ValueInvokeImp(&published.listener, &self, 1, &argument, &answer, nullptr);
+            EXPECT_EQ(ValueInvokeImp(&published.listener, &self, 1, &argument, &answer, nullptr),
+                      FENLOW_VALUE_INCOMPATIBLE);
             EXPECT_TRUE((*answer).is_undefined()) << "its page is gone";
         }
         EXPECT_FALSE(FenlowReleaseGlobalAssetImp(&other)) << "another one has the name";

@@ -298,7 +298,7 @@ TEST_F(HostElements, GetEventsAndInputFromTheHost) {
 }
 
 TEST_F(HostElements, AnswerAsScriptsKnowThem) {
-    show("<input value=old><p id=it></p><script>function sum(a, b) { return a + b }</script>");
+    show("<input value=old><input type=hidden><p id=it></p><script>function sum(a, b) { return a + b }</script>");
     fenlow_element *input = select("input").at(0), *p = select("p").at(0), *itself = nullptr;
     host_value numbers[2] = {host_value(2), host_value(7)}, id(u"id"), out;
     EXPECT_EQ(FenlowCallScriptingFunctionImp(p, "sum", numbers, 2, &out), FENLOW_OK);
@@ -316,6 +316,22 @@ TEST_F(HostElements, AnswerAsScriptsKnowThem) {
     EXPECT_EQ(FenlowEvalElementScriptImp(p, u"throw Error('oh')", 17, &out), FENLOW_FAILED);
     EXPECT_NE(said.find(u"oh"), said.npos);
 
+    // Its properties, whether it comes from a script or not.
+    host_value five(5);
+    for (const auto get : {+[](fenlow_element* e, fenlow_value* out) { FenlowGetExpandoImp(e, out, false); },
+                           +[](fenlow_element* e, fenlow_value* out) { FenlowElementWrapImp(out, e); }}) {
+        host_value element, mine(u"mine"), found;
+        get(p, &element);
+        EXPECT_EQ(ValueGetValueOfKeyImp(&element, &id, &found), FENLOW_VALUE_OK);
+        EXPECT_EQ(found.text(), "\"it\"");
+        EXPECT_EQ(ValueSetValueToKeyImp(&element, &mine, &five), FENLOW_VALUE_OK);
+        ValueGetValueOfKeyImp(&element, &mine, &found);
+        EXPECT_EQ(found.text(), "5");
+    }
+    EXPECT_EQ(FenlowEvalElementScriptImp(p, u"[new Uint8Array([1, 2]).buffer]", 31, &out), FENLOW_OK);
+    ValueIsolateImp(&out);
+    EXPECT_EQ((*out).get_element(0).get_bytes().size(), 2u);
+
     host_value fresh(u"new");
     uint32_t type = 0;
     EXPECT_EQ(FenlowSetValueImp(input, &fresh), FENLOW_OK);
@@ -325,6 +341,8 @@ TEST_F(HostElements, AnswerAsScriptsKnowThem) {
     EXPECT_GT(type, 0u);
     FenlowControlGetTypeImp(p, &type);
     EXPECT_EQ(type, 0u);
+    FenlowControlGetTypeImp(select("[type=hidden]").at(0), &type);
+    EXPECT_EQ(type, 34u);
 }
 
 TEST_F(HostElements, GetTheDataThatTheyAskFor) {

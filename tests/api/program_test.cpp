@@ -32,7 +32,7 @@ TEST(Program, OfScriptsAloneRunsUntilItQuits) {
         return FenlowExecImp(FENLOW_RUN_SCRIPT, uintptr_t(address), reinterpret_cast<uintptr_t>(load));
     };
     EXPECT_EQ(run(u"app:main.js"), 7);
-    EXPECT_EQ(run(u"app:none.js"), 0);
+    EXPECT_EQ(run(u"app:none.js"), -1);
 
     // Files find each other, whatever folder they are named from.
     const std::filesystem::path folder = testing::TempDir() + "program", here = std::filesystem::current_path();

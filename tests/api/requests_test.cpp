@@ -66,9 +66,10 @@ TEST(HostRequests, BringTheSheetThatAPageWaitsFor) {
     h.answer = FENLOW_DELAYED;
     host_view view;
     FenlowSetCallbackImp(view, host::hear, &h);
-    EXPECT_TRUE(view.load("<link rel=stylesheet href='app:late.css'><body><script>"
-                          "var color = getComputedStyle(document.documentElement).backgroundColor</script>",
-                          u"app:page"));
+    EXPECT_TRUE(
+        view.load("<link rel=stylesheet href='app:late.css'><body><script>"
+                  "var color = getComputedStyle(document.documentElement).backgroundColor</script>",
+                  u"app:page"));
     EXPECT_EQ(view.pixel(10, 10), 0u) << "nobody sees it without its colours";
     const std::string sheet = "html { background: red }";
     EXPECT_TRUE(FenlowDataReadyAsyncImp(view, u"", sheet.data(), uint32_t(sheet.size()), h.asked));

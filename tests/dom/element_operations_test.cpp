@@ -115,7 +115,8 @@ TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
 }
 
 TEST(ElementOperations, KnowWhatIsHiddenFromAssistivePrograms) {
-    tests::laid_out_page page("<p id=a>a<p id=b aria-hidden>b<p id=c aria-hidden=false>c<p id=d style='display:none'>d");
+    tests::laid_out_page page(
+        "<p id=a>a<p id=b aria-hidden>b<p id=c aria-hidden=false>c<p id=d style='display:none'>d");
     element &a = *page.find(u"#a"), &c = *page.find(u"#c");
     EXPECT_EQ(a.next_in_layout(), page.find(u"#b"));
     EXPECT_EQ(a.next_in_layout(true), &c);

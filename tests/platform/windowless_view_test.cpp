@@ -99,6 +99,14 @@ TEST(WindowlessView, HasItsMenusInThePicture) {
     EXPECT_EQ(host->dirty_area(), (gool::rect{0, 30, 40, 50}));
     EXPECT_EQ(count_blue(), 40 * 20);
     EXPECT_EQ(host.pixels[30 * width], blue);
+    for (const bool with_popups : {false, true}) {
+        std::ranges::fill(host.pixels, 0);
+        host.send(fenlow_view_render{.code = FENLOW_VIEW_RENDER,
+                                     .element = reinterpret_cast<fenlow_element*>(&owner),
+                                     .include_popups = with_popups,
+                                     .area = {0, 0, width, height}});
+        EXPECT_EQ(std::count(host.pixels.begin(), host.pixels.end(), blue), with_popups ? 40 * 20 : 0);
+    }
     host->popups().close(menu);
     EXPECT_EQ(count_blue(), 0);
 }

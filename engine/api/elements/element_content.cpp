@@ -154,7 +154,7 @@ fenlow_result FenlowGetStyleAttributeCBImp(fenlow_element* e, const char* name, 
             html::element_context context(e);
             e.get_variable(context, html::css_property::id_of_name(variable), found);
         } else {
-            found = e.used_style_value(v).get_item(tool::value::make_utf8(name, tool::value::symbol));
+            found = e.used_style(v).get_property_value(html::css_property::id_of_name(name));
         }
         give(found.is_defined() ? found.to_css_string() : tool::ustring(), receiver, parameter);
         return FENLOW_OK;

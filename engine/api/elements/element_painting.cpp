@@ -16,14 +16,14 @@ fenlow_result FenlowRefreshElementAreaImp(fenlow_element* e, fenlow_rect area) {
     return call_element(refresh, e, gool::rect{area.left, area.top, area.right, area.bottom});
 }
 
-// The window paints as soon as its thread has nothing else to do, whether or not the host asks for it.
-fenlow_result FenlowUpdateElementImp(fenlow_element* e, fenlow_bool) {
-    auto update = [](view& v, element& e) -> fenlow_result {
+fenlow_result FenlowUpdateElementImp(fenlow_element* e, fenlow_bool paint_now) {
+    auto update = [](view& v, element& e, bool paint_now) -> fenlow_result {
         e.restyle_now(v);
         v.flush_updates();
         v.refresh_element(e);
+        if (paint_now) v.update_now();
         return FENLOW_OK;
     };
-    const fenlow_result result = call_element(update, e);
+    const fenlow_result result = call_element(update, e, bool(paint_now));
     return result == FENLOW_NO_VIEW ? FENLOW_NO_WINDOW : result;
 }

@@ -57,8 +57,8 @@ fenlow_result FenlowEvalElementScriptImp(fenlow_element* e, const char16_t* scri
 fenlow_result FenlowGetExpandoImp(fenlow_element* e, fenlow_value* out, fenlow_bool) {
     if (!out) return FENLOW_BAD_PARAMETER;
     auto wrap = [](view&, element& e, tool::value* out) -> fenlow_result {
-        *out = tool::value::make_resource(static_cast<html::node*>(&e));
-        return FENLOW_OK;
+        *out = qjs::script_object_of(e);
+        return out->is_defined() ? FENLOW_OK : FENLOW_NULL_HANDLE;
     };
     return without_view(call_element(lateness::forbidden, wrap, e, &own(out)));
 }

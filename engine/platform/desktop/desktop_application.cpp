@@ -37,6 +37,7 @@ thread_windows& application::here() { return tool::state_of_thread<thread_window
 void application::window_opened(window_host& w) {
     thread_windows& all = here();
     all.open.push_back(&w);
+    if (!all.depth) all.quits = false;  // hosts with a loop of their own open one main window after the other
     if (all.open.size() > 1 || wing::platform() != wing::platform_id::x11) return;
     all.settings = std::make_unique<settings_portal>([this] {
         for (const tool::handle<window_host>& open : open_windows()) open->settings_changed();

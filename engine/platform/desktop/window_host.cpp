@@ -4,6 +4,7 @@
 #include "platform/desktop/appearance.h"
 #include "platform/desktop/desktop_application.h"
 #include "platform/desktop/hosted_window.h"
+#include "platform/desktop/popup_host.h"
 #include "platform/desktop/window_drags.h"
 #include "platform/services/tray_icon.h"
 #include "platform/wing/wing.h"
@@ -55,6 +56,16 @@ bool window_host::paint(gool::rect area) {
     const gool::color without_backdrop = view_.is_transparent() ? gool::color(0, 0, 0, 0) : gool::color(255, 255, 255);
     frames_->background = backdrop_tint(view_.get_backdrop()).value_or(without_backdrop);
     return frames_->paint(area, [&](gool::graphics& g) { view_.render(g, g.clip_box); });
+}
+
+void window_host::update_now() {
+    const tool::handle<html::view> keep = kept_;
+    view_.flush_updates();
+    if (window_) window_->update_now();
+    for (const tool::handle<html::popup>& p : tool::array(view_.popups().shown())) {
+        const auto* own = tool::as<popup_host>(p->window.get());
+        if (own && own->window()) own->window()->update_now();
+    }
 }
 
 void window_host::place_hosted_windows() {

@@ -83,6 +83,7 @@ public:
 
     // ---- Painting
     void invalidate(gool::rect area);
+    void update_now();
     // One step of the view. Milliseconds until the next one is due; -1 when nothing is.
     int update();
     // The view hears its heartbeat when the monitor begins its next picture.
@@ -111,13 +112,13 @@ private:
     state first_state_ = state::none;
     std::unique_ptr<html::window_params> first_params_;  // until the first page is there
     tool::weak_handle<html::element> followed_;          // the root whose wishes count already
-    int backdrop_ = 0;                                   // that is shown
     tool::weak_handle<html::element> titled_;            // the page that had this title
     tool::ustring title_;
+    int backdrop_ = 0;  // that is shown
     std::unique_ptr<tray_icon> tray_icon_;
     gool::rect normal_place_;  // of the client area, to which a full-screen window returns
     bool is_closing_ = false, closes_with_value_ = false, is_pointer_locked_ = false;
-};
     bool keeps_caption_ = false;  // when the first title comes
+};
 
 }  // namespace xwing

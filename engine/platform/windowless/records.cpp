@@ -40,7 +40,7 @@ int32_t render(windowless_view& v, const fenlow_view_render& r) {
     if (area.is_empty()) return 0;
     if (!r.element) return v.paint_rect(area);
     auto& e = *reinterpret_cast<html::element*>(r.element);
-    return e.view() == &v && v.render_element(e);
+    return e.view() == &v && v.render_element(e, r.include_popups);
 }
 
 // Only a platform has popups with windows of their own: here, the focus has gone for good.

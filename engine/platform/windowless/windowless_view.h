@@ -5,6 +5,7 @@
 #include "graphics/skia/drawing_device.h"
 #include "platform/windowless/windowless_application.h"
 #include "view/host_callback.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace lite {
@@ -35,9 +36,13 @@ public:
     bool paint_rect(gool::rect area) {
         return draw(area, [&](gool::graphics& g) { this->render(g, area); });
     }
-    // One element, at its place.
-    bool render_element(html::element& e) {
-        return draw(gool::rect::at({}, client_size()), [&](gool::graphics& g) { this->render(g, e); });
+    // One element, at its place, and maybe the popups above it.
+    bool render_element(html::element& e, bool with_popups = false) {
+        return draw(gool::rect::at({}, client_size()), [&](gool::graphics& g) {
+            this->render(g, e);
+            if (!with_popups) return;
+            for (const tool::handle<html::popup>& p : tool::array(this->popups().shown())) this->render(g, *p->root);
+        });
     }
 
     void set_cursor(tool::handle<gool::cursor> cursor) override {

@@ -48,10 +48,7 @@ bool load(const xcontext& c, xview& v, tool::string url) {
     return v.load_url(v.root() ? v.root()->resolve_url(url) : url, c.document());
 }
 
-bool update(xview& v) {
-    if (wing::window* w = native_window(v)) w->update_now();
-    return true;
-}
+bool update(xview& v) { return v.update_now(), true; }
 
 bool activate(xview& v) {
     xwing::window_host* host = xwing::window_host::of(v);
