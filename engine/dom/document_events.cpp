@@ -35,6 +35,8 @@ bool navigate(document& page, view& view, const event_behavior& e) {
     tool::string address = e.data.get_item(u"url").to_string_utf8();
     tool::ustring target = e.data.get_item(u"target").to_string();
     if (address.is_empty() || address == "#") return false;
+    // A handler has shown another one in its frame, and it waits in a history: its links lead nowhere any more.
+    if (!page.parent() && &page != view.root()) return false;
     // A sandboxed page leads nobody but itself.
     const document* asked_by = e.source() ? e.source()->get_document() : &page;
     if (is_in_sandbox(asked_by) && (!is_in_sandbox(&page) || target == u"window")) return false;

@@ -73,7 +73,7 @@ bool send_form(view& v, element& form, element& submitter, const tool::value& su
     static const int action = attr::id_of_name("action"), method = attr::id_of_name("method"),
                      encoding = attr::id_of_name("enctype");
     document* page = form.get_document();
-    if (!page) return false;
+    if (!page || (!page->parent() && page != v.root())) return false;  // a handler may have shown another one instead
     const tool::ustring& wanted = form.get_attribute(action);
     const tool::string address = wanted.is_empty() ? page->url().source : form.get_url_attribute(action);
     const tool::url server(address);

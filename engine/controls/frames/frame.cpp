@@ -138,12 +138,13 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     view_update_guard guard(v);
     if (next.page != before.page) {
         if (before.page) before.page->remove(false, &v);
-        e.append_child(next.page, &v);
+        e.clear(&v);  // what it shows instead of a page
+        if (next.page) e.append_child(next.page, &v);
         v.flush_updates();
     }
-    v.scroll_to(*next.page, next.scroll_position, false);
+    if (next.page) v.scroll_to(*next.page, next.scroll_position, false);
     const tool::handle<element> focus = next.focus.lock();
-    v.set_focus(focus && focus->view() == &v ? focus.get() : next.page.get());
+    v.set_focus(focus && focus->view() == &v ? focus.get() : next.page ? next.page.get() : &e);
     return before;
 }
 

@@ -26,8 +26,9 @@ void history_ctl::keep(view& v, element& frame, document& page) {
 void history_ctl::drop_from(view* v, int first) {
     while (visits_.size() > first) {
         const tool::handle<document> page = visits_.pop().page.page;
-        const bool is_kept = page->parent() || std::any_of(visits_.begin(), visits_.end(),
-                                                           [&](const visit& one) { return one.page.page == page; });
+        const bool is_kept =
+            !page || page->parent() ||
+            std::any_of(visits_.begin(), visits_.end(), [&](const visit& one) { return one.page.page == page; });
         if (is_kept) continue;
         if (v) v->end_document(*page);
         page->unbind(v);
@@ -88,8 +89,10 @@ tool::value history_ctl::go(view& v, element& e, tool::slice<tool::value> argume
     int steps = 0;
     if (arguments[0].is_string()) {
         const tool::string address = arguments[0].to_string_utf8();
-        int at = 0;
-        while (at < visits_.size() && !visits_[at].page.page->url().source.to_slice().ends_with(address)) ++at;
+        auto leads_there = [&](const visit& one) {
+            return one.page.page && one.page.page->url().source.to_slice().ends_with(address);
+        };
+        const int at = int(std::find_if(visits_.begin(), visits_.end(), leads_there) - visits_.begin());
         if (at == visits_.size()) return false;
         steps = at < position_ ? at - position_ : at - position_ + 1;
     } else {

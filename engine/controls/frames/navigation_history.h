@@ -18,7 +18,7 @@ public:
 private:
     struct visit {
         tool::weak_handle<element> frame;
-        shown_page page;
+        shown_page page;  // none of a frame that was empty
     };
 
     // False at either end, and when the frame is gone.
