@@ -1,4 +1,5 @@
 // Frames with pages from a server: where links lead, what is out of reach, the way back.
+#include "foundation/encodings.h"
 #include "source_folder.h"
 #include "tests/controls/control_page.h"
 #include "tests/net/served_pages.h"
@@ -131,6 +132,31 @@ TEST(Frames, GoBackAndForwardToPagesAsTheyWere) {
     EXPECT_TRUE(p.find(u"#c"));
 }
 
+TEST(Frames, GoOnWithoutThePagesThatHaveLeft) {
+    frame_page p("<div style='behavior: history'><iframe></iframe></div>");
+    auto show = [&](std::string_view markup) {
+        p.find(u"iframe")->set_value(p.view.get(), tool::value::make_bytes(tool::bytes_of(markup)));
+    };
+    show("<a href='data:text/html,other'>away</a>");
+    const tool::handle<element> link = p.find(u"a");
+    method_call click;
+    link->call_behavior_method(*p.view, click);
+    show("<p id=b>");  // by a handler of the click, for instance
+    p.view->update();
+    EXPECT_TRUE(p.find(u"iframe #b")) << "the link replaces nobody else's page";
+
+    auto step = [&](int key) { p.key(key, key_modifier::left_alt), p.view->update(), p.view->update(); };
+    p.find(u"iframe")->clear(p.view.get());
+    p.view->set_focus(p.find(u"iframe"));
+    step(key::left);
+    EXPECT_TRUE(p.find(u"iframe a"));
+    step(key::right);
+    EXPECT_FALSE(p.find(u"iframe")->first_element());
+    step(key::left);
+    show("<p id=c>");
+    EXPECT_TRUE(p.find(u"iframe #c"));
+}
+
 TEST(Frames, ForgetTheChangesOfTheirLastPage) {
     frame_page p("<iframe></iframe><p id=p></p>");
     const tool::value markup = tool::value::make_bytes({reinterpret_cast<const tool::byte*>("<p>"), 3});
@@ -181,7 +207,9 @@ TEST(FrameSets, ShareTheRoomAndGiveItWay) {
     };
     drag_by(100);
     EXPECT_EQ(p.boxes(u"frame"), "0,0 298x100 / 308,0 492x100");
-    drag_by(400);
+    drag_by(-150);
+    EXPECT_EQ(p.boxes(u"frame"), "0,0 148x100 / 158,0 642x100");
+    drag_by(600);
     EXPECT_EQ(p.boxes(u"#b"), "500,0 300x100");
 }
 

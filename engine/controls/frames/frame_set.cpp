@@ -34,8 +34,13 @@ int size_of(bool row, const element& e) { return row ? e.layout().width : e.layo
 const size_v& declared_size(view& v, element& e, bool row) {
     return row ? e.used_style(v).width : e.used_style(v).height;
 }
+// Whatever size it has now. What scrolls can be as small as it must.
 int least_size(view& v, element& e, bool row) {
-    return row ? layout::get_min_used_width(v, e, 0) : layout::get_min_used_height(v, e, 0);
+    const style& s = e.used_style(v);
+    const bool shows_all = (row ? s.overflow_x : s.overflow_y).or_default() == overflow::none;
+    const int content = row ? layout::get_min_content_width(v, e) : layout::get_min_content_height(v, e);
+    return layout::clamp_to_limits(v, e, row ? layout::axis::horizontal : layout::axis::vertical,
+                                   shows_all ? content : 0, 0);
 }
 
 void set_size(view& v, element& e, bool row, const size_v& size) {
