@@ -7,6 +7,7 @@
 #include "script/components/signals.h"
 #include "script/context_parts.h"
 #include "script/dom/element_hooks.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/events/event_delivery.h"
 #include "script/graphics/canvas_element.h"
 #include "script/script_startup.h"
@@ -54,9 +55,20 @@ bool xview::handle_behavior_event(html::view&, html::element& target, html::even
 
 // ---- Events
 
-bool xview::offer_to_script(html::element& e, html::event& what) {
+// A page that has no scripts of its own may have listeners of others, as of the page around its frame.
+static context* find_listening(const html::element& e) {
     html::document* page = e.get_document();
-    context* scripts = page ? context::existing(*page) : nullptr;
+    if (context* own = page ? context::existing(*page) : nullptr) return own;
+    const auto* keeper = static_cast<const node_keeper*>(html::script_links::current);
+    if (!page || !keeper || !keeper->listeners_of(e)) return nullptr;
+    for (const html::element* frame = page->parent(); frame; frame = frame->get_document()->parent()) {
+        if (context* around = context::existing(*frame->get_document())) return around;
+    }
+    return context::of(*page);
+}
+
+bool xview::offer_to_script(html::element& e, html::event& what) {
+    context* scripts = find_listening(e);
     if (!scripts || scripts->is_closed()) return false;
     what.current_target = &e;
     if (what.group() == html::event_group::behavior && what.target == &e && !what.is_sinking()) {

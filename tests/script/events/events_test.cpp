@@ -131,6 +131,17 @@ TEST(ScriptEvents, RowsThatAreSortedStillHearTheirClicks) {
           "500"}});
 }
 
+TEST(ScriptEvents, ListenersHearPagesWithoutScripts) {
+    tests::script_page page("<body><iframe>");
+    page.settle();
+    page.eval("var heard = ''; document.querySelector('iframe').frame.loadHtml('<p>x')");
+    page.settle();
+    page.expect(
+        {{"const p = document.querySelector('iframe').frame.document.querySelector('p');"
+          "p.on('click', () => { heard += 'click' }); p.click(); heard",
+          "click"}});
+}
+
 TEST(ScriptEvents, HandlersMayEmptyThePage) {
     for (const char* leave : {"document.body.innerHTML = ''", "li.remove()"}) {
         tests::script_page p(page);
