@@ -31,6 +31,8 @@ element* find_scrolling(element* e) {
 
 bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::point at) {
     const bool leaves = kind == mouse_code::leave;
+    // A popup has opened below it, or has gone. Who is at the keyboard chooses nothing by that.
+    const bool rests = kind == mouse_code::enter && at == position_;
     may_have_left_ = false;
     if (kind == mouse_code::enter || leaves) kind = mouse_code::move;
     is_inside_ = !leaves;
@@ -43,7 +45,7 @@ bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::poi
         tooltips.mouse_moved(at);
     }
 
-    const bool is_handled = process(kind, buttons, modifiers);
+    const bool is_handled = process(rests ? int(mouse_code::refresh) : kind, buttons, modifiers);
     if (kind == mouse_code::move && buttons == main_button) view_.update();  // what is dragged follows at once
     if (kind == mouse_code::up) {
         held_buttons_ &= ~buttons;  // outside of the page, nobody is told

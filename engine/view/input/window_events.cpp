@@ -45,9 +45,12 @@ bool take_mouse(view& v, const window_event& e, gool::point window) {
         case event_kind::scroll:
             v.on_mouse(mouse_code::wheel, deltas(e.scroll.x, e.scroll.y), modifiers, at);
             return true;
-        case event_kind::cursor_position:
-            v.on_mouse(mouse_code::move, held_buttons(), modifiers, window + whole({e.position.x, e.position.y}));
-            return true;
+        case event_kind::cursor_position: {
+            const gool::point to = window + whole({e.position.x, e.position.y});
+            const unsigned held = held_buttons();
+            if (held || to != v.mouse().position()) v.on_mouse(mouse_code::move, held, modifiers, to);
+            return true;  // one that has entered the window is there already
+        }
         case event_kind::cursor_enter:
             if (e.cursor_enter.entered)
                 v.on_mouse(mouse_code::enter, 0, modifiers, at);
