@@ -129,6 +129,23 @@ TEST(MenuBars, FollowTheKeys) {
     }
 }
 
+TEST(MenuBars, LeaveOutAPointerThatRests) {
+    menu_page page(bar);
+    auto open_by_key = [&] {
+        html::event_behavior access(page.find(u"#file"), page.find(u"#file"), html::behavior_code::access_key);
+        page.view->send_event(access);
+        page.view->update();
+    };
+    open_by_key();
+    const gool::point place = page.middle(u"#quit");
+    page.press("Escape Escape");
+    page.mouse(mouse_code::move, place);
+    open_by_key();
+    page.mouse(mouse_code::enter, place);  // the window of the menu
+    ASSERT_EQ(page.view->hover_element(), page.find(u"#quit"));
+    EXPECT_EQ(page.current(), "file open ");
+}
+
 TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
     menu_page page(
         "<input id=field><button id=more type=menu>More<menu id=m><li id=one>One</li></menu></button>"
@@ -157,6 +174,14 @@ TEST(PopupMenus, OpenFromButtonsAndRememberWhatWasChosen) {
     EXPECT_EQ(page.value(u"#s"), "1");
     EXPECT_EQ(page.find(u"#s > caption")->get_text_content(), u"Small");
     EXPECT_NE(page.notices_heard().find("change0"), std::string::npos);
+}
+
+TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
+    menu_page page("<input id=field><button id=more type=menu>More<popup id=panel>text</popup></button>");
+    page.click(u"#more");
+    EXPECT_EQ(page.open(), "panel ");
+    page.press("Escape");
+    EXPECT_EQ(page.open(), "");
 }
 
 }  // namespace

@@ -3,10 +3,12 @@
 #include "controls/basic/buttons.h"
 #include "controls/menus/menu_items.h"
 #include "controls/shared/control_codes.h"
+#include "controls/shared/keys.h"
 #include "dom/document.h"
 #include "dom/element_walker.h"
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
+#include "view/input/key_codes.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -47,7 +49,10 @@ void popup_menu_ctl::show_popup(view& v, element& e) {
     e.set_timer(0, closing_timer);
     popup_shown_ = popup;
     if (!current_menu_item(v, *popup)) set_current_or_first(v, *popup, false);
-    v.set_focus(popup.get(), focus_cause::code, true);
+    // A panel of mere text leaves it to the element.
+    const auto takes_focus = [&](element& one) { return one.is_focusable(v); };
+    element* focus = takes_focus(*popup) ? popup.get() : find_below(*popup, takes_focus);
+    if (focus) v.set_focus(focus, focus_cause::code, true);
 }
 
 // ---- When it opens and closes
@@ -84,11 +89,20 @@ bool popup_menu_ctl::on_timer(view&, element&, int id) {
     return false;
 }
 
-bool popup_menu_ctl::handle_focus(view& v, element&, event_focus& f) {
+// A menu has had its keys by now.
+bool popup_menu_ctl::handle_key(view& v, element&, event_key& k) {
     const tool::handle<element> popup = popup_shown_.lock();
-    if (f.is_sinking() || f.code() != focus_code::out) return false;
-    if (popup && popup->is_shown_as_popup() && !(f.other && is_inside_in_view(*f.other, *popup)))
-        v.popups().close(*popup);
+    const bool closes = k.code_word == event_key::down && k.key_code == key::escape && !has_modifiers(k);
+    if (!closes || !popup || !popup->is_shown_as_popup()) return false;
+    v.popups().close(*popup);
+    return true;
+}
+
+// What lies in the popup, and the element itself, are one.
+bool popup_menu_ctl::handle_focus(view& v, element& e, event_focus& f) {
+    const tool::handle<element> popup = popup_shown_.lock();
+    if (f.is_sinking() || f.code() != focus_code::out || !popup || !popup->is_shown_as_popup()) return false;
+    if (!f.other || !is_inside_in_view(*f.other, e)) v.popups().close(*popup);
     return false;
 }
 
@@ -129,9 +143,8 @@ bool popup_selector_ctl::get_value(view&, element& e, tool::value& value) {
 
 bool popup_selector_ctl::set_value(view& v, element& e, const tool::value& value) {
     const tool::ustring text = value.to_string();
-    if (!show_item(v, e, text)) return false;
-    e.set_attribute(attr::value, text);
-    return true;
+    if (show_item(v, e, text)) e.set_attribute(attr::value, text);
+    return true;  // what no item has isn't shown as text either: that would replace the menu
 }
 
 bool popup_selector_ctl::intrinsic_width(view& v, element& e, int& width) {

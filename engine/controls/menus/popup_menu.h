@@ -8,11 +8,12 @@ namespace html::behavior {
 // The menu lies in the element, or its "menu" attribute names it, or whoever answers "popuprequest" brings it.
 class popup_menu_ctl : public ctl {
 public:
-    popup_menu_ctl() : ctl(event_group::behavior | event_group::focus | method_calls | timer) {}
+    popup_menu_ctl() : ctl(event_group::behavior | event_group::key | event_group::focus | method_calls | timer) {}
     tool::string name() const override { return "popup-menu"; }
     int control_type() const override { return 30; }
 
     bool handle_behavior_event(view&, element&, event_behavior&) override;
+    bool handle_key(view&, element&, event_key&) override;
     bool handle_focus(view&, element&, event_focus&) override;
     bool on_method_call(view&, element&, method_call&) override;
     bool on_timer(view&, element&, int id) override;
