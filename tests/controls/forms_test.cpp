@@ -48,6 +48,8 @@ TEST(Forms, HoldTheValuesOfTheirControls) {
         EXPECT_EQ(p.values(), row.values);
         p.set_values(row.set);
         EXPECT_EQ(p.values(), row.then) << row.markup;
+        p.find(u"form")->set_value(p.view.get(), u"text");
+        EXPECT_EQ(p.values(), row.then) << "a text is no value for a form";
     }
 }
 

@@ -1,5 +1,6 @@
 // Lists: what the mouse, the keys and typed letters choose, and what the page hears of it.
 #include "tests/controls/list_page.h"
+#include "tests/script/script_page.h"
 
 #include <gtest/gtest.h>
 
@@ -96,6 +97,15 @@ TEST(Lists, TakeValuesWithoutTellingAnybody) {
         EXPECT_EQ(page.options(), c.options) << c.type;
         EXPECT_EQ(page.value(u"#list"), c.value) << c.type;
         EXPECT_EQ(page.notices_heard(), "") << c.type;
+    }
+}
+
+TEST(Lists, TakeArraysOfScripts) {
+    for (const char* type : {"select-multiple", "select-checkmarks", "tree-checkmarks", "dropdown-multi-select"}) {
+        tests::script_page page("<body>" + list_of(type));
+        EXPECT_EQ(page.eval("const list = document.$('#list'); list.value = [1, 'Cherry']; list.value.join()"),
+                  "1,Cherry")
+            << type;
     }
 }
 

@@ -1,6 +1,7 @@
 // Trees open and close, and their check marks tell of what they hold.
 #include "graphics/bitmap.h"
 #include "tests/controls/list_page.h"
+#include "view/input/timers.h"
 
 #include <gtest/gtest.h>
 
@@ -56,6 +57,10 @@ TEST(Trees, OpenByTheirIconsAndByDoubleClicks) {
     page.click_at(icon);
     EXPECT_EQ(shown(page), "1001");
     EXPECT_EQ(page.options(), "Fruits Apple Pear Bread") << "an icon chooses nothing";
+    page.click(u"caption");
+    page.click(u"caption");
+    page.view->on_timer(html::input_timer::clicks);
+    EXPECT_EQ(shown(page), "1111");
 }
 
 TEST(Trees, SumUpWhatTheirPageHasChecked) {

@@ -56,7 +56,13 @@ bool form_ctl::get_value(view& v, element& form, tool::value& value) {
 
 bool form_ctl::set_value(view& v, element& form, const tool::value& value) {
     const bool is_nothing = value.is_undefined() || value.is(tool::value::kind::null);
-    if (!is_nothing && !is_map(value)) return false;
+    if (!is_nothing && !is_map(value)) {  // as the value of an element without one it would replace the fields
+        debug_printf(debug_subsystem::markup, debug_severity::rejected,
+                     "a form takes an object with a value for each "
+                     "name, not \"%S\"\n",
+                     value.to_string());
+        return true;
+    }
     if (!is_nothing) {
         initial_ = value;
         initial_->isolate();

@@ -151,6 +151,8 @@ int dd_select_ctl::width_of_options(view& v) {
 // ---- With a number
 
 void dd_multi_select_ctl::part_made(view& v, element& e) {
+    if (const tool::handle<element> list = popup_list_.lock(); list && !list->has_attribute(attr::type))
+        list->set_attribute(attr::type, u"select-checkmarks", &v);
     counter_ = find_child(e, [](const element& child) { return child.tag == tag::var; });
     if (!counter_) e.insert_child(button_->index(), counter_ = make_part(tag::var, nullptr), &v);
 }

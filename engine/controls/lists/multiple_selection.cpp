@@ -38,7 +38,11 @@ void select_ctl::check_values(view& v, element& list, const tool::value& value) 
     tool::auto_state quiet(setting_value_, true);
     clear_selection(v, false);
     tool::dictionary<tool::ustring, bool> wanted;
-    for (const tool::value& one : value.items()) wanted[one.to_string()] = true;
+    auto want = [&](const tool::value&, const tool::value& one) { return wanted[one.to_string()] = true; };
+    if (value.is_array())
+        value.for_each(want);
+    else if (value.is_defined())
+        want({}, value);
     each_option(list, [&](element& option) {
         if (wanted.find(option_value(option, u"auto").to_string())) update_item_bits(v, option, checked, 0);
     });

@@ -236,7 +236,7 @@ bool select_ctl::intrinsic_height(view& v, element& list, int& height) {
     if (!owner) return true;
     const int screen = v.application().monitor_work_area(v).height();
     const int limit = (screen - owner->layout().border_box().height()) * 2 / 5;
-    const int all = layout::get_max_content_height(v, list) - layout::get_vertical_inner_extras(v, list);
+    const int all = layout::get_max_content_height(v, list) - list.layout().inner_insets().vertical();
     height = std::min({height, limit, all});
     return true;
 }

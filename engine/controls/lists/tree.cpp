@@ -110,7 +110,7 @@ bool tree_view_ctl::handle_mouse(view& v, element& list, event_mouse& m) {
 bool tree_view_ctl::on_item_mouse(view& v, element& list, event_mouse& m, element& item) {
     if (m.code_word != mouse_code::double_click) return select_ctl::on_item_mouse(v, list, m, item);
     const element* caption = is_node(&item) ? item.first_element() : nullptr;
-    if (!caption || m.icon_element || !caption->contains(m.target.get())) return false;
+    if (!caption || m.icon_element || (m.target != caption && !caption->contains(m.target.get()))) return false;
     return is_open(item) ? collapse(v, list, item, true) : expand(v, list, item, true);
 }
 
