@@ -135,6 +135,15 @@ EDITS = {
         edit('            if (val >= s->objects_count) {\n', INSTEAD,
              '            if (val >= s->objects_count || !s->objects[val]) {\n'),
 
+        # ---- A function on one line has no table of lines
+        edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,
+             '    if (b->has_debug && !b->debug.pc2line_buf)\n        return b->debug.line_num;\n'
+             '    if (!b->has_debug) {\n'),
+
+        # ---- What a module throws belongs to whoever imports it
+        edit('            *pvalue = JS_PromiseResult(ctx, promise);\n', BEFORE,
+             '            script_rejection_taken(ctx, promise);\n'),
+
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,
              '    if (m)\n        script_drop_failed_modules(ctx);\n'),

@@ -14,3 +14,10 @@ static void script_drop_failed_modules(JSContext *ctx) {
 static void script_loads_module(JSContext *ctx, int change) {
     if (script_runtime(ctx)) script_runtime(ctx)->loading_modules += change;
 }
+
+/* The body of a module is a function with a promise of its own, which nobody else ever sees. */
+static void script_rejection_taken(JSContext *ctx, JSValueConst promise) {
+    JSRuntime *rt = ctx->rt;
+    if (rt->host_promise_rejection_tracker)
+        rt->host_promise_rejection_tracker(ctx, promise, JS_UNDEFINED, 1, rt->host_promise_rejection_tracker_opaque);
+}
