@@ -59,7 +59,7 @@ constexpr entry entries[] = {
     {declare_graphics_classes},
     {declare_quantity_classes},
     {declare_markup_globals},
-    {declare_reactor, pages | sandboxed_pages},
+    {declare_reactor},
     {declare_native_functor},
     {declare_asset_class},
     {[](JSContext* c) { declare(c, url_class); }},
