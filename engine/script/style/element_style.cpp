@@ -128,15 +128,19 @@ bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst
     return true;
 }
 
-bool set(const xcontext& c, element& e, JSValueConst properties) {
-    if (!JS_IsObject(properties)) return true;
+void read_properties(const xcontext& c, element& e, JSValueConst properties, style_prop_list& out) {
     const text_source from(c, e);
-    auto said = tool::make_handle<style_prop_list>();
     for_each_property(c, properties, [&](JSAtom name, const hvalue& given) {
         const int property = script_style_property(c, name);
         if (property >= 0)
-            html::set_style_property_text(*said, property, from.page, from.base, declared_text(c, given.get()));
+            html::set_style_property_text(out, property, from.page, from.base, declared_text(c, given.get()));
     });
+}
+
+bool set(const xcontext& c, element& e, JSValueConst properties) {
+    if (!JS_IsObject(properties)) return true;
+    auto said = tool::make_handle<style_prop_list>();
+    read_properties(c, e, properties, *said);
     declare(c, e, *said);
     return true;
 }
@@ -332,6 +336,40 @@ constinit const script_class element_style_class{.name = "Style",
                                                  .to_value = to_value,
                                                  .finalizer = finalize_companion,
                                                  .exotic = &hooks};
+
+void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
+    const tool::handle<style_prop_map> before = e.extras_if_any() ? e.extras().said_by_markup : nullptr;
+    tool::handle<style_prop_map> now;
+    if (JS_IsObject(given)) {
+        now = new style_prop_map;
+        read_properties(c, e, given, *now);
+    } else if (JS_IsString(given)) {
+        const text_source from(c, e);
+        now = new style_prop_map;
+        html::parse_style_declarations(*now, from.page, from.base, to_wstring(c, given));
+    }
+    if (now ? before && now->says_the_same(*before) : !before) return;
+    e.extras().said_by_markup = now;
+
+    const style_prop_map* own = e.runtime_style();
+    const bool has_variables = (now && !now->variables.is_empty()) || (before && !before->variables.is_empty());
+    if (!own || !own->is_edited || has_variables)
+        return replace_declarations(c, e, now ? new style_prop_map(*now) : nullptr);
+    e.edit_runtime_style(e.view(), [&](style_prop_map& all) {
+        auto take = [&](const style_prop_map* from, const style_prop_map* other, bool adds) {
+            for (const bool is_important : {false, true}) {
+                auto list = is_important ? &style_prop_list::important_declarations : &style_prop_list::declarations;
+                for (const html::declaration& d : from ? from->*list : tool::array<html::declaration>()) {
+                    if (!other || !(other->*list).contains(d))
+                        all.add_declaration(d.property, adds ? d.value : value(), is_important);
+                }
+            }
+        };
+        take(before.get(), now.get(), false);
+        take(now.get(), before.get(), true);
+        return true;
+    });
+}
 
 value used_value(element& e, int property) {
     html::view* v = e.view();

@@ -10,6 +10,10 @@ namespace qjs {
 
 extern const script_class element_style_class;
 
+// What markup in scripts says of the element's style, as a text or an object of properties, takes the place of what it
+// has said before. What others have declared stays.
+void declare_by_markup(const xcontext&, html::element&, JSValueConst);
+
 // What is in force. Only elements that a view shows have a style; undefined for others.
 tool::value used_value(html::element&, int property);
 
