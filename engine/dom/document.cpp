@@ -4,6 +4,8 @@
 #include "dom/element_extras.h"
 #include "dom/element_timer.h"
 #include "dom/element_walker.h"
+#include "dom/event_demand.h"
+#include "dom/script_links.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "net/request.h"
@@ -168,6 +170,10 @@ void for_subtree(element& top, Note&& note) {
     find_below(top, [&](element& e) { return note(e), false; });
 }
 
+void tell_scripts_of_page(element& e) {
+    if (e.has_flag(followed_by_scripts) && script_links::current) script_links::current->page_changed(e);
+}
+
 }  // namespace
 
 element* document::find_by_uid(int uid) const {
@@ -195,6 +201,7 @@ void document::note_attached(element& top, bool with_sheets) {
     for_subtree(top, [&](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, {}, e.get_attribute(attr::id));
         if (tables_->uids_known) tables_->uids[e.uid()] = &e;
+        tell_scripts_of_page(e);
         const bool is_sheet =
             e.tag == tag::style || e.tag == tag::link || (e.extras_if_any() && e.extras_if_any()->is_sheet);
         if (with_sheets && is_sheet) sheets.push(&e);
@@ -207,6 +214,7 @@ void document::note_detached(element& top) {
     for_subtree(top, [this](element& e) {
         if (e.has_attribute(attr::id)) note_id(e, e.get_attribute(attr::id), {});
         if (tables_->uids_known) tables_->uids.erase(e.uid());
+        tell_scripts_of_page(e);
         if (e.extras_if_any() && !e.extras_if_any()->sheet_key.is_empty()) forget_sheet(e);
     });
     restyle_for_sheets();

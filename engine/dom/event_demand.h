@@ -15,6 +15,8 @@ inline constexpr element::flag paints_outline{0x20000000};
 // Its class has a `value`, or an `isPointInside`, of its own: script_links asks it.
 inline constexpr element::flag has_script_value{0x40000000};
 inline constexpr element::flag has_script_shape{0x80000000};
+// Its scripts hear through script_links when it comes into a page, and when it leaves one.
+inline constexpr element::flag followed_by_scripts{0x200000};
 // What its scripts want of the next gesture: to pan across or down, to zoom, to turn.
 inline constexpr element::flag wants_gesture[] = {element::flag(0x1000), element::flag(0x2000), element::flag(0x4000),
                                                   element::flag(0x100000)};

@@ -36,6 +36,7 @@ struct context::parts_of_page {
     drawing_memory drawn;
     std::unordered_map<const fom_method_t*, hvalue> direct_methods;  // script/asset_class.cpp
     values_of_page::list held_values;
+    std::vector<hvalue> held_objects;  // script/dom/kept_values.cpp
     reactive_state reactive;
     hvalue module_url_resolver;      // of a page that may not set that of the thread
     script_translation translation;  // likewise

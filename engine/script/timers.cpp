@@ -1,6 +1,7 @@
 #include "script/timers.h"
 
 #include "script/document_context.h"
+#include "script/dom/element_stay.h"
 #include "script/dom/wrapper_cache.h"
 
 namespace qjs {
@@ -18,6 +19,7 @@ constexpr int high_half(int64_t number) { return int(number >> 32); }
 // Whether it goes on.
 bool call_for_element(context& page, const tool::async::timer_def_t& timer, JSValueConst function) {
     const tool::handle<html::element> owner = static_cast<html::element*>(timer.owner.get());
+    if (!owner || !owner->is_connected()) return false;
     hvalue answer;
     auto run = [&] { answer = page.call(function, hvalue(wrap_node(page, owner.get())).get()); };
     reported(page, run, dropped_nodes::may_end);
@@ -54,8 +56,13 @@ void script_timers::start_for(html::element& e, int milliseconds, JSValueConst f
     const auto number = int64_t(reinterpret_cast<uintptr_t>(JS_VALUE_GET_PTR(function)));
     loop_->stop_timer(low_half(number), high_half(number), int(kind::element), &e);
     if (milliseconds <= 0) return;
+    follow(page_, e);
     loop_->start_timer(milliseconds, low_half(number), high_half(number), int(kind::element), &e)->payload =
         new timer_function(function);
+}
+
+void script_timers::stop_all_of(const html::element& e) {
+    if (loop_) loop_->stop_timers_if([](const auto& timer) { return timer.id3 == int(kind::element); }, &e);
 }
 
 bool script_timers::on_timer(const tool::async::timer_def_t& timer) {

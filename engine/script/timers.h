@@ -19,6 +19,7 @@ public:
     void stop(int64_t number, kind);
     // Known by its function, which is called on the element for as long as it answers `true`. 0 ms stop it.
     void start_for(html::element&, int milliseconds, JSValueConst function);
+    void stop_all_of(const html::element&);
 
 private:
     bool on_timer(const tool::async::timer_def_t&) override;

@@ -1,6 +1,6 @@
 #include "script/components/child_matching.h"
 
-#include "script/dom/wrapper_cache.h"
+#include "script/components/component_places.h"
 #include "script/script_runtime.h"
 
 namespace qjs {
@@ -43,12 +43,14 @@ size_t hash(const child_identity& id, bool with_key) {
 
 child_identity child_identity::of(const xcontext& c, html::node& n) {
     element* e = n.as_element();
-    if (!e) return {kind::text, uintptr_t(n.is_comment()), tool::ustring(n.chars()), {}};
-    if (const virtual_node made_of = component_of(c, *e))
+    element* const of_component = e ? e : component_placed_at(c, n);
+    if (const virtual_node made_of = of_component ? component_of(c, *of_component) : virtual_node())
         return {kind::component,
                 pointer_of(made_of.tag),
-                key_of(c, made_of.attributes.get(), has_value_as_key(e->tag)),
+                key_of(c, made_of.attributes.get(), has_value_as_key(of_component->tag)),
                 {}};
+    if (!e && ends_place(c, n)) return {kind::component, 0, {}, {}};  // it goes with the beginning
+    if (!e) return {kind::text, uintptr_t(n.is_comment()), tool::ustring(n.chars()), {}};
     return {kind::element, uintptr_t(e->tag), key_of(*e), e->get_attribute(attr::type)};
 }
 
@@ -57,7 +59,7 @@ child_identity child_identity::of(const xcontext& c, JSValueConst item) {
     const virtual_node node(c, item);
     if (node.is_component())
         return {kind::component, pointer_of(node.tag), key_of(c, node.attributes.get(), false), {}};
-    const int tag = html::tag::id_of_name(node.tag_name(c).to_lower());
+    const int tag = node.tag_id(c);
     return {kind::element, uintptr_t(tag), key_of(c, node.attributes.get(), has_value_as_key(tag)),
             attribute(c, node.attributes.get(), name::type)};
 }

@@ -1,8 +1,8 @@
 #include "script/components/component_rendering.h"
 
-#include "script/components/component_updates.h"
-#include "script/dom/element_hooks.h"
+#include "script/dom/element_stay.h"
 #include "script/dom/element_upgrade.h"
+#include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 
@@ -11,13 +11,6 @@ namespace qjs {
 namespace {
 
 using html::element;
-
-hvalue kept_value(const xcontext& c, JSValueConst object, symbol key) {
-    return hvalue(script_own_value(c, object, c.runtime()[key]));
-}
-void keep_value(const xcontext& c, JSValueConst object, symbol key, hvalue value) {
-    JS_DefinePropertyValue(c, object, c.runtime()[key], value.release(), JS_PROP_C_W_E);
-}
 
 bool is_instance(const xcontext& c, JSValueConst object, const virtual_node& node) {
     if (!JS_IsObject(object)) return false;
@@ -48,14 +41,15 @@ public:
             if (virtual_node::is_one(c_, result.get())) {
                 node = with_attributes_of_call(c_, virtual_node(c_, result.get()), called.attributes.get());
             } else if (outer_.is_empty() && JS_IsArray(c_, result.get()) > 0) {
-                return {{}, std::move(result), nullptr};
+                return {{}, std::move(result), std::move(element_)};
             } else {
-                return {};
+                return {{}, {}, std::move(element_)};
             }
         }
+        if (!outer_.is_empty() && JS_IsObject(noted(c_, outer_.get(), symbol::inner).get())) drop_inner();
         if (!node.is_fragment(c_)) return {std::move(node), {}, std::move(element_)};
         if (!outer_.is_empty()) throw om::type_error("render() must not return fragment");
-        return {{}, new_list(c_, flat_children(c_, node.children.get())), nullptr};
+        return {{}, new_list(c_, flat_children(c_, node.children.get())), std::move(element_)};
     }
 
 private:
@@ -70,7 +64,7 @@ private:
     }
 
     hvalue render_function(const virtual_node& node) {
-        const hvalue self = hold_object(c_, own_element());
+        const hvalue self = object_to_keep(c_, own_element());
         return c_.call(node.tag.get(), self.get(), {node.attributes, node.children, parent_});
     }
 
@@ -91,26 +85,32 @@ private:
         if (element_) {
             hvalue now(wrap_node(c_, element_.get()));
             if (is_instance(c_, now.get(), node)) return now;
-            unmount_element(c_, *element_);
+            end_class(c_, *element_);
         }
-        hvalue object = hold_object(c_, own_element());
+        hvalue object = object_to_keep(c_, own_element());
         const hvalue arguments[] = {node.attributes, node.children};
         give_class(c_, *element_, node.tag.get(), arguments);
-        keep_value(c_, object.get(), symbol::mounted, hvalue(JS_FALSE));
-        mount_soon(c_, *element_);
+        mount_soon(c_, *element_, object.get());
         return object;
     }
 
     // Of a class whose component another class has rendered: it stands for the same element.
     hvalue inner_instance(const virtual_node& node) {
-        hvalue now = kept_value(c_, outer_.get(), symbol::inner);
+        hvalue now = noted(c_, outer_.get(), symbol::inner);
         if (is_instance(c_, now.get(), node)) return now;
-        if (JS_IsObject(now.get())) unmount_object(c_, now);
+        drop_inner();
         hvalue made = new_instance(c_, node);
         keeper_of(c_).add_object(*element_, made.get());
-        keep_value(c_, outer_.get(), symbol::inner, made);
-        mount_soon(c_, *element_);
+        note(c_, outer_.get(), symbol::inner, made);
+        mount_soon(c_, *element_, made.get());
         return made;
+    }
+    // The class that was looked at last has rendered another one before.
+    void drop_inner() {
+        for (hvalue left = noted(c_, outer_.get(), symbol::inner); JS_IsObject(left.get());
+             left = noted(c_, left.get(), symbol::inner))
+            unmount(c_, left);
+        note(c_, outer_.get(), symbol::inner, hvalue(JS_UNDEFINED));
     }
 
     const xcontext& c_;
@@ -133,26 +133,20 @@ rendering render(const xcontext& c, const virtual_node& node, element* existing,
         thrown.raise(c);
         c.report_exception();
     }
-    if (result.element && !existing) result.element->morph(html::tag::id_of_name(result.node.tag_name(c).to_lower()));
     return result;
 }
 
 virtual_node component_of(const xcontext& c, element& e) {
-    void* known = keeper_of(c).object_of(e);
-    if (!known) return {};
-    const JSValueConst object = JS_MKPTR(JS_TAG_OBJECT, known);
-    hvalue factory = kept_value(c, object, symbol::factory);
+    hvalue factory = kept_with(c, e, symbol::factory);
     if (!JS_IsObject(factory.get())) return {};
-    return virtual_node::make(c, std::move(factory), kept_value(c, object, symbol::props),
-                              kept_value(c, object, symbol::kids));
+    return virtual_node::make(c, std::move(factory), kept_with(c, e, symbol::props), kept_with(c, e, symbol::kids));
 }
 
 void set_component(const xcontext& c, element& e, const virtual_node& as_called, const render_frame& frame) {
-    const hvalue object(wrap_node(c, &e));
-    keep_value(c, object.get(), symbol::factory, as_called.tag);
-    keep_value(c, object.get(), symbol::props, as_called.attributes);
-    keep_value(c, object.get(), symbol::kids, as_called.children);
-    if (!frame.inherited.is_empty()) keep_value(c, object.get(), symbol::context, frame.inherited);
+    keep_with(c, e, symbol::factory, as_called.tag);
+    keep_with(c, e, symbol::props, as_called.attributes);
+    keep_with(c, e, symbol::kids, as_called.children);
+    if (!frame.inherited.is_empty()) keep_with(c, e, symbol::context, frame.inherited);
     for (const tool::handle<signal>& read : frame.signals) read->add_observer(e);
 }
 

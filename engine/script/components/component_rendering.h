@@ -12,10 +12,10 @@ namespace qjs {
 struct rendering {
     virtual_node node;
     hvalue list;                          // an array; only without a node
-    tool::handle<html::element> element;  // of a component, to become what the node says
+    tool::handle<html::element> element;  // of a component: to become what the node says, or to wait for one
 };
 
-// The existing element keeps its component when that is the same one.
+// The existing element, or the one that a new component gets, keeps its component when that is the same one.
 rendering render(const xcontext&, const virtual_node&, html::element* existing, html::element* parent);
 
 // What the element was made of, for the next time that it renders; nothing for other elements.

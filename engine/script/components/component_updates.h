@@ -1,4 +1,4 @@
-// Components that render anew, hear of errors, and learn that they stand in the page.
+// Components that render anew, and hear of errors.
 #pragma once
 
 #include "dom/element.h"
@@ -8,8 +8,8 @@ namespace qjs {
 
 inline constexpr int component_update = 242;  // a behavior event, posted to the element
 
-// With the view's next update, once for all requests until then.
-void request_component_update(html::element&);
+// With the view's next update, once for all requests until then; outside of a page, once the element comes into one.
+void request_component_update(const xcontext&, html::element&);
 // Assigns the value's properties to the object, and has the element rendered if one of them has changed. Any value that
 // is no object does so in any case.
 void update_component(const xcontext&, html::element&, JSValueConst object, JSValueConst value);
@@ -17,11 +17,5 @@ void render_again(const xcontext&, html::element&);
 
 // What is pending was thrown while this element was built or changed: somebody up from it may take care of it.
 void component_has_thrown(const xcontext&, html::element&);
-
-// The element's object. What is new stands nowhere yet, and would lose it before somebody puts it into the page: it is
-// held until the outermost script has ended.
-hvalue hold_object(const xcontext&, html::element&);
-// A new component hears of its mount once its element stands in the page, and of its end when that leaves.
-void mount_soon(const xcontext&, html::element&);
 
 }  // namespace qjs

@@ -2,15 +2,15 @@
 #include "dom/document.h"
 #include "dom/element_extras.h"
 #include "foundation/text_convert.h"
-#include "script/components/component_updates.h"
 #include "script/components/element_building.h"
 #include "script/components/signals.h"
+#include "script/dom/element_stay.h"
+#include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/listeners.h"
 #include "script/script_runtime.h"
-#include "script/script_view.h"
+#include "script/style/element_style.h"
 #include "script/value_conversion.h"
-#include "script/window/script_window.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -24,6 +24,15 @@ bool is_truth(const xcontext& c, JSValueConst value) {
     if (!JS_IsString(value)) return JS_ToBool(c, value) > 0;
     const tool::string text = to_string(c, value);
     return text != "false" && text != "no" && text != "off";
+}
+
+// Of most attributes, it counts whether they are there. These have an answer "false".
+bool can_be_false(std::u16string_view name) {
+    for (const char16_t* one : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly", u"contenteditable",
+                                u"draggable", u"spellcheck"}) {
+        if (name == one) return true;
+    }
+    return name.starts_with(u"aria-") || name.starts_with(u"data-") || name.starts_with(u"window-");
 }
 
 class attribute_setter {
@@ -43,13 +52,13 @@ public:
         for (const auto& [name, function] : functions_) use_function(name, function);
         for (const auto& [name, is_on] : states_) set_state(name, is_on);
         set_attributes();
-        if (!style_.is_empty()) set_style();
+        declare_by_markup(c_, element_, style_.get());
         if (style_set_) use_style_set();
     }
 
 private:
     const hvalue& object() {
-        if (object_.is_empty()) object_ = hold_object(c_, element_);
+        if (object_.is_empty()) object_ = object_to_keep(c_, element_);
         return object_;
     }
 
@@ -63,13 +72,14 @@ private:
         if (n == u"styleset" && JS_IsObject(value) && (style_set_ = find_native<html::style_bag>(native_in(value))))
             return;
         if ((JS_IsNull(value) || is_undefined(value)) && n != u"styleset") return;
-        if (n == u"style" && JS_IsObject(value)) {
+        if (n == u"style") {
             style_ = hvalue::hold(value);
             return;
         }
         if (!JS_IsString(value) && !JS_IsNumber(value) && !JS_IsBool(value))
             throw om::type_error(tool::format("JSX:invalid property value of type %s for attribute %s of %s element",
                                               kind_name(c_, value), name, node_.tag_name(c_)));
+        if (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value) && !can_be_false(n)) return;
         for (const char16_t* state : {u"disabled", u"checked", u"expanded", u"collapsed", u"readonly"}) {
             if (n == state) states_.emplace_back(name, hvalue(JS_NewBool(c_, is_truth(c_, value))));
         }
@@ -91,8 +101,8 @@ private:
     void use_function(const tool::ustring& name, const hvalue& function) {
         const std::u16string_view n = name.view();
         if (n.starts_with(u"window-on")) {
-            if (xview* v = window_around(c_, c_.view()))
-                v->window_listeners().set_declared(name.to_slice().skip(9), function.get(), &element_);
+            if (listener_list* listeners = window_listeners_of(c_, element_))
+                listeners->set_declared(name.to_slice().skip(9), function.get(), &element_);
         } else if (n.starts_with(u"on")) {
             object(), keeper_of(c_).make_listeners(c_, element_).set_declared(name.to_slice().skip(2), function.get());
         } else if (n == u"var") {
@@ -119,15 +129,15 @@ private:
         for (const html::attribute_item& fresh : wanted_.items()) {
             if (before.has(fresh.id) && before.get(fresh.id) == fresh.value) continue;
             element_.set_attribute(fresh.id, fresh.value, is_shown(fresh) ? nullptr : v);
-            // Areas for writing begin with their content; once they are there, they follow the attribute.
-            if (fresh.id == html::attr::value && element_.tag == html::tag::textarea && !element_.behaviors())
+            // Areas for writing begin with their content, and lists with their first option; once they are there, they
+            // follow the attribute.
+            const bool begins_alone = element_.tag == html::tag::textarea || element_.tag == html::tag::select;
+            if (fresh.id == html::attr::value && begins_alone && !element_.behaviors())
                 show_value(element_, fresh.value);
         }
-        if (value_.is_empty()) return;
-        if (signal* s = find_native<signal>(native_in(value_.get())))
-            bind_value(c_, element_, *s);
-        else
-            show_value(element_, js_to_value(c_, value_.get()));
+        signal* const shown = find_native<signal>(native_in(value_.get()));
+        bind_value(c_, element_, shown);
+        if (!value_.is_empty() && !shown) show_value(element_, js_to_value(c_, value_.get()));
     }
 
     // A field in which somebody has written just that keeps its caret.
@@ -135,12 +145,6 @@ private:
         tool::value now;
         return fresh.id == html::attr::value && element_.behaviors() && element_.get_value(element_.view(), now) &&
                now.to_string() == fresh.value;
-    }
-
-    void set_style() {
-        const hvalue style = c_.get(object().get(), name::style);
-        const hvalue set(JS_GetPropertyStr(c_, style.get(), "set"));
-        c_.call(set.get(), style.get(), {style_});
     }
 
     // Rules that a script has written, for the element and all below it.

@@ -1,49 +1,44 @@
 #include "script/components/element_building.h"
 
 #include "dom/document.h"
-#include "script/components/component_rendering.h"
+#include "script/components/component_places.h"
 #include "script/components/render_frame.h"
 #include "script/dom/new_nodes.h"
 #include "script/dom/wrapper_cache.h"
 
 namespace qjs {
 
-namespace {
-
-using html::element;
-
-void fill(const xcontext& c, element& e, const virtual_node& node) {
+static void fill(const xcontext& c, html::element& e, const virtual_node& node) {
     apply_attributes(c, e, node);
     node_list children;
     for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), &e, children);
     e.insert_children_at(0, children);
 }
 
-}  // namespace
-
-built_component build_component(const xcontext& c, const virtual_node& as_called, element* container) {
+shown_component build_component(const xcontext& c, const virtual_node& as_called, html::element* container) {
     render_frame frame(c);
     rendering result = render(c, as_called, nullptr, container);
-    if (!result.node) return {nullptr, std::move(result.list)};
+    if (!result.node) return without_element(c, std::move(result), as_called, frame);
+    result.element->morph(result.node.tag_id(c));
     fill(c, *result.element, result.node);
     set_component(c, *result.element, as_called, frame);
-    return {std::move(result.element), {}};
+    return {std::move(result.element), {}, {}};
 }
 
-void build(const xcontext& c, JSValueConst content, element* container, node_list& out) {
+void build(const xcontext& c, JSValueConst content, html::element* container, node_list& out) {
     if (is_undefined(content) || JS_IsNull(content) || (JS_IsBool(content) && !JS_VALUE_GET_BOOL(content))) return;
     if (virtual_node::is_one(c, content)) {
         const virtual_node node(c, content);
         if (node.is_component()) {
-            const built_component made = build_component(c, node, container);
-            if (made.element)
-                out.push(made.element);
-            else
-                build(c, made.list.get(), container, out);
+            const shown_component made = build_component(c, node, container);
+            if (made.element) return void(out.push(made.element));
+            if (made.place) out.push(made.place.begin);
+            build(c, made.list.get(), container, out);
+            if (made.place) out.push(made.place.end);
         } else if (node.is_fragment(c)) {
             for (const hvalue& child : flat_children(c, node.children.get())) build(c, child.get(), container, out);
         } else {
-            const tool::handle<element> e = new_element(node.tag_name(c));
+            const tool::handle<html::element> e = new_element(node.tag_name(c));
             fill(c, *e, node);
             out.push(e);
         }

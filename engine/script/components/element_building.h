@@ -12,13 +12,6 @@ using node_list = tool::array<tool::handle<html::node>>;
 // caller puts them into the container. Throws what attributes and handlers throw.
 void build(const xcontext&, JSValueConst content, html::element* container, node_list& out);
 
-// Of a component: its element, or the list of content that it gives.
-struct built_component {
-    tool::handle<html::element> element;
-    hvalue list;
-};
-built_component build_component(const xcontext&, const virtual_node&, html::element* container);
-
 // Whether there is a virtual node in it, on any level.
 bool has_virtual_nodes(const xcontext&, JSValueConst content);
 

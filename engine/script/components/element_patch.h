@@ -9,5 +9,7 @@ namespace qjs {
 // Answers the element, or null when something was thrown: the nearest component that catches errors has heard of it, or
 // it was reported. Of an array, only the children count.
 html::element* patch(const xcontext&, html::element&, JSValueConst content, bool children_only = false);
+// The element's component renders again, wherever it stands. Answers as above.
+html::element* patch_again(const xcontext&, html::element&);
 
 }  // namespace qjs

@@ -4,6 +4,7 @@
 #include "script/components/component_updates.h"
 #include "script/components/render_frame.h"
 #include "script/context_parts.h"
+#include "script/dom/kept_values.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
@@ -77,7 +78,7 @@ bool signal::store(const xcontext& c, hvalue value) {
         else
             dependent->run(c);
     }
-    for (const tool::handle<html::element>& e : living(observers_)) request_component_update(*e);
+    for (const tool::handle<html::element>& e : living(observers_)) request_component_update(c, *e);
     for (const tool::handle<html::element>& e : living(value_elements_)) {
         show_value(*e, js_to_value(c, value_.get()));
     }
@@ -117,6 +118,9 @@ void signal::dispose(const xcontext& c) {
 
 void signal::add_observer(html::element& e) { add_once(observers_, e); }
 void signal::add_value_element(html::element& e) { add_once(value_elements_, e); }
+void signal::remove_value_element(html::element& e) {
+    std::erase(value_elements_, tool::weak_handle<html::element>(&e));
+}
 
 void signal::mark(JSRuntime* engine, JS_MarkFunc* mark) const {
     JS_MarkValue(engine, value_.get(), mark);
@@ -146,12 +150,10 @@ tool::handle<signal> signal_of_element(const xcontext& c, html::element& e, hval
     int position = 0;
     const void* code = script_call_site(c, &position);
     const hatom place(JS_NewAtom(c, tool::format("%x:%d", intptr_t(code), position).c_str()));
-    const JSAtom key = c.runtime()[symbol::signals];
-    const hvalue object(wrap_node(c, &e));
-    hvalue store(script_own_value(c, object.get(), key));
+    hvalue store = kept_with(c, e, symbol::signals);
     if (!JS_IsObject(store.get())) {
         store = hvalue(JS_NewObjectProto(c, JS_NULL));
-        JS_DefinePropertyValue(c, object.get(), key, hvalue(store).release(), JS_PROP_C_W_E);
+        keep_with(c, e, symbol::signals, store);
     }
     const hvalue known = c.get(store.get(), place);
     if (signal* s = find_native<signal>(native_in(known.get()))) return s;
@@ -171,19 +173,23 @@ void show_value(html::element& e, const tool::value& value) {
     e.add_value(value);
 }
 
-void bind_value(const xcontext& c, html::element& e, signal& s) {
-    const hvalue object(wrap_node(c, &e));
-    JS_DefinePropertyValue(c, object.get(), c.runtime()[symbol::value], wrap(c, tool::handle<signal>(&s)),
-                           JS_PROP_C_W_E);
-    s.add_value_element(e);
-    show_value(e, js_to_value(c, s.peek().get()));
+static signal* bound_to(const xcontext& c, html::element& e) {
+    return find_native<signal>(native_in(kept_with(c, e, symbol::value).get()));
+}
+
+void bind_value(const xcontext& c, html::element& e, signal* s) {
+    const tool::handle<signal> before = bound_to(c, e);
+    if (before != s) {
+        if (before) before->remove_value_element(e);
+        keep_with(c, e, symbol::value, s ? hvalue(wrap(c, tool::handle<signal>(s))) : hvalue(JS_UNDEFINED));
+    }
+    if (!s) return;
+    s->add_value_element(e);
+    show_value(e, js_to_value(c, s->peek().get()));
 }
 
 void value_changed(const xcontext& c, html::element& e) {
-    void* object = keeper_of(c).object_of(e);
-    if (!object) return;
-    const hvalue bound(script_own_value(c, JS_MKPTR(JS_TAG_OBJECT, object), c.runtime()[symbol::value]));
-    const tool::handle<signal> s = find_native<signal>(native_in(bound.get()));
+    const tool::handle<signal> s = bound_to(c, e);
     tool::value value;
     if (s && e.get_value(e.view(), value)) s->set(c, hvalue(value_to_js(c, value)).get());
 }

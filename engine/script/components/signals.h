@@ -34,6 +34,7 @@ public:
 
     void add_observer(html::element&);       // a component that has read it
     void add_value_element(html::element&);  // it shows the value
+    void remove_value_element(html::element&);
     using elements = std::vector<tool::weak_handle<html::element>>;
     const elements& observers() const { return observers_; }
     const elements& value_elements() const { return value_elements_; }
@@ -71,8 +72,8 @@ tool::handle<signal> signal_of_element(const xcontext&, html::element&, hvalue i
 
 // By its behaviors, also those that its style has yet to give it.
 void show_value(html::element&, const tool::value&);
-// The element shows the signal, and the signal follows what people change there.
-void bind_value(const xcontext&, html::element&, signal&);
+// The element shows the signal, and the signal follows what people change there. Null ends that.
+void bind_value(const xcontext&, html::element&, signal*);
 void value_changed(const xcontext&, html::element&);
 
 void declare_signal_class(JSContext*);
@@ -82,8 +83,6 @@ struct reactive_state {
     signal* observer = nullptr;  // which runs right now
     render_frame* frame = nullptr;
     std::vector<hvalue> effects;
-    std::vector<hvalue> held;                                 // the objects of elements that scripts are making
-    std::vector<tool::weak_handle<html::element>> unmounted;  // new components, whose elements stand nowhere yet
 };
 
 }  // namespace qjs

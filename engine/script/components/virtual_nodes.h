@@ -3,6 +3,7 @@
 // class.
 #pragma once
 
+#include "dom/vocabulary.h"
 #include "script/binding/argument_types.h"
 #include "script/object_properties.h"
 
@@ -22,6 +23,7 @@ public:
     bool is_component() const { return JS_IsObject(tag.get()); }
     bool is_fragment(JSContext*) const;
     tool::string tag_name(JSContext*) const;
+    int tag_id(JSContext* c) const { return html::tag::id_of_name(tag_name(c).to_lower()); }
 
     hvalue object;                     // the array itself
     hvalue tag, attributes, children;  // undefined where there are no attributes or children

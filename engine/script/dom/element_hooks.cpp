@@ -41,21 +41,6 @@ bool has_own_value(const xcontext& c, JSValueConst object) {
     return false;
 }
 
-void call_member(const xcontext& c, JSValueConst object, name member, std::initializer_list<hvalue> arguments) {
-    reported(c, [&] {
-        const hvalue function = c.get(object, member);
-        if (JS_IsFunction(c, function.get())) c.call(function.get(), object, arguments);
-    });
-}
-
-// By the names alone: whoever uses a member looks at its value then.
-void find_hooks(const xcontext& c, element& e, JSValueConst object) {
-    for (const auto& hook : hooks) {
-        if (to_bool(c, c.get(object, hook.member).get())) e.set_flag(hook.wanted, true);
-    }
-    if (has_own_value(c, object)) e.set_flag(html::has_script_value, true);
-}
-
 }  // namespace
 
 void note_hook(JSContext* c, const element& e, JSAtom name) {
@@ -65,16 +50,14 @@ void note_hook(JSContext* c, const element& e, JSAtom name) {
     }
 }
 
-void mount_element(const xcontext& c, element& e, bool by_class) {
-    const tool::handle<element> keep = &e;
-    const hvalue object(wrap_node(c, &e));
-    reported(c, [&] { find_hooks(c, e, object.get()); });
-    call_member(c, object.get(), name::componentDidMount, {hvalue(JS_NewBool(c, by_class))});
-}
-
-void unmount_element(const xcontext& c, element& e) { unmount_object(c, hvalue(wrap_node(c, &e))); }
-void unmount_object(const xcontext& c, const hvalue& object) {
-    call_member(c, object.get(), name::componentWillUnmount, {});
+// By the names alone: whoever uses a member looks at its value then.
+void find_hooks(const xcontext& c, const element& e, JSValueConst object) {
+    reported(c, [&] {
+        for (const auto& hook : hooks) {
+            if (to_bool(c, c.get(object, hook.member).get())) e.set_flag(hook.wanted, true);
+        }
+        if (has_own_value(c, object)) e.set_flag(html::has_script_value, true);
+    });
 }
 
 void call_size_changing(const xcontext& c, element& e, bool is_width, float dips) {

@@ -10,12 +10,8 @@ namespace qjs {
 // A script has given the element's object a member of this name.
 void note_hook(JSContext*, const html::element&, JSAtom name);
 
-// The element has got a class, or what a component shows: its new members count, and it hears of it.
-void mount_element(const xcontext&, html::element&, bool by_class);
-// It loses that, or its page goes.
-void unmount_element(const xcontext&, html::element&);
-// The same for one that has left its page already, by the object that it had.
-void unmount_object(const xcontext&, const hvalue&);
+// All that the object has, since the element has a class or shows a component.
+void find_hooks(const xcontext&, const html::element&, JSValueConst object);
 
 // While it lives, the element's value is what its behaviors have, whatever its class makes of it.
 class native_value_scope {

@@ -1,6 +1,7 @@
 // Members of elements that tell who they are, and read and write what they hold as markup or text.
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
+#include "script/components/signals.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
@@ -55,6 +56,7 @@ hvalue value(const xcontext& c, element& e) {
     return hvalue(value_to_js(c, found));
 }
 void set_value(const xcontext& c, element& e, JSValueConst given) {
+    if (signal* shown = find_native<signal>(native_in(given))) return bind_value(c, e, shown);
     const native_value_scope native(e);
     e.set_value(c.view(), js_to_value(c, given));
 }

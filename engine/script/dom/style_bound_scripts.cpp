@@ -5,7 +5,7 @@
 #include "dom/element_extras.h"
 #include "dom/element_walker.h"
 #include "script/context_parts.h"
-#include "script/dom/element_hooks.h"
+#include "script/dom/element_stay.h"
 #include "script/dom/element_upgrade.h"
 #include "script/module_loading.h"
 #include "style/style_bag.h"
@@ -20,25 +20,9 @@ namespace {
 using html::aspect_item, html::element;
 
 // What style sheets have given to an element. It lies among the resources that leave with it.
-class binding final : public tool::resource_x<binding> {
-public:
-    binding(context& page, element& e) : page_(&page), element_(e) {}
-
+struct binding final : tool::resource_x<binding> {
     tool::string class_given;
     tool::array<aspect_item> aspects;
-
-    // The element has left its page, whose tree is being changed now.
-    void detach(void* v) override {
-        void* object = keeper_of(*page_).object_of(element_);
-        if (!v || !object || class_given.is_empty() || page_->is_closed()) return;
-        static_cast<html::view*>(v)->post([page = page_, left = hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, object))] {
-            if (!page->is_closed()) unmount_object(*page, left);
-        });
-    }
-
-private:
-    const tool::handle<context> page_;
-    element& element_;
 };
 
 binding* find_binding(const element& e) {
@@ -79,7 +63,7 @@ hvalue find_function(const xcontext& c, const tool::string& name, const tool::st
 
 void leave_class(context& page, element& e, binding& b) {
     if (std::exchange(b.class_given, {}).is_empty()) return;
-    unmount_element(page, e);
+    end_class(page, e);
     take_class(page, e);
 }
 
@@ -95,7 +79,7 @@ void apply_class(context& page, element& e, binding& b, const html::style& s) {
     if (JS_VALUE_GET_PTR(prototype.get()) != JS_VALUE_GET_PTR(now.get())) give_class(page, e, its_class.get());
     b.class_given = wanted;
     if (html::view* v = e.view()) v->request_full_relayout(e);
-    mount_element(page, e, true);
+    mount_by_style(page, e);
 }
 
 // ---- Aspects
@@ -125,21 +109,18 @@ void apply_aspects(context& page, element& e, binding& b, const tool::array<aspe
     }
 }
 
-// Answers whether it is the first time for the element.
-bool apply(context& page, element& e) {
+void apply(context& page, element& e) {
     const tool::handle<html::view> v = e.view();
-    if (!v || !e.is_connected()) return false;
+    if (!v || !e.is_connected()) return;
     const tool::handle<const html::style> s = (e.used_style(*v), e.used_style_handle());
     tool::handle<binding> b = find_binding(e);
-    const bool is_first = !b;
-    if (is_first) {
-        if (!names_class(*s) && !s->aspect) return false;
-        b = new binding(page, e);
+    if (!b) {
+        if (!names_class(*s) && !s->aspect) return;
+        b = new binding;
         e.extras().resources.push(b);
     }
     reported(page, [&] { apply_class(page, e, *b, *s); });
     if (!page.is_closed()) apply_aspects(page, e, *b, s->aspect ? s->aspect->items : tool::array<aspect_item>());
-    return is_first;
 }
 
 bool names_scripts(const html::style_bag& sheets) {
@@ -167,7 +148,7 @@ void style_bound_scripts::style_changed(context& page, element& e) {
 void style_bound_scripts::apply_waiting(context& page) {
     for (const tool::handle<element>& e : std::exchange(page.parts().style_bound.waiting_, {})) {
         if (page.is_closed()) return;
-        if (apply(page, *e) && !page.is_closed()) page.parts().style_bound.bound_.emplace_back(e);
+        apply(page, *e);
     }
 }
 
@@ -178,14 +159,6 @@ void style_bound_scripts::apply_to_page(context& page) {
     html::element_walker walk(*root);
     while (element* e = walk.next()) e->used_style(*root->view());
     apply_waiting(page);
-}
-
-void style_bound_scripts::page_closes(context& page) {
-    for (const tool::weak_handle<element>& left : std::exchange(page.parts().style_bound.bound_, {})) {
-        const tool::handle<element> e = left.lock();
-        binding* b = e && e->uid() ? find_binding(*e) : nullptr;
-        if (b && !std::exchange(b->class_given, {}).is_empty()) unmount_element(page, *e);
-    }
 }
 
 }  // namespace qjs

@@ -21,14 +21,11 @@ public:
     void style_changed(context& page, html::element&);
     // Once the page's own scripts have run.
     static void apply_to_page(context&);
-    // The elements hear that their page goes.
-    static void page_closes(context&);
 
 private:
     static void apply_waiting(context&);
 
     std::vector<tool::handle<html::element>> waiting_;
-    std::vector<tool::weak_handle<html::element>> bound_;
 };
 
 }  // namespace qjs

@@ -1,6 +1,9 @@
 #include "script/dom/wrapper_cache.h"
 
+#include "dom/element_walker.h"
+#include "dom/event_demand.h"
 #include "script/document_context.h"
+#include "script/dom/element_stay.h"
 #include "script/dom/node_classes.h"
 #include "script/events/listeners.h"
 #include "script/scalar_conversion.h"
@@ -82,7 +85,10 @@ bool node_keeper::owns(const html::node& n, const link& l) {
 void node_keeper::add(html::node& n, void* object) { update(n, links_[&n] = {.object = object}); }
 
 void node_keeper::update(html::node& n, link& l) {
-    if (!n.uid()) l.is_kept = false;
+    if (!n.uid()) {
+        l.is_kept = false;
+        if (l.stay) page_changed(*n.as_element());
+    }
     if (owns(n, l) == l.is_owned) return;
     if (l.is_owned) {
         html::view* v = parting_.empty() && !runtime::runs_scripts() ? n.view() : nullptr;
@@ -102,6 +108,11 @@ listener_list& node_keeper::make_listeners(JSContext* c, html::node& n) {
 }
 
 void node_keeper::kept_by_page(html::node& n) {
+    if (html::element* popup = n.as_element()) {
+        auto tell = [this](html::element& e) { return e.has_flag(html::followed_by_scripts) && (page_changed(e), false); };
+        tell(*popup);
+        html::find_below(*popup, tell);
+    }
     auto known = links_.find(&n);
     if (known == links_.end()) return;
     known->second.is_kept = true;
@@ -151,6 +162,7 @@ void node_keeper::mark_from(const html::node& top, JS_MarkFunc* mark) const {
     auto known = links_.find(&top);
     if (known == links_.end()) return;
     if (known->second.listeners) known->second.listeners->mark(engine_, mark);
+    if (known->second.stay) known->second.stay->window_listeners.mark(engine_, mark);
     if (known->second.is_owned) return;
     std::vector<const html::node*> open = {&top};
     while (!open.empty()) {

@@ -16,6 +16,8 @@
 namespace qjs {
 
 class listener_list;
+class context;
+struct element_stay;
 
 // The same object each time; null for no node, and for what a sandboxed page doesn't see.
 JSValue wrap_node(JSContext*, html::node*);
@@ -27,7 +29,7 @@ public:
     ~node_keeper();
 
     // Null, or the node's object; lent.
-    void* object_of(html::node& n) const {
+    void* object_of(const html::node& n) const {
         auto known = links_.find(&n);
         return known == links_.end() ? nullptr : known->second.object;
     }
@@ -37,6 +39,10 @@ public:
         return known == links_.end() ? nullptr : known->second.listeners.get();
     }
     listener_list& make_listeners(JSContext*, html::node&);
+    // element_stay.cpp. Null for elements that nobody follows; the node has an object.
+    element_stay* stay_of(const html::node&) const;
+    element_stay& make_stay(context& page, html::element&);
+    void end_stays_in(html::document&);
     void add(html::node&, void* object);
     void object_ended(html::node&, void* object);
     // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
@@ -67,6 +73,7 @@ public:
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
     }
     void kept_by_page(html::node&) override;
+    void page_changed(html::element&) override;  // element_stay.cpp
     // element_hooks.cpp
     bool get_value(html::element&, tool::value&) override;
     bool set_value(html::element&, const tool::value&) override;
@@ -77,15 +84,22 @@ private:
     struct link {
         void* object;
         std::shared_ptr<listener_list> listeners;
+        std::shared_ptr<element_stay> stay;
         bool is_owned = false;  // by the node
         bool is_kept = false;   // a popup
     };
+    struct followed_element {
+        tool::handle<html::element> element;
+        hvalue object;
+    };
+    void tell_of_moves();
     static bool owns(const html::node&, const link&);
     void update(html::node&, link&);
 
     JSRuntime* const engine_;
     std::unordered_map<const html::node*, link> links_;
     std::vector<tool::handle<html::node>> parting_;
+    std::vector<followed_element> moved_;  // into a page or out of one, which they have yet to hear
     std::unordered_map<JSAtom, int> attribute_ids_;
     tool::handle<html::node> node_, text_, element_, document_;
 };

@@ -3,6 +3,7 @@
 #include "script/binding/class_table.h"
 #include "script/document_context.h"
 #include "script/dom/element_members.h"
+#include "script/dom/element_stay.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
 #include "script/events/listeners.h"
@@ -57,21 +58,21 @@ same_object off(call& c, element& e, JSValueConst what) {
 
 same_object on_global(call& c, element& e, tool::ustring names, JSValueConst handler) {
     check_event_handler(c.context, handler);
-    xview* window = window_around(c.context, c.context.view());
-    if (!window) throw om::type_error("element is not in DOM");
-    window->window_listeners().add(names, {}, handler, {}, &e);
+    listener_list* listeners = window_listeners_of(c.context, e);
+    if (!listeners) throw om::type_error("element is not in DOM");
+    listeners->add(names, {}, handler, {}, &e);
     return {};
 }
 
 same_object off_global(call& c, element& e, JSValueConst what) {
-    xview* window = window_around(c.context, c.context.view());
-    if (!window) return {};
+    listener_list* listeners = window_listeners_of(c.context, e);
+    if (!listeners) return {};
     if (is_event_handler(c.context, what))
-        window->window_listeners().remove_handler(what, &e);
+        listeners->remove_handler(what, &e);
     else if (JS_IsString(what))
-        window->window_listeners().remove_name(to_wstring(c.context, what), &e);
+        listeners->remove_name(to_wstring(c.context, what), &e);
     else
-        window->window_listeners().remove_owned_by(e);
+        listeners->remove_owned_by(e);
     return {};
 }
 
@@ -86,7 +87,7 @@ bool post_event(const xcontext& c, element& e, html::event_proxy& what) {
 }
 
 // For input it answers whether nobody has handled it, for other events whether somebody has.
-bool dispatch_event(const xcontext& c, element& e, html::event_proxy& what, bool later) {
+bool dispatch(const xcontext& c, element& e, html::event_proxy& what, bool later) {
     if (later) return post_event(c, e, what);
     xview* v = tool::as<xview>(c.view());
     if (!v) return false;
@@ -112,6 +113,14 @@ bool dispatch_event(const xcontext& c, element& e, html::event_proxy& what, bool
     what.current().code_word |= sent->code_word & (html::event::handled | html::event::default_prevented);
     what.current().target = sent->target;
     return answer;
+}
+
+// The event may be for another element, which comes first.
+bool dispatch_event(call& c, element& e) {
+    element* other = find_native<element>(native_in(c.argument(0)));
+    const int at = other ? 1 : 0;
+    return dispatch(c.context, other ? *other : e, unwrap<html::event_proxy>(c.argument(at)),
+                    to_bool(c.context, c.argument(at + 1)));
 }
 
 constinit const auto rows =

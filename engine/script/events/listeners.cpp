@@ -98,6 +98,20 @@ bool listener_list::remove_made_in(const xcontext& page) {
     return remove_if([&](const listener& l) { return made_by(l.handler.get()) == page.engine(); });
 }
 
+void listener_list::take_all(listener_list& from) {
+    for (const tool::handle<listener>& l : std::exchange(from.listeners_, {})) {
+        l->has_left = false;
+        listeners_.push_back(l);
+    }
+}
+
+void listener_list::take_declared(listener_list& from, const html::element& owner) {
+    for (const tool::handle<listener>& l : from.listeners_) {
+        if (l->is_declared && l->owner.get() == &owner) listeners_.push_back(l);
+    }
+    from.remove_owned_by(owner);
+}
+
 void listener_list::remove(listener& one) {
     remove_if([&](const listener& l) { return &l == &one; });
 }

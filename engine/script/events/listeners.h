@@ -49,6 +49,9 @@ public:
     bool remove_name(tool::wchars pattern, const html::element* owner = nullptr);
     bool remove_owned_by(const html::element&);
     bool remove_made_in(const xcontext& page);
+    // Out of another list: all, or what markup names for the element. What scripts have added for it goes.
+    void take_all(listener_list& from);
+    void take_declared(listener_list& from, const html::element& owner);
 
     bool is_empty() const { return listeners_.empty(); }
     void mark(JSRuntime*, JS_MarkFunc*) const;

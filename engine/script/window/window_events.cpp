@@ -2,6 +2,7 @@
 #include "layout/paint/box_shape.h"
 #include "platform/application.h"
 #include "script/context_parts.h"
+#include "script/dom/element_stay.h"
 #include "script/events/event_delivery.h"
 #include "script/script_runtime.h"
 #include "script/script_view.h"
@@ -26,10 +27,8 @@ bool xview::offer_to_window(html::event& what) {
 
 // What its scripts have set up in the window goes with a page. The next one gets a Window of its own class.
 void xview::page_closes(html::document& page) {
-    if (const tool::handle<context> scripts = context::existing(page)) {
-        style_bound_scripts::page_closes(*scripts);
-        window_listeners_.remove_made_in(*scripts);
-    }
+    end_stays_in(page);
+    if (const tool::handle<context> scripts = context::existing(page)) window_listeners_.remove_made_in(*scripts);
     if (&page == root()) window_object.clear();
 }
 
