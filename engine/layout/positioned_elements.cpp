@@ -429,9 +429,10 @@ void size_to_available(view& v, element& e, gool::size available) {
 
 }  // namespace layout
 
-// Nobody asks where the others stand until they are painted, and there may be hundreds.
+// Nobody asks where the others stand until they are painted, and there may be hundreds. Those that have left go now: a
+// window that nobody sees may never be painted.
 void out_of_flow_list::lay_out(view& v, element& container) {
-    lay_out_those(v, container, [&](element& e) { return e.is_out_of_flow(v); });
+    lay_out_those(v, container, [&](element& e) { return !e.is_attached() || e.is_out_of_flow(v); });
     is_laid_out_ = true;
     are_places_known_ = false;
 }
