@@ -61,6 +61,7 @@ bool element::get_value(html::view* v, tool::value& out, bool no_text) {
         return true;
     if (v) {
         used_style(*v);  // brings the behaviors
+        if (tool::value handed; !v->laying_out() && behaviors() && take_value(handed)) set_value(v, handed);
         if (any_behavior(behaviors(), [&](ctl& c) { return c.get_value(*v, *this, out); })) return true;
         if (tag == tag::input) return out = get_attribute(attr::value), true;
     }
@@ -78,6 +79,7 @@ bool element::set_value(html::view* v, const tool::value& value, bool no_text) {
         return true;
     if (v) {
         used_style(*v);
+        if (extras_) extras_->handed_value.reset();
         if (any_behavior(behaviors(), [&](ctl& c) { return c.set_value(*v, *this, value); })) return true;
     }
     if (tag == tag::input || is_option(*this)) {

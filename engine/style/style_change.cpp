@@ -125,8 +125,10 @@ void element::on_style_changed(html::view& v, html::document& page) {
         return false;
     });
     // Later: a value may change the tree, whose styles are being computed.
-    if (tool::value value; take_value(value))
-        v.post([&v, value, e = tool::handle<element>(this)] { e->set_value(&v, value); });
+    if (extras_ && extras_->handed_value)
+        v.post([&v, e = tool::handle<element>(this)] {
+            if (tool::value value; e->take_value(value)) e->set_value(&v, value);
+        });
     if (!is_document()) state_.set(element_state::ready, true);
 }
 
