@@ -4,6 +4,7 @@
 
 #include "dom/document.h"
 #include "dom/markup.h"
+#include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
 #include "script/components/element_building.h"
 #include "script/document_context.h"
@@ -19,27 +20,20 @@ using namespace qjs;
 
 constexpr int mount_code = 241;  // posted to itself: the page is being laid out now
 
-tool::ustring quoted(tool::wchars value) {
-    if (value.size() > 1 && value[0] == u'{' && value[value.size() - 1] == u'}') return tool::ustring(value);
-    tool::ustring text = u"\"";
-    for (const char16_t c : value) {
-        if (c == u'"' || c == u'&' || c == u'\'' || c == u'<' || c == u'>' || c < u' ')
-            text += tool::utf8::to_wide_string(tool::format("&#%d;", int(c)));
-        else
-            text += c;
-    }
-    return text + u"\"";
-}
-
+// Its attributes are read already, and become texts of a script or expressions in braces; its content is as it was
+// written.
 tool::ustring source_of(const element& e, const tool::ustring& tag_name) {
-    tool::ustring head = tag_name;
+    tool::ustring head = u"<" + tag_name;
     for (const attribute_item& a : e.attributes().items()) {
         if (a.id == attr::type) continue;
         head += u" " + tool::utf8::to_wide_string(attr::name_of_id(a.id));
-        if (!a.value.is_empty()) head += u"=" + quoted(a.value);
+        const std::u16string_view value = a.value.view();
+        const bool is_expression = value.size() > 1 && value.front() == u'{' && value.back() == u'}';
+        if (!value.empty())
+            head += u"=" + (is_expression ? a.value : tool::xjson::to_string(a.value, tool::xjson::dialect::strict));
     }
     const tool::ustring content = inner_markup(e);
-    return content.is_empty() ? u"<" + head + u"/>" : u"<" + head + u">" + content + u"</" + tag_name + u">";
+    return content.is_empty() ? head + u"/>" : head + u">" + content + u"</" + tag_name + u">";
 }
 
 class reactor_ctl final : public ctl {
