@@ -1,0 +1,34 @@
+// Shows component_changes.html, which tells what it does, and prints what it says.
+//   ninja -C build/dev component_changes && build/dev/bin/component_changes [SEED]
+#include "foundation/dispatch.h"
+#include "foundation/text_convert.h"
+#include "platform/engine_options.h"
+#include "script/script_view.h"
+
+#include <cstdio>
+
+namespace {
+
+struct printer final : html::debug_output {
+    void message(html::debug_subsystem, html::debug_severity, const tool::ustring& text) override {
+        std::printf("%s", tool::utf8::from_wchars(text).c_str());
+        has_said = true;
+    }
+    bool has_said = false;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+    platform::options().script_features = platform::engine_options::files;
+    printer output;
+    html::set_process_debug_output(&output);
+    const tool::handle<qjs::xview> view = new qjs::xview;
+    view->on_size({800, 600});
+    view->load_url(tool::string("file://" PAGE "#") + (count > 1 ? words[1] : "1"));
+    while (!output.has_said) {
+        if (!view->update()) view->dispatch().wait(10);
+    }
+    view->close();
+    html::set_process_debug_output(nullptr);
+}
