@@ -31,8 +31,8 @@ public:
     tool::weak_handle<element> positioned_container, popup_owner;
     tool::handle<style_prop_map> runtime_style;
     tool::handle<style_prop_map> said_by_markup;  // of the runtime style: what components have rendered
-    tool::handle<animation> animations;  // the newest first
-    bool is_listed_as_animated = false;  // by the view
+    tool::handle<animation> animations;           // the newest first
+    bool is_listed_as_animated = false;           // by the view
     tool::handle<ctl> behaviors;
     tool::handle<tool::resource> placement;  // of an element that flies above its page
     tool::handle<css_content> generated;

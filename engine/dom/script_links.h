@@ -25,8 +25,8 @@ public:
 
     // The node got a place in a tree, or lost it, or its view has let go of it.
     virtual void place_changed(node&) = 0;
-    // An element with the flag `followed_by_scripts` has come into a page, or is about to leave it. It may only be on its
-    // way to another place.
+    // An element with the flag `followed_by_scripts` has come into a page, or is about to leave it. It may only be on
+    // its way to another place.
     virtual void page_changed(element&) = 0;
     // A popup: it has no place, but lasts until it is unbound.
     virtual void kept_by_page(node&) = 0;

@@ -39,7 +39,7 @@ TEST(Program, OfScriptsAloneRunsUntilItQuits) {
     std::filesystem::create_directories(folder / "parts");
     std::ofstream(folder / "main.js") << "import {code} from './parts/code.js'; "
                                          "Promise.resolve().then(() => application.quit(code)); application.run()";
-    std::ofstream(folder / "parts/code.js") << "export const code = 8";
+    std::ofstream(folder / "parts/code.js") << "export const code = Reactor.signal(8).value";
     std::filesystem::current_path(folder / "parts");
     EXPECT_EQ(run(u"../main.js"), 8);
     std::filesystem::current_path(here);

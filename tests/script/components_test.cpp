@@ -129,6 +129,79 @@ TEST(ScriptComponents, KeepWhatFits) {
     });
 }
 
+// Its element becomes another one, goes, comes back, and makes room for several.
+TEST(ScriptComponents, ShowWhatTheyHaveRenderedLast) {
+    script_page page("<body><div></div>");
+    page.eval(
+        "var now = Reactor.signal(<p .x>Loading…</p>), host = document.$('div');"
+        "const Part = () => now.value; host.content([<i/>, <Part/>, <u/>]); var first = document.$('p')");
+    const struct {
+        const char *now, *shown;
+    } steps[] = {
+        {"<table><tr><td>1</td></tr></table>", "<table><tr><td>1</td></tr></table>"},
+        {"null", ""},
+        {"<input value='a'/>", "<input value=\"a\"/>"},
+        {"[<b/>, 'text', <s>1</s>]", "<b></b>text<s>1</s>"},
+        {"[<s>2</s>, <b/>]", "<s>2</s><b></b>"},
+        {"<>{null}</>", ""},
+        {"<p style='color: red' hidden={true}>text</p>", "<p hidden=\"true\" style=\"color: red; \">text</p>"},
+        {"<p style={null} hidden={false} aria-busy={false}>text</p>", "<p aria-busy=\"false\">text</p>"},
+    };
+    for (const auto& step : steps) {
+        page.eval((std::string("now.value = ") + step.now).c_str());
+        page.settle();
+        EXPECT_EQ(page.eval("host.innerHTML"), std::string("<i></i>") + step.shown + "<u></u>") << step.now;
+    }
+    page.expect({{"document.$('p') === first", "true"}});
+    // Also within one that renders around it, and for who renders before it stands in the page.
+    page.eval(
+        "var n = Reactor.signal(1); const Odd = () => n.value % 2 ? null : <b>{n}</b>;"
+        "const All = () => <main>{n}<Odd/><Odd/></main>;"
+        "class Early extends Element { n = 0; render() { this.componentUpdate({n: 1}); return <s>{this.n}</s> } }"
+        "host.content([<All/>, <Early/>]); n.value = 2");
+    page.settle();
+    page.eval("n.value = 3");
+    page.settle();
+    page.eval("n.value = 4");
+    page.settle();
+    page.expect({{"host.innerHTML", "<main>4<b>4</b><b>4</b></main><s>1</s>"}});
+    EXPECT_EQ(page.take_messages(), "");
+}
+
+// However it leaves; and all begins again when it comes back.
+TEST(ScriptComponents, EndWithTheirElement) {
+    script_page page("<head><style>.c { prototype: Styled }</style></head><body><div></div><p class=c></p>");
+    page.eval(
+        "var log = [], ticks = 0, host = document.$('div');"
+        "class Panel extends Element {"
+        "  componentDidMount() { log.push('in'); this.timer(1, () => ++ticks > 0) }"
+        "  componentWillUnmount() { log.push('out') }"
+        "  render() { return <b window-onmine={() => log.push('heard')}/> } }"
+        "class Styled extends Element { componentWillUnmount() { console.log('styled') } }"
+        "const tell = () => Window.this.dispatchEvent(new Event('mine'))");
+    for (const char* way : {"host.firstChild.remove()", "host.patch([])", "host.content(<p/>)", "host.clear()",
+                            "host.innerHTML = ''", "host.replaceChildren()", "host.textContent = ''"}) {
+        page.eval("host.content(<Panel/>)");
+        page.settle(20);
+        page.eval(way);
+        page.settle();  // with a timer left, this would take its time
+        page.eval("tell()");
+        EXPECT_EQ(page.eval("log.splice(0).join()"), "in,out") << way;
+    }
+    page.eval("host.content(<Panel/>); var panel = host.firstChild");
+    page.settle(20);
+    page.eval("host.append(<i/>); host.append(panel)");  // only moved
+    page.settle(20);
+    page.eval("panel.detach()");
+    page.settle();
+    page.eval("tell(); ticks = 0; host.append(panel)");
+    page.settle(20);
+    page.expect({{"tell(); log.join()", "in,out,in,heard"}, {"ticks > 0", "true"}});
+    page.eval("Panel.prototype.componentWillUnmount = () => console.log('component')");
+    page.view->close();
+    EXPECT_EQ(page.take_messages(), "styled\ncomponent\n");
+}
+
 // Whatever else changes around it.
 TEST(ScriptComponents, LeaveFieldsToThoseWhoWriteInThem) {
     script_page page;
@@ -212,15 +285,33 @@ TEST(ScriptSignals, TellWhoHasReadThem) {
     });
 }
 
+TEST(ScriptSignals, ShowInFieldsAndFollowThem) {
+    script_page page;
+    page.eval(
+        "var a = Reactor.signal('one'), b = Reactor.signal('two');"
+        "document.body.content([<input value={a}/>, <select value='y'><option value='x'/><option "
+        "value='y'/></select>]);"
+        "var field = document.$('input')");
+    page.settle();
+    auto type = [&](const char* text) {
+        page.eval((std::string("field.value = '") + text + "'; field.dispatchEvent(new Event('change'))").c_str());
+    };
+    type("typed");
+    page.expect({{"a.value", "typed"}, {"document.$('select').value", "y"}, {"field.value = b; field.value", "two"}});
+    type("more");
+    page.expect({{"a.value + b.value", "typedmore"}, {"a.value = 'other'; field.value", "more"}});
+}
+
 TEST(ScriptComponents, ArePlacedByMarkup) {
     script_page page(
         "<body><script>class List extends Element {"
-        " render({ items }, kids) { return <ul>{items.map(i => <li>{i}</li>)}{kids}</ul> } }</script>"
-        "<reactor type=List items='{[1,2,3]}'><b>more</b></reactor><reactor>a <b>b</b></reactor>");
+        " render({ items, title }, kids) { console.log(title); return <ul>{items.map(i => <li>{i}</li>)}{kids}</ul> } }"
+        "</script><reactor type=List items='{[1,2,3]}' title=\"Tom's \\ &amp; &quot;\"><b>more</b></reactor>"
+        "<reactor>a <b>b</b></reactor>");
     page.settle();
     page.expect({{"document.$('ul').outerHTML", "<ul><li>1</li><li>2</li><li>3</li><b>more</b></ul>"},
                  {"document.$('content').innerHTML", "a <b>b</b>"}});
-    EXPECT_EQ(page.take_messages(), "");
+    EXPECT_EQ(page.take_messages(), "Tom's \\ & \"\n");
 }
 
 }  // namespace

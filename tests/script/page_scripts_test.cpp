@@ -95,6 +95,16 @@ TEST(PageScripts, ReportPromisesThatNobodyCatches) {
     EXPECT_EQ(page.take_messages(), "Unhandled promise rejection: seen\n");
 }
 
+TEST(PageScripts, SayOnceWhatModulesThrowAndWhere) {
+    script_page page(
+        "<script>import('data:text/javascript,throw 5').catch(e => console.log('caught', e))</script>"
+        "<script type=module>\n\nconst fail = () => { none() }; fail()</script>");
+    page.settle();
+    EXPECT_EQ(page.take_messages(),
+              "ReferenceError: 'none' is not defined\n    at fail (page.html:3)\n    at <anonymous> (page.html:3)\n"
+              "caught 5\n");
+}
+
 TEST(PageScripts, AnswerTheHost) {
     script_page page(
         "<script>const app = {sum: (a, b) => a + b, fail() { throw Error('bad') }}; let number = 5</script>");

@@ -18,7 +18,8 @@ struct shown_component {
     component_place place;
     hvalue list;
 };
-shown_component build_component(const xcontext&, const virtual_node&, html::element* container);  // element_building.cpp
+// components/element_building.cpp
+shown_component build_component(const xcontext&, const virtual_node&, html::element* container);
 // Of a rendering that has no node. Without signals, nobody would have it render again.
 shown_component without_element(const xcontext&, rendering&&, const virtual_node& as_called, const render_frame&);
 

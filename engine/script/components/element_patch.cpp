@@ -44,7 +44,10 @@ public:
         while (next_ < wanted_.size()) take(hvalue(wanted_[next_]));
         for (int left = waiting_.first(); left >= 0; left = waiting_.first()) {
             waiting_.remove(left);
-            if (there_[left]->parent() == place_.get()) there_[left]->remove(true, place_->view());
+            leaving_.push(there_[left]);
+        }
+        for (const tool::handle<node>& n : leaving_) {
+            if (n->parent() == place_.get()) n->remove(true, place_->view());
         }
         arrange();
     }
@@ -72,13 +75,10 @@ private:
         element* e = !known ? nullptr : known->is_element() ? known->as_element() : component_placed_at(c_, *known);
         const shown_component made =
             e ? patch_component(c_, *e, node, place_.get()) : build_component(c_, node, place_.get());
-        if (known && (known == made.element.get() || known == made.place.begin.get())) waiting_.remove(match);
+        if (known) waiting_.remove(match);
+        if (known && known != made.element.get() && known != made.place.begin.get()) leaving_.push(known);
         if (made.element) return void(arranged_.push(made.element));
         if (made.place) {
-            if (e && e == known) {  // it may come back
-                waiting_.remove(match);
-                e->remove(false, place_->view());
-            }
             for (int i = match + 1; known == made.place.begin.get() && i < there_.size(); ++i) {
                 if (there_[i] == made.place.end) waiting_.remove(i);
             }
@@ -93,7 +93,8 @@ private:
 
     // What stands right already isn't touched, and what only moves keeps its focus.
     void arrange() {
-        const int from = before_ && before_->is_attached() && before_->parent() == place_.get() ? before_->index() + 1 : 0;
+        const int from =
+            before_ && before_->is_attached() && before_->parent() == place_.get() ? before_->index() + 1 : 0;
         node_list fresh;
         for (const tool::handle<node>& n : arranged_) {
             if (n->parent() != place_.get() || !n->is_attached()) fresh.push(n);
@@ -117,7 +118,7 @@ private:
     waiting_children waiting_;
     std::vector<hvalue> wanted_;  // an empty one ends the place that was opened last
     size_t next_ = 0;
-    node_list arranged_, open_places_;
+    node_list arranged_, leaving_, open_places_;
 };
 
 // What people have typed into a field is no content of the page's making.
@@ -132,8 +133,8 @@ bool has_own_text(element& e) {
 bool names_missing_option(element& e) {
     const tool::ustring& value = e.get_attribute(html::attr::value);
     return e.tag == html::tag::select && !value.is_empty() && !html::find_below(e, [&](element& option) {
-        return html::is_option(option) && option.get_attribute(html::attr::value) == value;
-    });
+               return html::is_option(option) && option.get_attribute(html::attr::value) == value;
+           });
 }
 
 void patch_children(const xcontext& c, element& e, JSValueConst content) {
@@ -177,7 +178,7 @@ void replace(const xcontext& c, element& e, const shown_component& made) {
     build(c, made.list.get(), parent.get(), nodes);
     if (made.place) nodes.push(made.place.end);
     if (parent) parent->insert_children_at(e.index(), nodes, parent->view());
-    e.remove(!made.place, e.view());
+    e.remove(true, e.view());
 }
 
 // What the body throws while the element is changed is told to the components around it.

@@ -31,9 +31,12 @@ private:
     const std::tuple<signal*, render_frame*> before_;
 };
 
+// Before the list grows, those go that are gone: it may be long until a signal changes.
 template <class T>
 void add_once(std::vector<tool::weak_handle<T>>& all, T& one) {
-    if (std::find(all.begin(), all.end(), tool::weak_handle<T>(&one)) == all.end()) all.emplace_back(&one);
+    if (std::find(all.begin(), all.end(), tool::weak_handle<T>(&one)) != all.end()) return;
+    if (all.size() == all.capacity()) std::erase_if(all, [](const auto& other) { return !other.get(); });
+    all.emplace_back(&one);
 }
 
 // Those that are still there. The rest is dropped.

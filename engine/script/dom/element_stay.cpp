@@ -161,7 +161,8 @@ void node_keeper::end_stays_in(html::document& page) {
     std::vector<followed_element> leaving;
     for (const auto& [n, known] : links_) {
         if (known.stay && known.stay->is_in_page && n->get_document() == &page)
-            leaving.push_back({const_cast<html::node*>(n)->as_element(), hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, known.object))});
+            leaving.push_back(
+                {const_cast<html::node*>(n)->as_element(), hvalue::hold(JS_MKPTR(JS_TAG_OBJECT, known.object))});
     }
     // The oldest first.
     std::ranges::sort(leaving, std::greater(), [](const followed_element& f) { return f.element->uid(); });

@@ -1,6 +1,6 @@
-// An element's stay in its page. When it ends, what scripts have begun with the element ends: its class hears of it, its
-// timers stop, and its handlers of the window's events aren't called any more. When the element comes back, its class is
-// mounted again, and what its markup wants to hear of the window counts again.
+// An element's stay in its page. When it ends, what scripts have begun with the element ends: its class hears of it,
+// its timers stop, and its handlers of the window's events aren't called any more. When the element comes back, its
+// class is mounted again, and what its markup wants to hear of the window counts again.
 #pragma once
 
 #include "dom/element.h"
@@ -23,8 +23,8 @@ struct element_stay {
 // From now on.
 element_stay& follow(const xcontext&, html::element&);
 
-// A new class of the element, or one that its component has rendered, hears of its mount with the page's next work, once
-// the element stands there.
+// A new class of the element, or one that its component has rendered, hears of its mount with the page's next work,
+// once the element stands there.
 void mount_soon(const xcontext&, html::element&, JSValueConst object);
 // At once: a style sheet has named the class.
 void mount_by_style(const xcontext&, html::element&);

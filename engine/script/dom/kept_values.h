@@ -1,5 +1,5 @@
-// What the engine notes on script objects, under names that no script sees: of what component an element was made, which
-// signal it shows.
+// What the engine notes on script objects, under names that no script sees: of what component an element was made,
+// which signal it shows.
 //
 // What is kept with a node lasts as long as the node's object does: while the node stands in a page, and elsewhere
 // while a script holds it.

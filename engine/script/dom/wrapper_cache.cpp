@@ -109,7 +109,9 @@ listener_list& node_keeper::make_listeners(JSContext* c, html::node& n) {
 
 void node_keeper::kept_by_page(html::node& n) {
     if (html::element* popup = n.as_element()) {
-        auto tell = [this](html::element& e) { return e.has_flag(html::followed_by_scripts) && (page_changed(e), false); };
+        auto tell = [this](html::element& e) {
+            return e.has_flag(html::followed_by_scripts) && (page_changed(e), false);
+        };
         tell(*popup);
         html::find_below(*popup, tell);
     }
