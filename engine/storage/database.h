@@ -4,12 +4,16 @@
 // that say where they lie. What is committed never changes: the first change of an object since then moves it to free
 // space, and only the other index, the working one, knows of it. A commit writes all that is new, and then the one word
 // that says which of the two roots counts.
+//
+// A disk may lose pages, which then are zeros. The index of a closed file is there twice, what leads to many objects
+// has a spare copy, and the bitmap is made anew: no more is gone than the page held.
 #pragma once
 
 #include "storage/page_cache.h"
 
 #include <optional>
 #include <set>
+#include <span>
 #include <vector>
 
 namespace storage {
@@ -63,7 +67,8 @@ public:
 
     void commit();
     bool can_commit() const;  // though the last time the disk may have had no room
-    void close();             // commits, too; without it, what isn't committed is lost
+    // Commits, too; without it, what isn't committed is lost. Of what leads to others there will be a spare copy.
+    void close(std::span<const oid> leading = {});
 
     // ---- Objects. Their first two words are their class and their size.
     static constexpr oid descriptor_class = 1, index_class = 2, first_object = 4099;
@@ -120,6 +125,12 @@ private:
     void match_indexes();
     void write_header(const file_header&, const char* failure);
     void mark_modified();
+
+    // ---- What is there twice (spare_copy.cpp)
+    void write_spare_copy(std::span<const oid> leading);
+    std::vector<tool::byte> read_spare_copy(uint32_t place, file_header&) const;
+    bool find_lost_header();
+    void mend_from_spare_copy();
 
     // ---- Where each object lies (object_index.cpp)
     static uint32_t place_of(uint32_t entry) { return entry & ~7u; }

@@ -25,6 +25,7 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     if (file_->read_page(0, page) < 0) refuse("Failed to read file header");
     std::memcpy(&header_, page, sizeof header_);
     if (header_.current_root > 1) refuse("Database file was corrupted: invalid root index");
+    const bool is_lost = std::all_of(page, page + page_size, [](tool::byte b) { return b == 0; }) && find_lost_header();
     if (!header_.is_initialised) {
         // Only an empty file, or what is left of a creation that was interrupted.
         if (header_.is_dirty > 1 || file_->read_page(new_file_size, page) != 0) refuse("This file is no database");
@@ -42,12 +43,14 @@ dbEngine::dbEngine(std::unique_ptr<dbFile> file, bool is_writable, int pages_in_
     const auto has_index = [&](const root_record& r) { return entry(r, 0) == is_free && !entry(r, 1) && !entry(r, 2); };
     if (!has_index(committed()) && !has_index(working())) refuse("Wrong key, or not a database");
     match_indexes();
+    if (!header_.is_dirty) mend_from_spare_copy();
     for (oid bitmap = first_bitmap; bitmap < committed().bitmap_end; ++bitmap) {
         const uint32_t e = entry(committed(), bitmap);
         if (!(e & is_page) || e & is_free || place_of(e) < page_size || place_of(e) >= committed().file_size)
             refuse("Header of database file is corrupted");
     }
     if (is_writable) mend_bitmap();
+    if (is_writable && is_lost) write_header(header_, "Failed to write header to the file");
 }
 
 // If the program has ended in the middle of a transaction, that is undone. Else both indexes are the same, so that a
@@ -114,13 +117,14 @@ void dbEngine::write_header(const file_header& header, const char* failure) {
     if (!file_->write_page(0, page)) dbFile::fail(failure);
 }
 
-void dbEngine::close() {
+void dbEngine::close(std::span<const oid> leading) {
     commit();
     if (!header_.is_dirty || !is_writable_) return;
     // All is committed. What can't be tidied up now, the next start does.
     try {
         cache_->flush();
         header_.is_dirty = 0;
+        if (!leading.empty()) write_spare_copy(leading);
         write_header(header_, "");
     } catch (const dbException&) {
     }

@@ -12,6 +12,26 @@ oid class_of(const record& r) {
     return found;
 }
 
+// Calls `reach` for all that an object leads to, and `cross` for the pages of an index on the way there. Throws
+// dbException when the file is damaged.
+template <class Reach, class Cross>
+void for_each_reference(dbEngine& database, oid o, const record& r, Reach&& reach, Cross&& cross) {
+    if (class_of(r) == dbEngine::index_class) {
+        dbIndexTree(database, o).for_each_page([&](oid number, const index_page& page, bool is_leaf) {
+            cross(number);
+            for (int i = 0; is_leaf && i < page.count(); ++i) reach(page.item(i));
+        });
+        return;
+    }
+    dbObjectReader values(r);
+    while (values.next()) {
+        if (!is_reference(values.kind)) continue;
+        // Nobody stores a reference to nothing: the disk has lost a page with others.
+        if (!values.as<oid>()) throw dbException(dbException::damaged, "Bad object descriptor");
+        reach(values.as<oid>());
+    }
+}
+
 class collection {
 public:
     explicit collection(dbEngine& d) : database_(d), is_reached_(d.end_of_objects()) {}
@@ -61,19 +81,7 @@ private:
     void visit(oid o) {
         const record r = database_.load(o);
         if (!r) throw dbException(dbException::damaged, "Bad object descriptor");
-        if (class_of(r) == dbEngine::index_class) {
-            dbIndexTree(database_, o).for_each_page([&](oid, const index_page& page, bool is_leaf) {
-                for (int i = 0; is_leaf && i < page.count(); ++i) reach(page.item(i));
-            });
-            return;
-        }
-        dbObjectReader values(r);
-        while (values.next()) {
-            if (!is_reference(values.kind)) continue;
-            // Nobody stores a reference to nothing: the disk has lost a page with others.
-            if (!values.as<oid>()) throw dbException(dbException::damaged, "Bad object descriptor");
-            reach(values.as<oid>());
-        }
+        for_each_reference(database_, o, r, [&](oid next) { reach(next); }, [](oid) {});
     }
 
     dbEngine& database_;
@@ -92,6 +100,34 @@ void collect_garbage(dbEngine& database, std::span<const oid> in_use) {
         throw;
     }
     all.sweep();
+}
+
+std::vector<oid> find_leading_objects(dbEngine& database) {
+    constexpr size_t most = 5000;  // that are looked at, the nearest first
+    std::vector<bool> is_known(database.end_of_objects());
+    std::vector<oid> found, all;
+    const auto add = [&](std::vector<oid>& to, oid o) {
+        if (o < dbEngine::first_object || o >= is_known.size() || is_known[o]) return;
+        is_known[o] = true;
+        to.push_back(o);
+    };
+    add(all, database.root_object());
+    for (size_t i = 0; i < all.size() && i < most; ++i) {
+        size_t size = 0, references = i == 0;
+        const auto next = [&](oid o) { ++references, add(all, o); };
+        const auto page = [&](oid o) { add(found, o); };
+        try {
+            const record r = database.load(all[i]);
+            if (!r) continue;
+            size = r.content().size();
+            add(found, class_of(r));
+            for_each_reference(database, all[i], r, next, page);
+        } catch (const dbException&) {  // what can't be read can't be copied
+        }
+        // In larger ones it is their own content that counts.
+        if (references && size < references * page_size) found.push_back(all[i]);
+    }
+    return found;
 }
 
 bool is_reachable(dbEngine& database, oid wanted) {

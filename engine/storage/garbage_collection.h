@@ -14,4 +14,8 @@ void collect_garbage(dbEngine&, std::span<const oid> in_use = {});
 // Whether the root object leads to this one, which needn't be stored yet.
 bool is_reachable(dbEngine&, oid);
 
+// Those that lead to others, from the root object on, with the pages of indexes and the classes of all. It looks only
+// as far as is done in a moment.
+std::vector<oid> find_leading_objects(dbEngine&);
+
 }  // namespace storage

@@ -62,7 +62,7 @@ public:
         collect_garbage(*database_);
     }
     void reopen() {
-        database_->close();
+        database_->close(find_leading_objects(*database_));
         open();
     }
 
@@ -173,7 +173,7 @@ void expect_sound(disk image, const history& h, size_t steps) {
                     (last + 1 < h.states.size() && shown == h.states[last + 1].content));
         collect_garbage(opened);
         dbIndexTree::create(opened, value_kind::text, true);  // the next transaction keeps it
-        opened.close();
+        opened.close(find_leading_objects(opened));
         dbEngine again(image.open(), true);
         EXPECT_EQ(content_of(again), shown);
     } catch (const dbException& e) {

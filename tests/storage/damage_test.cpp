@@ -16,20 +16,13 @@ struct StorageDamage : testing::Test {
     disk on;
     std::vector<oid> notes;
 
-    // Opens it, lets something happen, and commits. False when it can't be opened.
     template <class Body>
-    static bool change(disk& d, Body&& body) {
-        std::optional<dbEngine> database;
-        try {
-            database.emplace(d.open(), true, 16);
-        } catch (const dbException&) {
-            return false;
-        }
-        dbClassTable classes(*database);
-        collect_garbage(*database);
-        body(*database, classes);
-        database->close();
-        return true;
+    static void change(disk& d, Body&& body) {
+        dbEngine database(d.open(), true, 16);
+        dbClassTable classes(database);
+        collect_garbage(database);
+        body(database, classes);
+        database.close(find_leading_objects(database));
     }
     static void write(dbClassTable& classes, oid o, size_t size) {
         dbObjectWriter values;
@@ -61,17 +54,20 @@ TEST_F(StorageDamage, TakesNoMoreThanThePageHeld) {
         disk damaged;
         damaged.content = on.content;
         std::fill_n(damaged.content.begin() + std::ptrdiff_t(page), page_size, tool::byte());
+        SCOPED_TRACE("page " + std::to_string(page / page_size));
         // Two times: what one start gives free, the next one would overwrite.
-        bool is_open = true;
         for (int i = 0; i < 2; ++i)
-            is_open = is_open && change(damaged, [](dbEngine& database, dbClassTable& classes) {
-                          for (int n = 0; n < 20; ++n) write(classes, database.new_oid(), 600);
-                      });
-        EXPECT_EQ(is_open, page > 0);  // without its first page it is no database any more, and is left alone
-        if (!is_open) continue;
+            change(damaged, [](dbEngine& database, dbClassTable& classes) {
+                for (int n = 0; n < 20; ++n) write(classes, database.new_oid(), 600);
+            });
         const dbEngine again(damaged.open(), true);
-        const auto lost = std::ranges::count_if(notes, [&](oid o) { return !has(again, o); });
-        EXPECT_LE(lost, 8) << "page " << page / page_size;
+        EXPECT_LE(std::ranges::count_if(notes, [&](oid o) { return !has(again, o); }), 8);
+        // The list of all notes is still there, too.
+        const record root = again.load(again.root_object());
+        ASSERT_TRUE(root);
+        dbObjectReader list(root);
+        EXPECT_TRUE(list.next());
+        for (const oid o : notes) EXPECT_TRUE(list.next() && list.as<oid>() == o);
     }
 }
 
@@ -91,7 +87,7 @@ TEST_F(StorageDamage, KeepsWhatLiesInOnePlaceWithAnother) {
         database.commit();
         for (int n = 0; n < 20; ++n) write(classes, database.new_oid(), 600);
     };
-    EXPECT_TRUE(change(on, replace_first));
+    change(on, replace_first);
     const dbEngine again(on.open(), true);
     for (const oid o : notes) EXPECT_TRUE(has(again, o));
 }

@@ -41,7 +41,7 @@ open_storage::open_storage(const xcontext& c, const tool::string& path, bool is_
 open_storage::~open_storage() {
     if (!database_) return;
     try {
-        database_->close();
+        database_->close(find_leading_objects(*database_));
     } catch (const dbException& e) {
         complain(e.what());
     }
@@ -114,7 +114,7 @@ void open_storage::close(bool is_last_time) {
         use([&](dbEngine& database) {
             save_changed(is_last_time);
             commit(database);
-            database.close();
+            database.close(find_leading_objects(database));
         });
     } catch (...) {
         if (!is_last_time && database_ && database_->can_commit()) throw;
