@@ -25,7 +25,31 @@ void unlink(element& e, ctl& leaving) {
     leaving.has_left = true;
 }
 
+void tell_that_it_left(ctl& c, view* v, element& e) {
+    if (!c.is_called()) return c.detached(v, e);
+    e.extras().leaving_behavior = &c;
+    c.after_calls([&c, v = tool::handle<view>(v), e = tool::handle<element>(&e)] {
+        if (e->extras().leaving_behavior == &c) e->extras().leaving_behavior = nullptr;
+        c.detached(v && v->is_closing() ? nullptr : v.get(), *e);
+    });
+}
+
+bool tell_that_it_came(ctl& c, view& v, element& e) {
+    const ctl::call_scope call(c);
+    return c.attached(v, e);
+}
+
 }  // namespace
+
+void ctl::end_calls() {
+    const tool::handle<ctl> keep(this);
+    for (const std::function<void()>& step : std::exchange(due_, {})) step();
+}
+
+ctl* element::called_behavior() const {
+    ctl* called = find_in_chain(*this, [](const ctl& c) { return c.is_called(); });
+    return called || !extras_ ? called : extras_->leaving_behavior.get();
+}
 
 ctl* element::find_behavior(tool::chars name) const {
     return find_in_chain(*this, [&](const ctl& c) { return c.name() == name; });
@@ -56,7 +80,7 @@ bool element::attach_behavior_by_name(html::view& v, tool::chars name) {
     made->next = link;
     made->owner = this;
     link = made;
-    if (made->attached(v, *this)) return true;
+    if (tell_that_it_came(*made, v, *this)) return true;
     detach_behavior(&v, *made);
     if (is_visible(v))
         debug_printf(debug_subsystem::markup, debug_severity::rejected,
@@ -74,7 +98,7 @@ bool element::attach_behavior(html::view& v, tool::handle<ctl> behavior) {
     behavior->has_left = false;
     behavior->owner = this;
     *link = behavior;
-    return behavior->attached(v, *this);
+    return tell_that_it_came(*behavior, v, *this);
 }
 
 // ---- Detaching
@@ -83,7 +107,7 @@ void element::detach_behavior(html::view* v, ctl& behavior) {
     if (!find_in_chain(*this, [&](const ctl& c) { return &c == &behavior; })) return;
     tool::handle<ctl> keep(&behavior);
     unlink(*this, behavior);
-    behavior.detached(v, *this);
+    tell_that_it_left(behavior, v, *this);
 }
 
 void element::detach_behavior_by_name(html::view* v, tool::chars name) {
@@ -97,7 +121,7 @@ void element::detach_all_behaviors(html::view* v) {
     for (tool::handle<ctl> c = std::move(extras().behaviors); c;) {
         tool::handle<ctl> next = std::move(c->next);
         c->has_left = true;
-        c->detached(v, *this);
+        tell_that_it_left(*c, v, *this);
         c = next;
     }
 }

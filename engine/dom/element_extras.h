@@ -34,6 +34,7 @@ public:
     tool::handle<animation> animations;           // the newest first
     bool is_listed_as_animated = false;           // by the view
     tool::handle<ctl> behaviors;
+    tool::handle<ctl> leaving_behavior;  // until nobody calls it any more
     tool::handle<tool::resource> placement;  // of an element that flies above its page
     tool::handle<css_content> generated;
     tool::handle<style_set_holder> style_set;

@@ -55,6 +55,12 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
         before.display.or_default() == now.display.or_default())
         return;
     if (before.behavior.is_empty() && now.behavior.is_empty() && !e.behaviors()) return;
+    if (ctl* called = e.called_behavior()) {
+        called->after_calls([v = tool::handle<view>(&v), e = tool::handle<element>(&e)] {
+            if (e->view() == v) e->reconcile_behaviors(*v, {}, e->used_style(*v).behavior);
+        });
+        return;
+    }
     bool was_attaching = e.has_flag(element::attaching_behaviors);
     e.set_flag(element::attaching_behaviors, true);
     struct guard {

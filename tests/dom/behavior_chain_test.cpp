@@ -12,6 +12,7 @@ using html::ctl;
 using html::element;
 
 std::string journal;
+std::function<void()> deed;  // of the next one that hears of a change
 
 class recorder : public ctl {
 public:
@@ -22,6 +23,7 @@ public:
     void detached(html::view*, element&) override { note("-"); }
     bool handle_behavior_event(html::view&, element&, html::event_behavior& e) override {
         if (e.code() == html::behavior_code::change) note(e.is_sinking() ? ">" : "<");
+        if (deed && !e.is_sinking()) std::exchange(deed, nullptr)(), note("!");
         return false;
     }
     bool on_method_call(html::view&, element&, html::method_call& call) override { return call.id == 7; }
@@ -90,6 +92,31 @@ TEST_F(Behaviors, LeaveElementsThatTheyRefuseAndThoseThatGo) {
     journal.clear();
     e->remove(true, page.view.get());
     EXPECT_EQ(journal, "-A ");
+}
+
+TEST_F(Behaviors, EndWhatTheyDoBeforeTheyLeave) {
+    tests::laid_out_page page("<div id=e style='behavior:A'></div>");
+    html::view& v = *page.view;
+    const tool::handle<element> e = page.find(u"#e");
+    auto send_change = [&](std::function<void()> what) {
+        journal.clear();
+        deed = std::move(what);
+        html::event_behavior change(e, e, html::behavior_code::change);
+        v.send_event(change);
+        return journal;
+    };
+    EXPECT_EQ(send_change([&] {
+                  e->set_attribute(html::attr::style, u"behavior:B", &v);
+                  v.flush_updates();
+              }),
+              ">A <A !A -A +B ");
+    EXPECT_EQ(send_change([&] {
+                  e->remove(true, &v);
+                  e->set_attribute(html::attr::style, u"behavior:A", &v);
+                  v.root()->append_child(e, &v);
+                  v.flush_updates();
+              }),
+              ">B <B !B -B +A ");
 }
 
 TEST_F(Behaviors, AreAskedForTheValueBeforeTheElementIs) {

@@ -36,7 +36,8 @@ struct method_call {
 };
 
 // An element holds a chain of them, and each the next one. Scripts and hosts hold those with a passport, which answer
-// nothing once they have left.
+// nothing once they have left. Whatever happens to its element while a behavior is called, it hears at the end that it
+// has left, and nobody takes its place before.
 class ctl : public tool::resource_x<ctl>, public event_handler, public tool::asset_of<ctl> {
 public:
     // What a behavior wants to be called for, besides the event groups.
@@ -126,6 +127,27 @@ public:
     tool::handle<ctl> next;
     tool::weak_handle<element> owner;  // that it was attached to last
     bool has_left = false;             // its chain; whoever is on the way past it goes on from here all the same
+
+    // Around each of its calls.
+    class call_scope {
+    public:
+        explicit call_scope(ctl& c) : called_(c) { ++c.calls_; }
+        ~call_scope() {
+            if (!--called_.calls_ && !called_.due_.is_empty()) called_.end_calls();
+        }
+        call_scope(const call_scope&) = delete;
+
+    private:
+        ctl& called_;
+    };
+    bool is_called() const { return calls_; }
+    void after_calls(std::function<void()> step) { due_.push(std::move(step)); }
+
+private:
+    void end_calls();
+
+    int calls_ = 0;
+    tool::array<std::function<void()>> due_;
 };
 
 // Asks the behaviors of a chain in order, until one answers true. Any of them may leave meanwhile, and isn't asked
@@ -133,7 +155,9 @@ public:
 template <class Ask>
 bool any_behavior(ctl* first, Ask&& ask) {
     for (tool::handle<ctl> c = first; c; c = c->next) {
-        if (!c->has_left && ask(*c)) return true;
+        if (c->has_left) continue;
+        const ctl::call_scope call(*c);
+        if (ask(*c)) return true;
     }
     return false;
 }

@@ -113,6 +113,8 @@ bool offer_to_behaviors(view& v, element& e, event& what) {
     if (what.group() & not_for_disabled && (what.has_enabled_way ? e.is_control_in_edited_text() : e.is_disabled()))
         return false;
     if (has_listener && v.offer_to_script(e, what)) return true;
+    // A behavior that another style takes away goes before it is asked, and not in the middle of its answer.
+    if (e.view() == &v) e.used_style(v);
     any_behavior(e.behaviors(), [&](ctl& c) {
         if (!(c.subscription & what.group()) || !offer(c, v, e, what)) return false;
         what.code_word |= event::handled;
