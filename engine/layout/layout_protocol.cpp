@@ -38,6 +38,11 @@ void element::drop_layout(html::view*) {
     set_flag(layout_attached, false);
 }
 
+void element::outdate_layout() {
+    if (has_box()) layout_->drop_intrinsic_sizes();
+    set_flag(layout_attached, false);
+}
+
 void element::drop_intrinsic_sizes() {
     if (has_box()) layout_->drop_intrinsic_sizes();
 }

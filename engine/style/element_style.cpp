@@ -104,8 +104,8 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             // Its flow decides whether its boxes share their margins with what they hold.
             for (const tool::handle<element>& item : layout_->items) item->drop_intrinsic_sizes();
             // Those of an inline element stand in another one's text, and parts of a table may be none there.
-            for (element* e = first_element(); e; e = e->next_element()) e->drop_layout(&v);
-            drop_layout(&v);
+            for (element* e = first_element(); e; e = e->next_element()) e->outdate_layout();
+            outdate_layout();
         }
         if (children_depend_on(*this, *computed_style_, *previous_style_)) {
             set_flag(box_inherited, false);
@@ -114,7 +114,7 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
             }
             // The blocks that layout has made around loose text are written in this style, too.
             for (const tool::handle<element>& item : layout_->items) {
-                if (item->parent()) continue;
+                if (item->parent() || !has_layout()) continue;
                 has_made_parts |= item->has_flag(style_fixed);
                 item->reset_style(&v);
                 has_loose_text = true;

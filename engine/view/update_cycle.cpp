@@ -43,18 +43,17 @@ namespace {
 // Whatever stands in it.
 bool is_sized_by_behavior(view& v, element& e) {
     int size = 0;
-    for (ctl* c = e.has_box() ? e.behaviors() : nullptr; c; c = c->next.get()) {
-        if (c->intrinsic_width(v, e, size) && c->intrinsic_height(v, e, size)) return true;
-    }
-    return false;
+    return any_behavior(e.behaviors(),
+                        [&](ctl& c) { return c.intrinsic_width(v, e, size) && c.intrinsic_height(v, e, size); });
 }
 
-bool has_moved_boxes(pending_updates& updates) {
+// Behaviors measure by the styles that their elements have, so nobody asks them before all is laid out.
+bool has_moved_boxes(view& v, pending_updates& updates) {
     const bool moves_boxes = std::exchange(updates.moves_boxes, false);
     const auto fields = std::exchange(updates.fields, {});
-    return moves_boxes || fields.is_empty() || std::any_of(fields.begin(), fields.end(), [](const auto& field) {
+    return moves_boxes || fields.is_empty() || std::any_of(fields.begin(), fields.end(), [&](const auto& field) {
                const tool::handle<element> e = field.first.lock();
-               return !e || !e->has_box() || e->layout().margin_box() != field.second;
+               return !e || !e->has_box() || e->layout().margin_box() != field.second || !is_sized_by_behavior(v, *e);
            });
 }
 
@@ -62,7 +61,7 @@ bool has_moved_boxes(pending_updates& updates) {
 
 void view::request_relayout(element& e) {
     if (is_put_off(e, &view::request_relayout)) return;
-    if (is_sized_by_behavior(*this, e))
+    if (e.has_box() && e.behaviors())
         parts_->updates.fields.push({&e, e.layout().margin_box()});
     else
         parts_->updates.moves_boxes = true;
@@ -148,7 +147,7 @@ void view::lay_out(document& page) {
     }
     const bool was_valid = page.is_layout_valid();
     if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
-    if (has_moved_boxes(parts_->updates) && !was_valid) invalidate();
+    if (has_moved_boxes(*this, parts_->updates) && !was_valid) invalidate();
 }
 
 bool& view::laying_out() { return parts_->laying_out; }

@@ -44,6 +44,16 @@ TEST(LayoutChanges, LeaveNothingBehind) {
     }
 }
 
+// Whoever asks for a style may be walking over them.
+TEST(LayoutChanges, LeaveTheBoxesUntilTheNextLayout) {
+    laid_out_page page("<div id=o><p>one</p><p>two</p></div>");
+    html::element& outer = *page.find(u"#o");
+    const html::element* first = outer.layout().items.at(0).get();
+    outer.set_attribute(html::attr::style, u"display:flex", page.view.get());
+    outer.used_style(*page.view);
+    EXPECT_EQ(outer.layout().items.at(0).get(), first);
+}
+
 TEST(LayoutChanges, DoNotDependOnWhatWas) {
     const struct {
         const char *markup, *before, *after;
