@@ -88,15 +88,22 @@ public:
     tool::string debug_name() const override;
     tool::ustring signature() const;
 
-    // ---- dom/element_children.cpp: the tree. With a view, it is asked for what the change makes necessary. What can't
-    // stand where it is put stays where it is: an element below itself, or one too deep down.
+    // ---- dom/containment.cpp: what may stand where. A node that is put below itself would cut the tree in two, and
+    // passes call themselves for each level: a deeper tree than the greatest would exhaust the stack.
     static constexpr int greatest_depth = 512;  // real pages stay far below
+    int nesting() const;                        // how many elements stand around it, also around its template
+    bool can_hold(const node&) const;           // as a child
+    bool can_own(const node&) const;            // as a popup, or whatever else shows beside it
+
+    // ---- dom/element_children.cpp: the tree. With a view, it is asked for what the change makes necessary. What can't
+    // stand where it is put stays where it is.
     tool::slice<tool::handle<node>> children() const override { return child_list_.to_slice(); }
     bool has_children() const { return !child_list_.is_empty(); }
     int child_count() const { return child_list_.size(); }
     void append_child(tool::handle<node>, html::view* = nullptr);
     void insert_child(int position, tool::handle<node>, html::view* = nullptr);
     void insert_children_at(int position, tool::slice<tool::handle<node>>, html::view* = nullptr);
+    void hold_page(tool::handle<html::document>, html::view*);  // which only frames do
     void remove_children(int from, int to, html::view* = nullptr);
     // The children that it has, in another order: none of them leaves the page. Answers false for any other list.
     bool arrange_children(tool::slice<tool::handle<node>> order, html::view* = nullptr);
@@ -215,6 +222,7 @@ public:
     bool is_svg_element() const;
     bool is_inside_svg() const;
     bool is_synthetic() const { return flags_ & synthetic; }
+    bool is_made_for_layout() const;  // beside the tree, as blocks around loose text and the text of "::before"
     unsigned pseudo_kind() const;  // a bit of pseudo_element, 0 for ordinary elements
     bool is_view_root() const;
     bool is_visible(html::view&) const override;
@@ -292,6 +300,9 @@ public:
     bool has_box() const;
     int ensure_layout(html::view&);  // answers the flow's code
     void drop_layout(html::view* = nullptr);
+    // The next layout makes other boxes. Until then, those that are there stay: whoever asks for a style may be walking
+    // over them.
+    void outdate_layout();
     void drop_intrinsic_sizes();
     void invalidate_layout(bool deep = false);
     bool is_layout_valid() const;
@@ -358,6 +369,7 @@ public:
     void detach_behavior(html::view*, ctl&);
     void detach_all_behaviors(html::view*);
     void reconcile_behaviors(html::view&, tool::chars old_names, tool::chars new_names);
+    ctl* called_behavior() const;  // that somebody is asking just now
     ctl* find_behavior(tool::chars name) const;
     ctl* find_behavior_by_type(int type) const;
     selection_ctx* find_selection() const;  // of the nearest behavior, here or above, that has one
@@ -426,6 +438,8 @@ private:
 
     void replace_text(tool::wchars, html::view*);
     void copy_attributes_from(const element&);
+    bool has_room_for(const node&) const;
+    void put_child(int position, tool::handle<node>, html::view*);
     void place_children(int position, tool::slice<tool::handle<node>>, html::view*);
     void settle();
     void number_children(const node* up_to = nullptr) const;

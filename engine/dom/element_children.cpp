@@ -13,25 +13,18 @@ namespace html {
 
 namespace {
 
-int levels_of(const node& top) {
-    int below = 0;
-    for (const tool::handle<node>& child : top.children()) below = std::max(below, levels_of(*child));
-    return below + 1;
-}
-
-// A node that is put below itself would cut the tree in two, and passes call themselves for each level: a deeper tree
-// than the greatest would exhaust the stack.
-bool can_hold(const element& target, const node& moving) {
-    if (&moving == &target || (!moving.children().is_empty() && target.is_descendant_of(moving))) return false;
-    return target.depth() + levels_of(moving) <= element::greatest_depth;
-}
-
 // Layout gives a nested box to the block around it. One may leave the other, and even come to stand above it.
 void forget_owners(element& e) {
     for (const tool::handle<node>& child : e.children()) {
         child->set_owner(nullptr);
         if (element* below = child->as_element()) forget_owners(*below);
     }
+}
+
+// From where it stands, to put it somewhere else. The view that shows it there may be another one.
+void take_away(node& child, html::view* v) {
+    html::view* before = v ? child.view() : nullptr;
+    child.remove(false, before ? before : v);
 }
 
 }  // namespace
@@ -120,11 +113,18 @@ void element::append_child(tool::handle<node> child, html::view* v) {
 }
 
 void element::insert_child(int position, tool::handle<node> child, html::view* v) {
-    if (!child || !can_hold(*this, *child)) return;
-    if (child->is_fragment() && !is_fragment()) {
+    if (!child || !can_hold(*child)) return;
+    if (child->is_fragment() && !is_fragment())
         insert_children_at(position, static_cast<document_fragment&>(*child).take_children(), v);
-        return;
-    }
+    else
+        put_child(position, std::move(child), v);
+}
+
+void element::hold_page(tool::handle<html::document> page, html::view* v) {
+    if (has_room_for(*page)) put_child(child_count(), std::move(page), v);
+}
+
+void element::put_child(int position, tool::handle<node> child, html::view* v) {
     int old_place = -1;
     if (element* before = child->is_attached() ? child->parent() : nullptr) {
         // What stood before the place makes room for itself.
@@ -133,7 +133,8 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
             if (old_place < position) --position;
             take_child(*child);
         } else {
-            child->remove(false, v);
+            take_away(*child, v);
+            if (child->index_ != -1) return;  // who was told of it has put it somewhere else
         }
     }
     position = std::clamp(position, 0, child_count());
@@ -146,14 +147,22 @@ void element::insert_child(int position, tool::handle<node> child, html::view* v
 void element::insert_children_at(int position, tool::slice<tool::handle<node>> nodes, html::view* v) {
     tool::array<tool::handle<node>> all(nodes);  // the slice may be the list that they leave
     for (const tool::handle<node>& child : all) {
-        if (!can_hold(*this, *child)) return;
+        if (!can_hold(*child)) return;
     }
     // From the end, where a list is quickest to shrink.
     for (int i = all.size(); i-- > 0;) {
         node& child = *all[i];
         if (!child.is_attached()) continue;
         if (child.parent() == this && child.index() < position) --position;
-        child.remove(false, v);
+        take_away(child, v);
+    }
+    // Who was told of it may have put one somewhere else. One that is named twice stands where it is named last.
+    constexpr int taken = -2;
+    for (int i = all.size(); i-- > 0;) {
+        if (all[i]->index_ == -1)
+            all[i]->index_ = taken;
+        else
+            all.remove(i);
     }
     position = std::clamp(position, 0, child_count());
     place_children(position, all, v);
@@ -225,7 +234,7 @@ bool element::remove(bool forget_document, html::view* v) {
 }
 
 void element::replace_child(node& old, bool forget_document, tool::handle<node> fresh, html::view* v) {
-    if (!fresh || old.parent() != this || &old == fresh.get() || !can_hold(*this, *fresh)) return;
+    if (!fresh || old.parent() != this || &old == fresh.get() || !can_hold(*fresh)) return;
     tool::handle<node> next(old.next_sibling());
     if (next == fresh) next = fresh->next_sibling();
     old.remove(forget_document, v);
@@ -340,7 +349,7 @@ bool element::swap_with(element& other, html::view* v) {
     }
     tool::handle<element> a = this, b = &other;
     tool::handle<element> above = parent(), others = other.parent();
-    if (a == b || !above || !others || is_descendant_of(other) || other.is_descendant_of(*this)) return false;
+    if (a == b || !above || !others || !above->can_hold(other) || !others->can_hold(*this)) return false;
     tool::handle<element> place = new element(tag::unknown);
     above->replace_child(*a, false, place, v);
     others->replace_child(*b, false, a, v);

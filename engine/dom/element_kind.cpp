@@ -7,6 +7,9 @@
 namespace html {
 
 bool element::is_block() const { return flow().is_block(); }
+bool element::is_made_for_layout() const {
+    return is_synthetic() && !parent() && owner() && tag != tag::popup && !is_fragment();
+}
 bool element::is_text_block() const { return flow().code() == flow_code::text; }
 bool element::is_table() const { return flow().code() == flow_code::table || flow().code() == flow_code::table_fixed; }
 bool element::is_table_body() const { return flow().code() == flow_code::table_body; }

@@ -16,12 +16,17 @@ tool::handle<node> document_fragment::clone() const {
     return copy;
 }
 
+void hold_content(element& holder, tool::handle<document_fragment> content) {
+    content->holder_ = &holder;
+    holder.extras().resources.push(std::move(content));
+}
+
 void set_template_content(element& holder) {
     tool::handle<document_fragment> content = new document_fragment;
     tool::array<tool::handle<node>> all(holder.children());
     holder.remove_children(0, holder.child_count());
     content->insert_children_at(0, all);
-    holder.extras().resources.push(content);
+    hold_content(holder, content);
 }
 
 const document_fragment* template_content(const element& holder) {
@@ -33,7 +38,8 @@ const document_fragment* template_content(const element& holder) {
 }
 
 void copy_template_content(const element& from, element& to) {
-    if (const document_fragment* content = template_content(from)) to.extras().resources.push(content->clone());
+    const document_fragment* content = template_content(from);
+    if (content) hold_content(to, tool::as<document_fragment>(content->clone().get()));
 }
 
 }  // namespace html

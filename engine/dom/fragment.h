@@ -22,6 +22,12 @@ public:
     tool::handle<node> clone() const override;
 
     tool::array<tool::handle<node>> take_children();
+
+    element* holder() const { return holder_.get(); }  // the TEMPLATE whose content it is
+
+private:
+    friend void hold_content(element&, tool::handle<document_fragment>);
+    tool::weak_handle<element> holder_;
 };
 
 // What stands in a TEMPLATE lies outside of the page, in a fragment that the element holds.

@@ -102,12 +102,18 @@ int node::depth() const {
     return depth;
 }
 
+// Who was removed still knows its page, but doesn't stand in it.
 element* node::common_ancestor(const node& a, const node& b) {
+    auto depth_of = [](const node* n) {
+        int depth = 0;
+        while ((n = n->parent_)) ++depth;
+        return depth;
+    };
     const node *x = &a, *y = &b;
-    int down = x->depth() - y->depth();
-    for (; down > 0; --down) x = x->parent();
-    for (; down < 0; ++down) y = y->parent();
-    while (x != y) x = x->parent(), y = y->parent();
+    int down = depth_of(x) - depth_of(y);
+    for (; down > 0; --down) x = x->parent_;
+    for (; down < 0; ++down) y = y->parent_;
+    while (x != y) x = x->parent_, y = y->parent_;
     if (x && !x->is_element()) x = x->parent();
     return x ? const_cast<node*>(x)->as_element() : nullptr;
 }
@@ -184,6 +190,9 @@ tool::handle<const style> node::parent_style(html::view& v) const {
     return above->used_style_handle();
 }
 
-bookmark node::position_in_parent(bool after) const { return {parent(), index(), after}; }
+bookmark node::position_in_parent(bool after) const {
+    const int at = index();
+    return at < 0 ? bookmark() : bookmark(parent(), at, after);
+}
 
 }  // namespace html

@@ -67,9 +67,9 @@ tree_builder::tree_builder(element& target, tool::bytes data, const markup_sourc
       selection_(selection),
       in_(data, source),
       tokens_(in_, document_),
-      in_prolog_(target.is_document()) {
+      in_prolog_(target.is_document()),
+      outer_depth_(target.nesting()) {
     open_.push({&target});
-    for (const element* e = target.parent(); e; e = e->parent()) ++outer_depth_;
 }
 
 void tree_builder::read(int index) {
@@ -226,7 +226,7 @@ void tree_builder::add_text(tool::wchars characters) {
     if (in_prolog_ && blank) return;
     in_prolog_ = false;
     if (!blank) {
-        if (current().tag == tag::head) close();
+        leave_head();
         reopen_inlines();
     }
     if (characters.length() > longest_text) {
@@ -290,6 +290,11 @@ element& tree_builder::open(int tag, attribute_bag attributes, bool is_implied) 
 }
 
 void tree_builder::close() { finish(*open_.pop().node); }
+
+// What a script puts into a head stays there.
+void tree_builder::leave_head() {
+    if (open_.size() > 1 && current().tag == tag::head) close();
+}
 
 // The outermost of them is the one that was meant to end. Inline elements in it were cut off, and go on behind it;
 // but not those of a table cell.
@@ -367,7 +372,7 @@ void tree_builder::make_room(int tag) {
     if ((tag == param || tag == area) && current().tag == tag) close();
     if (k != kind::block && k != kind::table) return;
     // What is displayed ends a head that nobody closed.
-    if (current().tag == head && tag != template_ && tag != tag::include) close();
+    if (tag != template_ && tag != tag::include) leave_head();
     end_paragraph(tag);
 }
 

@@ -37,6 +37,7 @@ private:
 
     element& open(int tag, attribute_bag = {}, bool is_implied = false);
     void close();
+    void leave_head();
     void close_down_to(int count, bool has_end_tag = true);
     void free_neighbours(element& closed);
     void finish(element&);
@@ -63,7 +64,7 @@ private:
     markup_tokenizer tokens_;
     int index_ = -1;
     bool in_prolog_;
-    int outer_depth_ = 0;                                // of what the target stands in
+    const int outer_depth_;                              // of what the target stands in
     tool::array<open_element> open_;                     // from the target to the innermost
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
     int copied_ = 0;

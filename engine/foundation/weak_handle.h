@@ -36,6 +36,8 @@ public:
         return proxy_.get();
     }
 
+    bool is_observed() const { return bool(proxy_); }  // or was once
+
 private:
     handle<weak::proxy> proxy_;
 };

@@ -181,7 +181,7 @@ TEST(ElementSearch, EndsWithThePage) {
     handle<document> page = new document("http://h/");
     handle<element> inner = make_tree("p#b");
     page->append_child(inner);
-    root->first_element()->append_child(page);
+    root->first_element()->hold_page(page, nullptr);
     EXPECT_EQ(root->find_by_id(u"b"), nullptr);
     EXPECT_EQ(inner->closest(u"div"), nullptr);
     EXPECT_EQ(inner->closest(u"html"), page.get());

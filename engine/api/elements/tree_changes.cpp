@@ -41,7 +41,7 @@ fenlow_result FenlowCloneElementImp(fenlow_element* e, fenlow_element** out) {
 fenlow_result FenlowInsertElementImp(fenlow_element* e, fenlow_element* parent, uint32_t index) {
     if (!e || !parent) return FENLOW_NULL_HANDLE;
     auto insert = [](element* parent, element* e, uint32_t index) -> fenlow_result {
-        if (parent == e || parent->is_descendant_of(*e)) return FENLOW_FAILED;
+        if (!parent->can_hold(*e)) return FENLOW_FAILED;
         element* before = parent->element_at(int(std::min(index, uint32_t(INT32_MAX))));
         before ? parent->insert_child(before->index(), e, parent->view()) : parent->append_child(e, parent->view());
         return FENLOW_OK;

@@ -94,7 +94,7 @@ bool read_page(view& v, element& frame, request& r, const page_settings& setting
                marked_selection* selection) {
     const tool::handle<document> page = make_page_for(frame, r, settings);
     frame.clear(&v);  // what it shows instead of a page
-    frame.append_child(page, &v);
+    frame.hold_page(page, &v);
     page->attach_view(&v);
     load_content_style(frame, *page);
     return v.read_document(*page, r, is_next, selection);

@@ -139,7 +139,7 @@ shown_page frame_ctl::exchange(view& v, element& e, const shown_page& next) {
     if (next.page != before.page) {
         if (before.page) before.page->remove(false, &v);
         e.clear(&v);  // what it shows instead of a page
-        if (next.page) e.append_child(next.page, &v);
+        if (next.page) e.hold_page(next.page, &v);
         v.flush_updates();
     }
     if (next.page) v.scroll_to(*next.page, next.scroll_position, false);

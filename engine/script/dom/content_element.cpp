@@ -34,7 +34,7 @@ html::element& changeable_content_of(html::element& e) {
 }
 
 void check_insertion(const html::node* n, const html::element& where) {
-    if (!n || where.is_descendant_of(*n, true)) refuse();
+    if (!n || !where.can_hold(*n)) refuse();
 }
 
 html::view* view_of_change(const html::element& where, const html::node* coming) {

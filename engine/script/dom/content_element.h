@@ -13,7 +13,7 @@ html::element* patched_content_of(html::element&);
 // Throws om::type_error "operation disabled" where there is none.
 html::element& changeable_content_of(html::element&);
 
-// The same for a node that can't go there: none at all, the place itself, or something around it.
+// The same for a node that can't go there.
 void check_insertion(const html::node*, const html::element& where);
 
 // Who has to hear of a change: the view that shows the place, or the one that a node comes from. Null while a script

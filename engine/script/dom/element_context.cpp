@@ -21,7 +21,7 @@ element* owner(element& e) {
 }
 
 void set_owner(element& e, element& owner) {
-    if (&owner == &e || owner.is_descendant_of(e) || e.is_descendant_of(owner))
+    if (!owner.can_own(e))
         throw om::type_error("is already owned");
     if (!owner.is_connected()) throw om::type_error("failure to set owner");
     e.set_owner(&owner);

@@ -89,9 +89,7 @@ tool::handle<node> clone(node& n) { return n.clone(); }
 
 void attach(node& n, html::element* owner) {
     if (n.owner() == owner) return;
-    html::element* around = n.is_element() ? n.as_element() : n.parent();
-    if (owner && ((around && owner->is_descendant_of(*around, true)) || n.is_descendant_of(*owner)))
-        throw om::type_error("is already owned");
+    if (owner && !owner->can_own(n)) throw om::type_error("is already owned");
     n.set_owner(owner);
     html::element* e = n.as_element();
     html::view* v = owner ? owner->view() : nullptr;

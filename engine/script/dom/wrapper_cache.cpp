@@ -61,6 +61,7 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     if (!n || !is_seen_by(context, *n)) return JS_NULL;
     node_keeper& keeper = keeper_of(context);
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
+    if (const html::element* e = n->as_element(); e && e->is_made_for_layout()) return wrap_node(context, e->owner());
     tool::handle<html::node> keep(n);
     resolve_style(*n);
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();

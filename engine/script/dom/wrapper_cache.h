@@ -19,7 +19,8 @@ class listener_list;
 class context;
 struct element_stay;
 
-// The same object each time; null for no node, and for what a sandboxed page doesn't see.
+// The same object each time; null for no node, and for what a sandboxed page doesn't see. What was made for layout is
+// a part of the element that it shows.
 JSValue wrap_node(JSContext*, html::node*);
 
 // What a thread's scripts know of nodes.

@@ -230,6 +230,8 @@ TEST(EditorCommands, InsertMarkup) {
         {"<p>a|</p>", insert("<ul><!--StartFragment--><li>x</li><!--EndFragment--><li>y</li></ul>"),
          "<p>a</p><ul><li>x|</li></ul>"},
         {"<p>a|</p>", insert("<!--StartFragment--><!--EndFragment-->"), "<p>a|</p>"},
+        {"<p>a|</p>", insert("<tr><td>x<tr><td>y"),
+         "<p>a</p><table><tbody><tr><td>x</td></tr><tr><td>y|</td></tr></tbody></table>"},
     });
 }
 
@@ -260,7 +262,7 @@ TEST(EditorCommands, PutAPageInOrder) {
     content->append_child(body);
     content->append_child(new text(u"b"));
     content->append_child(new text(u"c"));
-    holder.insert_child(0, content);
+    holder.hold_page(content, nullptr);
     EXPECT_TRUE(normalize_document_structure(*page.view, holder));
     EXPECT_STREQ(tool::utf8::from_wchars(outer_markup(*content)).c_str(),
                  "<head><title>t</title></head><body>a<p></p>bc</body>");

@@ -60,6 +60,28 @@ TEST(ScriptChanges, ChangeAttributesMarkupAndText) {
           "true,true,false,false"}});
 }
 
+TEST(ScriptChanges, PutNothingWhereItCantStand) {
+    script_page page("<body>text <b id=b>x</b> <div id=d><p id=p></div><template id=t><i>1</i></template>");
+    page.settle();
+    page.eval("var $ = s => document.$(s), made = () => document.createElement('u'), b = $('#b'), d = $('#d'), t = "
+              "$('#t'), off = made()");
+    const char *refused = "TypeError: operation disabled", *owned = "TypeError: is already owned";
+    page.expect({{"$('#p').append(d)", refused},
+                 {"d.append([d])", refused},
+                 {"off.append(document)", refused},
+                 {"t.append([t])", refused},
+                 {"t.content.firstElementChild.append(t)", refused},
+                 {"off.ownerElement = d; off.append(d)", refused},
+                 {"d.attach(off)", owned},
+                 {"$('#p').attach(d)", owned},
+                 {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
+                 {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
+                 {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
+                 {"var deep = made(); for (let i = 0; i < 600; ++i) { const t = document.createElement('template'); "
+                  "t.innerHTML = '<s>'; t.append(deep); deep = t }",
+                  refused}});
+}
+
 TEST(ScriptChanges, ListClassesAndAttributes) {
     script_page page("<body><p id=a class='  a b a ' title=t>");
     page.eval("var e = document.$('#a'), l = e.classList, all = e.attributes");

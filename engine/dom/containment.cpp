@@ -1,0 +1,62 @@
+// What may stand where, whoever puts it there: markup, scripts, hosts or controls.
+#include "dom/document.h"
+#include "dom/element_extras.h"
+#include "dom/fragment.h"
+
+namespace html {
+
+namespace {
+
+// What stands in a template goes on in the element that holds it.
+const element* around(const element& e) {
+    return e.is_fragment() && !e.parent() ? static_cast<const document_fragment&>(e).holder() : e.parent();
+}
+
+template <class Way>
+bool leads_to(const element& from, const node& goal, Way&& way) {
+    const element* at = &from;
+    while (at && at != &goal) at = at->is_fragment() ? around(*at) : way(*at);
+    return at;
+}
+
+// Who goes up from an element does so by the tree, by who lays out whom, or from popups to those who have opened them.
+// None of these ways may come back to where it began.
+bool is_above(const node& n, const element& e) {
+    if (&n == &e) return true;
+    const element* above = n.as_element();
+    if (!above || !(above->has_children() || above->is_observed())) return false;
+    return leads_to(e, n, around) || leads_to(e, n, [](const element& at) { return at.layout_parent(); }) ||
+           leads_to(e, n, [](const element& at) { return at.parent_in_view(); });
+}
+
+int levels_of(const node& top) {
+    const element* e = top.as_element();
+    const document_fragment* content = e ? template_content(*e) : nullptr;
+    int below = content ? levels_of(*content) : 0;
+    for (const tool::handle<node>& child : top.children()) below = std::max(below, levels_of(*child));
+    return below + 1;
+}
+
+}  // namespace
+
+int element::nesting() const {
+    int levels = 0;
+    for (const element* e = around(*this); e; e = around(*e)) ++levels;
+    return levels;
+}
+
+bool element::has_room_for(const node& moving) const {
+    return !is_above(moving, *this) && nesting() + levels_of(moving) <= greatest_depth;
+}
+
+bool element::can_hold(const node& moving) const {
+    const element* e = moving.as_element();
+    return !moving.is_document() && !(e && e->is_made_for_layout()) && has_room_for(moving);
+}
+
+bool element::can_own(const node& other) const {
+    const element* inside = other.is_element() ? other.as_element() : other.parent();
+    return !other.is_document() && !other.is_descendant_of(*this) && !(inside && is_above(*inside, *this));
+}
+
+}  // namespace html
