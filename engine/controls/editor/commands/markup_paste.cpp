@@ -48,6 +48,23 @@ node_list find_items(const node_list& nodes) {
     return items;
 }
 
+// Rows that come without their table get one of their own.
+node_list with_tables(const node_list& nodes) {
+    node_list all;
+    element* table = nullptr;
+    for (const tool::handle<node>& n : nodes) {
+        const tag::kind kind = n->is_element() ? tag::get_kind(n->as_element()->tag) : tag::kind::none;
+        if (kind == tag::kind::table_body || kind == tag::kind::table_row) {
+            if (!table) all.push(table = new element(tag::table));
+            table->append_child(n);
+        } else {
+            if (!n->is_space()) table = nullptr;
+            all.push(n);
+        }
+    }
+    return all;
+}
+
 class fragment_inserter {
 public:
     fragment_inserter(view& v, editing_ctx& editor, range_action& entry)
@@ -198,7 +215,7 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     fragment_inserter inserter(v, editor, entry);
     if (beside_cells) return inserter.insert_rows(nodes, start);
     const bookmark at = replace_selection(v, editor, entry, selected);
-    return at.is_valid() && inserter.insert(nodes, at);
+    return at.is_valid() && inserter.insert(with_tables(nodes), at);
 }
 
 tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) {

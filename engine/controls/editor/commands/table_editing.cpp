@@ -18,6 +18,8 @@ cell_selection find_edited_cells(view& v, selection_model& selection, const elem
         selection.cells().has_many() || !cell ? selection.cells() : cell_selection::between(*cell, *cell);
     const element* group = found.row_group.get();
     if (!group || group == &root || !group->is_descendant_of(root)) return {};
+    const element* table = group->layout_parent();
+    if (!table || table->is_made_for_layout()) return {};  // rows alone are no table that one could change
     if (!selection.cells().has_many()) found.last_row = found.first_row, found.last_column = found.first_column;
     return found;
 }
