@@ -41,15 +41,17 @@ void xview::show_first_content(html::document& page) {
 }
 
 bool xview::handle_behavior_event(html::view&, html::element& target, html::event_behavior& e) {
-    if (e.code() == html::behavior_code::document_parsed && !e.is_sinking()) {
-        if (&target == root()) show_first_content(*target.get_document());
-        run_page_scripts(*this, *target.get_document());
+    // Scripts send events of the same names to any element.
+    const tool::handle<html::document> page = e.is_sinking() ? nullptr : tool::as<html::document>(&target);
+    if (page && e.code() == html::behavior_code::document_parsed) {
+        if (page == root()) show_first_content(*page);
+        run_page_scripts(*this, *page);
     }
     // A debugger hears of all that the page loads and says.
-    if (e.code() == html::behavior_code::document_created && !e.is_sinking() && target.get_document()->is_debug_mode())
-        context::of(*target.get_document());
+    if (page && e.code() == html::behavior_code::document_created && page->is_debug_mode()) context::of(*page);
     const bool is_handled = offer_to_window(e);
-    if (e.code() == html::behavior_code::document_close && !e.is_sinking()) page_closes(*target.get_document());
+    const bool is_ending = page && !page->stored_state().has(html::element_state::ready);
+    if (is_ending && e.code() == html::behavior_code::document_close) page_closes(*page);
     return is_handled;
 }
 

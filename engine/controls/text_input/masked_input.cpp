@@ -83,18 +83,20 @@ tool::ustring masked_edit_ctl::text(const element& e) const {
     return all;
 }
 
-// Who leaves a group gets what fits of it; whether it does, its state tells.
+// Who leaves a group gets what fits of it; whether it does, its state tells. A script may have emptied the field.
 void masked_edit_ctl::make_current(view& v, element& e, int index) {
     index = std::clamp(index, int(none), mask_.groups.size() - 1);
     if (index == current_) return;
     if (mask_group* left = current_group()) {
         left->settle();
-        const tool::handle<element> span = e.element_at(current_);
-        span->clear_state(&v, element_state::current);
-        left->is_valid() ? span->clear_state(&v, element_state::invalid) : span->set_state(&v, element_state::invalid);
+        const bool is_valid = left->is_valid();
+        if (const tool::handle<element> span = e.element_at(current_)) {
+            span->clear_state(&v, element_state::current);
+            is_valid ? span->clear_state(&v, element_state::invalid) : span->set_state(&v, element_state::invalid);
+        }
     }
     current_ = index;
-    if (current_ != none) e.element_at(current_)->set_state(&v, element_state::current);
+    if (const tool::handle<element> span = e.element_at(current_)) span->set_state(&v, element_state::current);
     show(v, e);
     v.post_event(event_behavior(&e, &e, behavior_code::state_change, current_));
 }

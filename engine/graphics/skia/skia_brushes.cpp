@@ -70,6 +70,7 @@ sk_sp<SkShader> make_gradient(const gool::gradient_brush& brush) {
 // One pixel of the image covers one of the device, whatever its scale. Not kept with the brush: scale, sampling and
 // the image's pixels change.
 sk_sp<SkShader> make_pattern(const gool::image_brush& brush, gool::graphics& g, const SkSamplingOptions& sampling) {
+    if (!brush.image) return nullptr;
     gool::image& image = *brush.image;
     if (const auto* recording = tool::as<command_list>(&image); recording && brush.tile.width > 0) {
         const SkMatrix place = to_sk(brush.transform);

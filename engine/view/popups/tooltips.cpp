@@ -31,6 +31,7 @@ bool ask_element(view& v, element& e, found_tooltip& found) {
         if (request.from || !request.data.is_string()) return true;
         title = request.data.to_string();
     }
+    if (e.view() != &v) return true;  // a handler has loaded another page
     static const int tooltip = attr::id_of_name("tooltip");
     const struct {
         kind what;
