@@ -44,4 +44,23 @@ TEST(PageRights, AreThoseOfWhoeverHasBroughtThePage) {
     platform::options().script_features = 0;
 }
 
+// A help page keeps its scripts and pictures there.
+TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
+    tests::script_page p("<iframe sandbox></iframe>");
+    p.settle();
+    p.eval("document.$('iframe').frame.loadHtml('<script>1</' + 'script>', 'own.html')");
+    p.settle();
+    const struct {
+        const char *file, *gives;
+    } rows[] = {{"file.js", "true"},
+                {"../site/empty.js", "true"},
+                {"modules/../../../pages.cpp", "TypeError: script file not found"},
+                {"/etc/passwd", "TypeError: script file not found"}};
+    for (const auto& row : rows) {
+        const std::string load =
+            "document.$('iframe').frame.document.globalThis.loadScript('" + std::string(row.file) + "')";
+        p.expect({{load.c_str(), row.gives}});
+    }
+}
+
 }  // namespace
