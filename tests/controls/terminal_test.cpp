@@ -62,6 +62,15 @@ TEST(Terminal, FollowsControlSequences) {
     }
 }
 
+TEST(Terminal, HasAsManyCellsAsThereIsRoomFor) {
+    tests::script_page page("<terminal style='width: 100ch; height: 12em; padding: 0; line-height: 1.2em'>");
+    page.settle(100);
+    EXPECT_EQ(page.eval("const e = document.$('terminal'), t = e.terminal; [t.rows, t.columns].join()"), "10,100");
+    page.eval("t.write('1\\r\\n2\\r\\n3\\r\\n4'); e.style.width = '50ch'; e.style.height = '3.6em'");
+    page.settle(100);
+    page.expect({{"[t.rows, t.columns, t.caretRow, t.read(0, 0, 1)].join()", "3,50,2,2"}});
+}
+
 TEST(Terminal, ShowsLinesWithMarks) {
     tests::script_page page(
         "<terminal id=t rows=5000 columns=20></terminal><terminal id=u columns=1></terminal>"

@@ -8,6 +8,7 @@ namespace html::behavior {
 
 class pager_ctl final : public ctl {
 public:
+    pager_ctl() : ctl(all_but_size | size) {}
     tool::string name() const override { return "pager"; }
     int control_type() const override { return 31; }
     const script_members* members() const override;

@@ -25,8 +25,6 @@ int count_setting(const element& e, const char* name, int otherwise) {
     return std::clamp(int(number_setting(e, attr::id_of_name(name)).value_or(otherwise)), 0, most_lines);
 }
 
-bool has_setting(const element& e, const char* name) { return number_setting(e, attr::id_of_name(name)).has_value(); }
-
 }  // namespace
 
 bool terminal_ctl::attached(view& v, element& e) {
@@ -183,7 +181,7 @@ bool terminal_ctl::handle_focus(view& v, element& e, event_focus& f) {
     if (f.target != &e || (f.code() != focus_code::got && f.code() != focus_code::lost)) return false;
     const bool is_live = f.code() == focus_code::got && !e.is_read_only();
     constexpr int blink_ms = 500;
-    caret_ = is_live ? caret::light : f.code() == focus_code::got ? caret::dark : caret::none;
+    caret_ = f.code() == focus_code::got ? caret::on : caret::none;
     f.takes_text = is_live && !e.has_attribute(attr::noime);
     e.set_timer(is_live ? blink_ms : 0, caret_timer);
     refresh_caret(v);
@@ -192,15 +190,19 @@ bool terminal_ctl::handle_focus(view& v, element& e, event_focus& f) {
 
 bool terminal_ctl::on_timer(view& v, element&, int id) {
     if (id != caret_timer || caret_ == caret::none) return false;
-    caret_ = caret_ == caret::dark ? caret::light : caret::dark;
+    caret_ = caret_ == caret::on ? caret::off : caret::on;
     refresh_caret(v);
     return true;
 }
 
+// In the contrary colours: the letter below it shows.
 bool terminal_ctl::draw_foreground(view& v, element&, gool::graphics& g, gool::point at) {
-    if (caret_ == caret::none || !has_screen()) return false;
-    const uint8_t level = caret_ == caret::dark ? 0 : 255;
-    g.fill_rect(gool::color(level, level, level).to_argb(), caret_box(v).translated(at));
+    if (caret_ != caret::on || !has_screen()) return false;
+    g.push_state();
+    g.set_composite(gool::composite::difference);
+    g.set_fill_color(gool::color(255, 255, 255).to_argb());
+    g.rectangle(caret_box(v).translated(at).to_rectf(), gool::paint_mode::fill);
+    g.pop_state();
     return false;
 }
 
@@ -218,13 +220,17 @@ bool terminal_ctl::intrinsic_height(view& v, element& e, int& height) {
     return true;
 }
 
-// As many columns as there is room for, unless the page says how many.
+// As many rows and columns as there is room for, unless the page says how many.
 void terminal_ctl::on_size(view& v, element& e) {
-    if (has_setting(e, "columns") || !has_screen()) return;
-    constexpr int least = 40, many_rows = 512;
-    const long character = std::max(1l, std::lround(v.get_font(e.used_style(v)).get_zero_width()));
-    const int columns = std::clamp(int(e.get_content_box(v).width() / character), least, most_lines);
-    if (columns != screen_.columns() && screen_.resize(count_setting(e, "rows", many_rows), columns)) show_soon(v);
+    if (!has_screen()) return;
+    v.flush_updates();
+    const gool::size room = e.get_content_box(v).size();
+    const float width = std::max(1.f, v.get_font(e.used_style(v)).get_zero_width());
+    const int height = e.first_element() ? std::max(1, e.first_element()->layout().height) : room.height;
+    const int rows = count_setting(e, "rows", std::max(2, room.height / height));
+    const int columns = count_setting(e, "columns", std::max(2, int(float(room.width) / width)));
+    if (rows == screen_.rows() && columns == screen_.columns()) return;
+    if (screen_.resize(rows, columns)) show_soon(v);
 }
 
 // ---- Scripts

@@ -10,6 +10,7 @@ namespace html::behavior {
 // Each line is a TEXT element. Looks are marks on its characters, so that style sheets choose fonts and colours.
 class terminal_ctl final : public ctl {
 public:
+    terminal_ctl() : ctl(all_but_size | size) {}
     tool::string name() const override { return "terminal"; }
     int control_type() const override { return 40; }
     const script_members* members() const override;
@@ -54,7 +55,7 @@ private:
     std::vector<unsigned> shown_;  // the numbers of the lines whose elements are there
     terminal_screen::place shown_caret_;
     bool will_show_ = false;
-    enum class caret { none, dark, light } caret_ = caret::none;
+    enum class caret { none, off, on } caret_ = caret::none;
 };
 
 }  // namespace html::behavior

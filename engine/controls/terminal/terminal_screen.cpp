@@ -6,6 +6,11 @@ namespace html::behavior {
 
 bool terminal_screen::resize(int rows, int columns) {
     if (rows < 2 || columns < 2) return false;
+    // The line with the cursor stays.
+    if (cursor.row >= rows) {
+        lines_.erase(lines_.begin(), lines_.begin() + (cursor.row - rows + 1));
+        cursor.row = rows - 1;
+    }
     const int before = this->rows();
     lines_.resize(size_t(rows));
     for (int row = before; row < rows; ++row) at(row).number = ++last_number_;
