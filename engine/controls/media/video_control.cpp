@@ -3,12 +3,14 @@
 #include "controls/media/host_video.h"
 #include "controls/media/video_events.h"
 #include "dom/document.h"
+#include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "view/direct_loading.h"
 #include "view/events/script_members.h"
 #include "view/view.h"
 
 #include <cmath>
+#include <filesystem>
 
 namespace html::behavior {
 
@@ -47,6 +49,27 @@ gool::rect shown_part(const element& e, const gool::rect& part, gool::size frame
         .translated(box.origin());
 }
 
+// Its "src", or else those of its SOURCE elements, of which the first one counts that plays.
+std::vector<tool::string> sources_of(const element& e) {
+    std::vector<tool::string> all;
+    tool::string address;
+    if (e.has_attribute(attr::src)) {
+        if (e.resolve_resource_url(attr::src, address)) all.push_back(address);
+        return all;
+    }
+    for (const element* one = e.first_element(); one; one = one->next_element()) {
+        if (one->tag == tag::source && one->resolve_resource_url(attr::src, address)) all.push_back(address);
+    }
+    return all;
+}
+
+// Libraries take any path, and find out later.
+bool is_missing(const tool::string& address) {
+    if (!tool::url(address).is_local_file()) return false;
+    std::error_code none;
+    return !std::filesystem::exists(tool::utf8::from_wchars(tool::url::file_url_to_path(address)).c_str(), none);
+}
+
 }  // namespace
 
 void video_link::post(std::function<void(video_ctl&)> task) {
@@ -66,8 +89,11 @@ const script_members* video_ctl::members() const { return &video_members; }
 
 bool video_ctl::attached(view& v, element& e) {
     if (const tool::handle<host_video> video = take_host_video(); !offer_to_hosts(v, e, *video)) unload();
-    tool::string address;
-    if (e.has_attribute(attr::src) && e.resolve_resource_url(attr::src, address) && load(v, e, address)) play(v, e);
+    const std::vector<tool::string> sources = sources_of(e);
+    for (const tool::string& address : sources) {
+        if (open(v, e, address)) return play(v, e), true;
+    }
+    if (!sources.empty()) failed(u"the film can't be played");
     return true;
 }
 
@@ -89,10 +115,10 @@ tool::handle<host_video> video_ctl::take_host_video() {
     return video;
 }
 
-bool video_ctl::load(view& v, element& e, const tool::string& address) {
+bool video_ctl::open(view& v, element& e, const tool::string& address) {
     if (player_ && player_->starts_itself()) return true;
     unload();
-    if (address.is_empty() || !may_load_directly(v, e, address)) return false;
+    if (address.is_empty() || !may_load_directly(v, e, address) || is_missing(address)) return false;
     link_ = new video_link(*this);
     player_ = play_by_gstreamer(address, link_);
     if (!player_) player_ = play_by_vlc(address, link_);
@@ -203,7 +229,9 @@ bool video_ctl::intrinsic_height(view& v, element&, int& height) {
 
 tool::value video_ctl::load(view& v, element& e, arguments given) {
     const tool::string address = given.is_empty() ? tool::string() : given[0].to_string_utf8();
-    return load(v, e, address.is_empty() ? address : e.get_document()->resolve_url(address));
+    const bool plays = open(v, e, address.is_empty() ? address : e.get_document()->resolve_url(address));
+    if (!plays && !address.is_empty()) failed(u"the film can't be played");
+    return plays;
 }
 tool::value video_ctl::unload(view&, element&, arguments) {
     player_ && player_->starts_itself() ? player_->unload() : unload();

@@ -56,7 +56,7 @@ protected:
 
 private:
     gool::size size() const { return frame_ ? frame_->get_size() : gool::size(); }
-    bool load(view&, element&, const tool::string& address);
+    bool open(view&, element&, const tool::string& address);
     void unload();
     bool play(view&, element&);
     void stop(view&, element&);

@@ -62,7 +62,12 @@ bool subscription::matches(const event& e) const {
     if (e.is_handled() || e.is_sinking() != is_sinking) return false;
     const bool is_any_click = is_click() && ((e.group() == event_group::mouse && e.code() == mouse_code::click) ||
                                              (e.group() == event_group::behavior && is_click_code(e.code())));
-    if (!is_any_click && (unsigned(or_zero(group)) != e.group() || or_zero(code) != e.code())) return false;
+    // "error" has the code of pictures; films have one of their own.
+    constexpr int film_failed = 220;
+    const bool is_film_error = group == event_group::behavior && code == behavior_code::image_error &&
+                               e.group() == event_group::behavior && e.code() == film_failed;
+    if (!is_any_click && !is_film_error && (unsigned(or_zero(group)) != e.group() || or_zero(code) != e.code()))
+        return false;
     if (!command.is_empty() && !static_cast<const event_command&>(e).command.like(command.c_str())) return false;
     if (reason != -1 && or_zero(reason) != or_zero(e.reason())) return false;
     if (!name.is_empty() && name != e.name()) return false;

@@ -103,6 +103,16 @@ TEST_F(Video, PlaysTogetherWithOthers) {
     EXPECT_EQ(color_of(page), 'r');
 }
 
+TEST_F(Video, TakesTheFirstSourceThatPlays) {
+    tests::script_page page(
+        "<body><script>said = []; document.on('error', () => { said.push('error') })</script>"
+        "<video id=a><source src='missing.webm'><source src='file://" +
+        file +
+        "'></video>"
+        "<video src='missing.webm'></video>");
+    wait_for(page, "document.$('#a').video.width == 160 && said.join() == 'error'");
+}
+
 TEST_F(Video, EndsWithItsPage) {
     for (int i = 0; i < 5; ++i) {
         tests::script_page page(markup());
