@@ -1,5 +1,7 @@
 // Shows what Window.prototype.modal was asked, and answers with the id of the button that is pressed.
 //     {type: "question", caption: "Notes", content: "Delete?", buttons: [{id: "yes", text: "Delete"}, {id: "no", text: "Keep"}]}
+// Enter presses the button with the role "default-button", or the first one; Escape that with the role "cancel-button", or
+// it closes the window without an answer.
 const {type = "", caption, content = "", buttons = [{id: "ok", text: "OK"}]} = Window.this.parameters ?? {};
 
 document.setAttribute("type", type);
@@ -11,21 +13,22 @@ else message.content(content);
 
 const bar = document.querySelector("footer");
 bar.clear();
-buttons.forEach(({id, text}, index) => {
+const usual = buttons.find(b => b.role == "default-button") ?? buttons.find(b => !b.role && b.id != "cancel");
+for (const one of buttons) {
   const button = document.createElement("button");
-  button.textContent = text ?? id;
-  if (index == 0) {
-    button.setAttribute("role", "default-button");
-    button.classList.add("default");
-  }
-  if (id == "cancel") button.setAttribute("role", "cancel-button");
-  button.on("click", () => Window.this.close(id));
+  button.textContent = one.text ?? one.id;
+  const role = one == usual ? "default-button" : one.role ?? (one.id == "cancel" ? "cancel-button" : "");
+  if (role) button.setAttribute("role", role);
+  if (one == usual) button.classList.add("default");
+  button.on("click", () => Window.this.close(one.id));
   bar.append(button);
-});
+}
+if (!bar.querySelector("[role=cancel-button]"))
+  document.on("keydown", event => event.code == "Escape" && (Window.this.close(), true));
 
 // The window is as large as what it shows, within the limits of the page's width.
 const state = document.querySelector("body").state;
-const [, height, widest] = state.box("intrinsics");
+const [, height, widest] = state.box("intrinsics").map(pixels => Math.ceil(state.dipsIn(pixels)));
 const width = Math.min(Math.max(widest, state.pixelsIn("24em")), state.pixelsIn("48em"));
-document.setAttribute("window-width", width + "ppx");
-document.setAttribute("window-height", height + "ppx");
+document.setAttribute("window-width", width + "px");
+document.setAttribute("window-height", height + "px");
