@@ -133,7 +133,8 @@ void scrollbar::update_styles(view& v, element& e) {
     if (set.is_empty()) set = vertical_ ? "std-v-scrollbar" : "std-h-scrollbar";
     style_bag* bag = page ? page->find_style_set(set) : nullptr;
     if (!bag) return;
-    const look now{bag, bag->rules().size(), page->media_vars_generation_total(), can_scroll(), pressed_, hot_part_};
+    const look now{bag,      &s,       bag->rules().size(), page->media_vars_generation_total(), can_scroll(),
+                   pressed_, hot_part_};
     if (std::exchange(look_, now) == now) return;
     for (int p = 0; p < part_count; ++p)
         styles_[size_t(p)] = bag->style_for_class(part_names[p], state_of(part(p)), v, e);
@@ -187,6 +188,7 @@ void scrollbar::draw_indicator(view& v, element& e, gool::graphics& g, gool::poi
 }
 
 void scrollbar::draw(view& v, element& e, gool::graphics& g, gool::point origin) {
+    update_styles(v, e);  // another theme changes colours, and no sizes
     if (is_overlay()) return draw_indicator(v, e, g, origin);
     auto draw_parts = [&](std::initializer_list<part> parts) {
         for (part p : parts) draw_part(v, e, g, p, part_box(p).translated(origin));

@@ -86,6 +86,7 @@ private:
     // What the styles of the parts follow from.
     struct look {
         tool::handle<tool::resource> set;
+        tool::handle<const style> of_element;  // whose variables they use
         size_t rules = 0;
         int media_generation = 0;
         bool can_scroll = false, pressed = false;

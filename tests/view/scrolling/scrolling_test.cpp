@@ -1,4 +1,5 @@
 // How far bars, wheel, keys and fingers move what is longer than its room, and how fast.
+#include "tests/graphics/canvas.h"
 #include "tests/view/input/input_page.h"
 #include "view/input/gestures.h"
 #include "view/input/key_codes.h"
@@ -140,6 +141,19 @@ TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
     take({.code = gesture_code::end});
     EXPECT_EQ(page.rest(), 0);
     EXPECT_FALSE(page.find(u"#box")->animations());
+}
+
+TEST(Scrollbar, FollowsTheThemeOfItsPage) {
+    tests::laid_out_page page("<div style='width: 17px; height: 100px; overflow-y: scroll'>", {100, 100});
+    auto color = [&] {
+        page.view->update();
+        const tests::canvas canvas({100, 100});
+        page.view->render(*canvas.graphics, {});
+        return canvas.at(16, 50);
+    };
+    const uint32_t light = color();
+    page.view->root()->set_attribute(attr::theme, u"dark", page.view.get());
+    EXPECT_NE(color(), light);
 }
 
 TEST(Scrollbar, MayBelongToAControlElsewhere) {
