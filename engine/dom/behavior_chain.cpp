@@ -174,6 +174,9 @@ bool element::get_property(const tool::value& key, tool::value& out) {
 bool element::call_behavior_method(html::view& v, method_call& call) {
     auto takes = [&](ctl& c) { return c.subscription & ctl::method_calls && c.on_method_call(v, *this, call); };
     if (any_behavior(behaviors(), takes)) return true;
+    // For developers
+    if (call.name == u"_applied_style_rules_") return call.result = matched_rules_value(v), true;
+    if (call.name == u"_used_style_properties_") return call.result = used_style_value(v), true;
     constexpr int focus = 0;
     if (call.id == focus && is_focusable(v)) v.set_focus(this, 0);
     return false;

@@ -112,6 +112,7 @@ TEST(ScriptEvents, CommandsTimersAndPostedFunctionsReachTheElement) {
         {"li.on('exec:save', e => { say('saved'); return true }); li.execCommand('save') + log()", "false"},
         {"li.on('query:save', e => true); li.execCommand('save') + log()", "truesaved"},
         {"li.xcall('nothing')", "TypeError: unknown name 'nothing'"},
+        {"typeof li.xcall('_applied_style_rules_') + typeof li.xcall('_used_style_properties_')", "objectobject"},
         {"let n = 0; const t = function() { say(this.tag); return ++n < 3 ? true : 1 }; li.timer(1, t); li.timer(2, t)",
          "false"},
         {"const once = function() { say('posted') }; li.post(once, true); li.post(once, true); log()", ""},
