@@ -59,6 +59,16 @@ TEST(FlexibleRow, IsAsWideAsItsContentWhenNobodySaysMore) {
     }
 }
 
+TEST(FlexibleRow, LeavesControlsTheirWidth) {
+    tests::laid_out_page page(
+        "<div style='display:flex;width:100px'><input type=checkbox><p>words that take more than one line</p>"
+        "<select><option>English</select></div><input type=checkbox><select><option>English</select>");
+    for (const char16_t* selector : {u"input", u"select"}) {
+        const auto both = page.view->root()->select_all(selector);
+        EXPECT_EQ(both[0]->layout().width, both[1]->layout().width);
+    }
+}
+
 TEST(FlexibleRow, PlacesWhatIsSmaller) {
     const flex_case cases[] = {
         {"center", "justify-content:center", {"", ""}, "130,0 20x10 / 150,0 20x10"},

@@ -19,9 +19,10 @@ bool text_input::has_focus() const {
                                                element_->parent()->stored_state().has(element_state::focus));
 }
 
+// Not in a field that was left, but while its menu is open.
 int text_input::highlight() const {
-    constexpr int without_focus = 127;
-    return !is_range() ? 0 : has_focus() ? 255 : without_focus;
+    const bool is_used = has_focus() || element_->stored_state().has(element_state::owns_popup);
+    return is_range() && is_used ? 255 : 0;
 }
 
 void text_input::draw_caret(view& v, gool::graphics& g, const caret_info& c) {

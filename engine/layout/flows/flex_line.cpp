@@ -79,9 +79,8 @@ static int get_least_width(view& v, element& box, int room) {
     const style& s = box.used_style();
     const bool is_declared = has_own_width(s, room) && !s.width.is_flex();
     int content = get_min_content_width(v, box);
-    // In given proportions, it is as wide as its height asks for.
-    if (const int own = s.aspect_ratio.is_set() ? get_behavior_size(v, box, axis::horizontal) : 0; is_set(own))
-        content = std::max(content, own);
+    // A control is its own content; and in given proportions, a box is as wide as its height asks for.
+    if (const int own = get_behavior_size(v, box, axis::horizontal); is_set(own)) content = std::max(content, own);
     if (!is_picture(box) || (!room && (s.width.is_percent() || s.max_width.is_percent())))
         return is_declared ? std::min(content, get_declared_width(v, box)) : content;
     return is_declared ? get_declared_width(v, box) : or_zero(get_behavior_size(v, box, axis::horizontal));
