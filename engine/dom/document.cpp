@@ -11,7 +11,6 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "style/style_bag.h"
-#include "view/page_rights.h"
 #include "view/view.h"
 
 namespace html {
@@ -117,7 +116,9 @@ tool::string document::resolve_url(tool::chars relative) const {
     return tool::url::combine(resolution_url().source, relative);
 }
 
-bool document::is_remote() const { return !origin_of(*this).server.is_empty(); }
+bool document::is_remote() const {
+    return document_request ? !document_request->origin.server.is_empty() : url_.is_remote();
+}
 
 // ---- elements
 

@@ -50,11 +50,11 @@ bool may_use(const document* page, unsigned features) {
 
 bool may_write_files(const element& e) { return may_use(e.get_document(), platform::engine_options::files); }
 
+bool may_see_all(const document& page) { return !page.is_remote() && !is_in_sandbox(&page); }
+
 bool may_see(const document& page, const document& other) {
-    if (&page == &other || is_or_holds(page, &other)) return true;
-    if (is_in_sandbox(&page)) return false;
-    const tool::string server = origin_of(page).server;
-    return server.is_empty() || server == origin_of(other).server;
+    if (may_see_all(page) || is_or_holds(page, &other)) return true;
+    return !is_in_sandbox(&page) && origin_of(page).server == origin_of(other).server;
 }
 
 std::optional<page_origin> find_asker(const request& r) {

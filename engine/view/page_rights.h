@@ -19,7 +19,9 @@ bool is_trusted(const document*);
 // Features of platform::engine_options: the host allows them, and trusts the page.
 bool may_use(const document*, unsigned features);
 bool may_write_files(const element&);  // for the functions of controls
-// The page sees nodes of its own, of the pages in it, and of those that are as much its own. A trusted one sees all.
+// Pages of this machine see all others, unless they are in a sandbox; those of a server see its pages. Each sees what
+// it holds.
+bool may_see_all(const document&);
 bool may_see(const document& page, const document& other);
 
 // Of the page that wants it; none when the host does. It is asked when the request is issued: the page may go

@@ -1,4 +1,4 @@
-// The clipboard that all programs share. For the thread of the windows; on others it is empty, and takes nothing.
+// The clipboard that all programs share. What a thread has put there goes with it.
 #pragma once
 
 #include "platform/exchange/clipboard_items.h"

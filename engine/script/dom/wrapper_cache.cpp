@@ -33,8 +33,10 @@ const script_class& class_for(const html::node& n) {
 
 // Also those that stand nowhere.
 bool is_seen_by(const xcontext& c, const html::node& n) {
-    const html::document *own = c.document(), *theirs = n.get_document();
-    return !own || !theirs || html::may_see(*own, *theirs);
+    const html::document* own = c.document();
+    if (!own || html::may_see_all(*own)) return true;
+    const html::document* theirs = n.get_document();
+    return !theirs || html::may_see(*own, *theirs);
 }
 
 // Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
