@@ -127,7 +127,7 @@ bool deliver_to_window(context& c, xview& v, html::event& what) {
         if (!is_left_behind && !l.events.matches(what, nullptr, which)) return true;
         if (l.once || is_left_behind) v.window_listeners().remove(l);
         if (is_left_behind) return true;
-        const hvalue self(owner ? wrap_node(c, owner.get()) : wrap_window(c, &v));
+        const hvalue self(owner ? wrap_node(c, owner.get()) : wrap_window(script_realm_of(c, l.handler.get()), &v));
         way.call(l.handler.get(), self.get(), nullptr, false);
         return !page->is_closed();
     });

@@ -13,6 +13,8 @@ xview* native<xview>::find(native_link link) {
 
 JSValue wrap_window(JSContext* c, xview* v) {
     if (!v) return JS_NULL;
+    // That which all others share may come from the page that has opened the window, and leads to its globals.
+    if (!html::is_trusted(xcontext(c).document())) return new_object(c, window_class, stored_form(window_link{v}));
     if (!v->window_object.is_defined())
         v->window_object = hvalue(new_object(c, window_class, stored_form(window_link{v})));
     return hvalue(v->window_object).release();

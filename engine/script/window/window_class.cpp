@@ -56,7 +56,16 @@ bool activate(xview& v) {
     return host;
 }
 
-hvalue parameters(xview& v) { return v.parameters.is_defined() ? v.parameters : hvalue(JS_NULL); }
+// A stranger gets a copy: nothing in it leads back to the page that has opened the window, unless that is one of its
+// own.
+hvalue parameters(const xcontext& c, xview& v) {
+    if (!v.parameters.is_defined()) return hvalue(JS_NULL);
+    if (html::is_trusted(c.document()) || parent_window(c, v)) return v.parameters;
+    const hvalue text(JS_JSONStringify(c, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
+    if (!JS_IsString(text.get())) return hvalue(JS_NULL);
+    const tool::string json = to_string(c, text.get());
+    return hvalue(JS_ParseJSON(c, json.c_str(), size_t(json.length()), "<parameters>"));
+}
 html::document* document_of(xview& v) { return v.root(); }
 
 constexpr uint8_t shown = JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE;

@@ -31,6 +31,7 @@ wanted_window message_box(call& c, JSValueConst options, xview& parent) {
     wanted.window.kind = window_kind::dialog;
     wanted.window.parent = &parent;
     wanted.window.url = "fenlow:msgbox.htm";
+    wanted.window.asked_by = c.context.document();
     wanted.window.caption = option(c, options, "caption", tool::ustring());
     wanted.window.alignment = option(c, options, "alignment", middle_of_parent);
     wanted.parameters = hvalue::hold(options);

@@ -162,6 +162,18 @@ TEST_F(ScriptWindow, WaitsForAnswers) {
     expect({{"String(Window.this.modal(w))", "undefined"}});
 }
 
+// A page of a server in a window of its own has that window, and nothing of the page that has opened it.
+TEST_F(ScriptWindow, LeadsStrangersNowhere) {
+    expect({{"globalThis.secret = 1; var seen = []; var w = new Window({url: 'http://localhost/', parameters: {n: [1]},"
+             "html: `<script>function escapes(o) { try { return o.constructor.constructor('return secret')() }"
+             "catch { return 0 } }</` + 'script>'}); var its = w.document.globalThis;"
+             "its.eval('[Window.this, Window.this.parameters, document].map(escapes) + \" \" + Window.this.parameters.n"
+             " + Window.this.parent + Window.all.length')",
+             "0,0,0 1null1"},
+            {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
+             "true"}});
+}
+
 TEST_F(ScriptWindow, HearsAndSendsEvents) {
     expect({
         {"var w = Window.this; w.on('a', () => { say(1) }); w.on('a', () => { say(2); return 1 });"
