@@ -20,6 +20,10 @@ void resource::detach(void*) {}
 
 void resource::final_release() {
     finalize();
+    // Who hears of the end may hold the object from then on, as in a notice about it: it lives for as long.
+    constexpr int pinned = 1 << 30;
+    if (count_.fetch_sub(pinned, std::memory_order_acq_rel) > pinned) return;
+    count_.store(pinned, std::memory_order_relaxed);
     delete this;
 }
 

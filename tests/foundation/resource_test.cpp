@@ -10,7 +10,11 @@ using namespace tool;
 struct counted : resource_x<counted>, weakable {
     explicit counted(int& deaths) : deaths(deaths) {}
     ~counted() override { ++deaths; }
-    void finalize() override { handle<counted> for_a_moment(this); }
+    void finalize() override {
+        handle<counted> for_a_moment(this);
+        if (keeper) std::exchange(keeper, nullptr)->swap(for_a_moment);
+    }
+    handle<counted>* keeper = nullptr;
     void add(int n) { sum += n; }
     int& deaths;
     int sum = 0;
@@ -29,6 +33,13 @@ TEST(Resource, LivesAsLongAsItsHandles) {
     EXPECT_EQ(b.reset(), 0);
     EXPECT_EQ(deaths, 1) << "a handle made while it died must not destroy it again";
     EXPECT_EQ(weak.get(), nullptr);
+
+    a = new counted(deaths);
+    a->keeper = &b;
+    a.reset();
+    EXPECT_EQ(deaths, 1) << "somebody holds it since it was about to end";
+    b.reset();
+    EXPECT_EQ(deaths, 2);
 }
 
 TEST(Resource, HandleMayTakeAnObjectThatOnlyItsOldOneKeptAlive) {
