@@ -60,9 +60,10 @@ bool is_on_scrollbar(const element& e, gool::point p) {
     return holds(scroll->vertical) || holds(scroll->horizontal);
 }
 
+// The script that knows the shape may have taken the element away.
 bool is_outside_own_shape(view& v, element& e, gool::point p) {
-    return e.has_flag(has_script_shape) && script_links::current &&
-           !script_links::current->holds_point(e, v.pixels_to_dips(float(p.x), float(p.y)));
+    if (!e.has_flag(has_script_shape) || !script_links::current) return false;
+    return !script_links::current->holds_point(e, v.pixels_to_dips(float(p.x), float(p.y))) || !e.is_connected();
 }
 
 // What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
@@ -163,10 +164,11 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
             if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top - overhang > p.y) break;
         }
     }
-    for (int i = last - 1; i >= first; --i) {
-        element& item = *items[i];
-        if (!is_in_flow(v, item)) continue;
-        if (element* found = find_in_item(v, e, item, p, mode)) return found;
+    // Scripts that know the shapes of their elements may change the page.
+    for (int i = last - 1; i >= first; i = std::min(i, items.size()) - 1) {
+        const tool::handle<element> item = items[i];
+        if (!is_in_flow(v, *item)) continue;
+        if (element* found = find_in_item(v, e, *item, p, mode)) return found;
     }
     return hit_positioned(v, e, p, mode, true);
 }
