@@ -97,8 +97,7 @@ bool drag_and_drop::start(element& dragged, clipboard::data& data, int& effects)
         request.hot_spot = pressed_at - box.origin();
         auto g = view_.application().create_graphics_for_image(*request.picture, gool::color(0, 0, 0, 0));
         element* const painted = dragged.has_box() ? &dragged : dragged.text_block();
-        if (g) g->translate(float(-box.left), float(-box.top));
-        if (g && painted) view_.render(*g, *painted);
+        if (g && painted) view_.render(*g, *painted, painted->position_in_view(view_) - box.origin());
     }
     dragged.clear_state(&view_, element_state::drag_source);
     return request.picture && run(request, dragged, effects);

@@ -54,8 +54,7 @@ fenlow_value_result ImageCreateFromElementImp(fenlow_image** out, fenlow_element
     if (!made) return FENLOW_VALUE_NOT_MADE;
     const tool::handle<gool::graphics> g = v->application().create_graphics_for_image(*made, gool::color(0, 0, 0, 0));
     if (!g) return nothing_done;
-    g->translate(float(-box.left), float(-box.top));
-    v->render(*g, e);
+    v->render(*g, e, e.position_in_view(*v) - box.origin());
     return hand_out(made, out);
 }
 

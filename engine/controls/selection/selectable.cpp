@@ -101,10 +101,8 @@ bool html_selection_ctl::drag_selection(view& v) {
     pressed_ = pressed::none;
     if (!data || area.is_empty()) return false;
     const tool::handle<gool::bitmap> picture = new gool::bitmap(area.size(), true);
-    if (auto g = v.application().create_graphics_for_image(*picture, gool::color(0, 0, 0, 0))) {
-        g->translate(float(-area.left), float(-area.top));
-        v.render(*g, *element_);
-    }
+    if (auto g = v.application().create_graphics_for_image(*picture, gool::color(0, 0, 0, 0)))
+        v.render(*g, *element_, element_->position_in_view(v) - area.origin());
     int effects = drag_effects();
     v.release_capture(*element_);
     tool::auto_state dragging(is_dragged_, true);

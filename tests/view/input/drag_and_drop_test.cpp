@@ -75,6 +75,31 @@ TEST_F(DragAndDrop, GoesFromOneTargetToTheNext) {
     EXPECT_FALSE(is_taken);
 }
 
+TEST_F(DragAndDrop, ShowsWhatIsDragged) {
+    tests::input_page low("<p style='margin: 80px 0 0; height: 30px; font-size: 30px; color: red'>text");
+    bool has_letters = false;
+    low.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
+        for (int x = 0; x < request.picture->get_size().width; ++x)
+            has_letters |= request.picture->get_pixel(x, 18).red() > 200;
+        return false;
+    };
+    int effects = html::drag_effect::copy;
+    low.view->mouse().drags.start(*low.find(u"p"), *data, effects);
+    EXPECT_TRUE(has_letters);
+}
+
+TEST_F(DragAndDrop, OffersFilesToThePageBeforeTheyBecomeText) {
+    data->add_item(new html::clipboard::file_item({u"/etc/hostname"}));
+    for (const bool page_takes_it : {true, false}) {
+        input_page around("<input style='width: 100px'>");
+        around.listen(u"drop").answer = [=](html::event&) { return page_takes_it; };
+        int effect = 0;
+        around.view->mouse().drags.on_drag_over(effect, *data, {20, 5});
+        EXPECT_TRUE(around.view->mouse().drags.on_drop(effect, *data, {20, 5}));
+        EXPECT_EQ(around.find(u"input")->get_text_content(), page_takes_it ? u"" : u"dragged");
+    }
+}
+
 TEST_F(DragAndDrop, WhoHoldsTheTargetHearsNoCrossing) {
     let_take({u"#o", u"#a"});
     EXPECT_EQ(over({20, 35}), "dragenter#o drag#o");
