@@ -2,6 +2,7 @@
 #include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/rich_text_editor.h"
+#include "controls/shared/dropped_files.h"
 #include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
 #include "view/input/mouse.h"
@@ -103,6 +104,7 @@ bool htmlarea_ctl::handle_exchange(view& v, element& e, event& what) {
         }
         case event_exchange::drop: {
             set_drop_caret(v, {});
+            if (page_takes_files(v, e, *x)) return true;
             const bookmark at = place();
             return at.is_inside(*root()) && drop(v, *x, at);
         }

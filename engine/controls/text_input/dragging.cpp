@@ -1,4 +1,5 @@
 // Text that is dragged out of a field, and dropped into one.
+#include "controls/shared/dropped_files.h"
 #include "controls/text_input/text_input.h"
 #include "platform/exchange/clipboard_items.h"
 #include "view/input/mouse.h"
@@ -57,6 +58,7 @@ bool text_input::handle_exchange(view& v, element& e, event& what) {
         }
         case event_exchange::drop:
             set_drop_caret(v, {});
+            if (page_takes_files(v, e, *x)) return true;
             return drop(v, *x, e.position_at(v, e.view_to_local(v, x->in_view)));
         default: set_drop_caret(v, {}); return false;
     }
