@@ -27,6 +27,7 @@ public:
     // where that ends.
     element* find_next(int step, const element* from, bool& wrapped) const;
 
+    element* find_focusable(element*) const;  // the nearest one at or above it
     void on_activate(bool active);
     bool is_active() const { return is_active_; }
     bool takes_text() const { return takes_text_; }
@@ -36,7 +37,6 @@ public:
     bool was_redirected = false;
 
 private:
-    element* find_focusable(element*) const;
     bool ask(tool::handle<element>& wanted, element* from, int cause, bool forced);
     bool leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced);
     void close_popups_of(element& from);

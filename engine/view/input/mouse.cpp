@@ -171,11 +171,13 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
     may_drag_ = true;
 
     view_.popups().close_beside(*to);
+    // Lists may render what was pressed anew. They get the focus then.
+    const tool::handle<element> holder = view_.focus().find_focusable(to);
     const tool::weak_handle<element> focus = view_.focus_element();
     view_.focus().was_redirected = false;
     const bool is_handled = view_.dispatch_event(e);
-    if (!view_.focus().was_redirected && view_.focus_element() == focus.get() && pressed->view() == &view_)
-        view_.set_focus(pressed.get(), focus_cause::mouse);
+    if (!view_.focus().was_redirected && view_.focus_element() == focus.get())
+        view_.set_focus((pressed->is_connected() ? pressed : holder).get(), focus_cause::mouse);
     return is_handled;
 }
 

@@ -119,6 +119,14 @@ TEST(Mouse, TurnsTheWheelByNotches) {
     EXPECT_EQ(notches, "0,-120 120,0 0,-120 ");
 }
 
+TEST(Mouse, GivesTheFocusToAListThatRendersItsRowsAnew) {
+    tests::input_page page("<div id=list tabindex=0><p id=row style='height:50px;margin:0'></p></div>");
+    element& list = *page.find(u"#list");
+    page.listen(u"mousedown", u"#row").answer = [&](event&) { return list.clear(page.view.get()), false; };
+    page.mouse(mouse_code::down, in_a, 1);
+    EXPECT_EQ(page.view->focus_element(), &list);
+}
+
 TEST(Mouse, IsHeldByWhoCapturesIt) {
     tests::input_page page(two_boxes);
     element &a = *page.find(u"#a"), &b = *page.find(u"#b");
