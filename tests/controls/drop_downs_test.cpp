@@ -137,6 +137,27 @@ TEST(DropDowns, TakeNewMarkup) {
     EXPECT_EQ(page.caption(), "Cherry");
 }
 
+TEST(DropDowns, TellOfAListElsewhere) {
+    list_page page(
+        "<select id=d popup=list></select><popup id=list type=select><option value=x>ex<option value=y>why</popup>");
+    page.view->update();
+    page.view->set_focus(page.find(u"#d"));
+    page.notices_heard();
+    page.press("Alt+Down Down Enter");
+    EXPECT_EQ(page.notices_heard(), "change1");
+    EXPECT_EQ(page.value(u"#d"), "y");
+}
+
+TEST(DropDowns, GiveTheirOptionsBack) {
+    drop_down_page page;
+    page.d->set_value(page.view.get(), 1);
+    page.d->set_attribute(html::attr::size, u"4", page.view.get());
+    page.view->update();
+    page.view->update();
+    EXPECT_EQ(page.view->root()->select_all(u"#d > option").size(), 4);
+    EXPECT_EQ(page.value(u"#d"), "1");
+}
+
 TEST(DropDowns, CountWhatElseIsChecked) {
     drop_down_page page("<widget type=dropdown-multi-select id=d>");
     page.view->set_focus(page.d);

@@ -41,10 +41,9 @@ bool dd_select_ctl::query_interface(std::string_view name, void** out) {
 
 bool dd_select_ctl::attached(view& v, element& e) {
     make_parts(v, e);
-    update_caption(v, e);
-    told_option_ = selected_option_;
+    take_choice(v, e);
     // The style that has brought this behavior took it for full.
-    if (!selected_option_.get()) {
+    if (!known_option_.get()) {
         v.post([&v, where = tool::weak_handle<element>(&e)] {
             if (const tool::handle<element> shown = where.lock())
                 restyle_scope::states_changed(v, *shown, element_state::empty);
@@ -53,10 +52,16 @@ bool dd_select_ctl::attached(view& v, element& e) {
     return true;
 }
 
-void dd_select_ctl::detached(view*, element&) {
+// Another behavior finds the options where they were.
+void dd_select_ctl::detached(view* v, element& e) {
+    if (v) {
+        v->post([v, where = tool::weak_handle<element>(&e)] {
+            if (const tool::handle<element> left = where.lock(); left && left->view() == v) take_apart(*v, *left);
+        });
+    }
     caption_ = button_ = nullptr;
     popup_list_.reset();
-    selected_option_.reset();
+    known_option_.reset();
 }
 
 select_ctl* dd_select_ctl::list() const {
@@ -70,7 +75,7 @@ select_ctl* dd_select_ctl::list() const {
 // ---- The value
 
 bool dd_select_ctl::get_value(view& v, element& e, tool::value& value) {
-    const tool::handle<element> option = selected_option_.lock(), popup = popup_list_.lock();
+    const tool::handle<element> option = chosen_option(v, e), popup = popup_list_.lock();
     if (is_typed_in()) return caption_->get_value(&v, value);
     if (option) return value = option_value(*option, e.get_attribute(attr::as)), true;
     return popup && popup->get_value(&v, value);
@@ -80,14 +85,13 @@ bool dd_select_ctl::set_value(view& v, element& e, const tool::value& value) {
     const tool::handle<element> popup = popup_list_.lock();
     if (!popup) return true;
     popup->set_value(&v, value);
-    update_caption(v, e);
-    told_option_ = selected_option_;
-    if (is_typed_in() && !selected_option_.get()) caption_->set_value(&v, value);
+    take_choice(v, e);
+    if (is_typed_in() && !known_option_.get()) caption_->set_value(&v, value);
     return true;
 }
 
 bool dd_select_ctl::is_empty(element&, bool& is_so) {
-    is_so = is_typed_in() ? caption_->is_empty() : !selected_option_.get();
+    is_so = is_typed_in() ? caption_->is_empty() : !known_option_.get();
     return true;
 }
 
@@ -96,8 +100,8 @@ bool dd_select_ctl::intrinsic_width(view& v, element& e, int& width) {
     width = width_of_options(v);
     for (const tool::handle<element>& part : e.layout().items) {
         if (part->is_out_of_flow(v) || part.get() == popup_list_.get()) continue;
-        width += part == caption_ ? layout::get_horizontal_outer_extras(v, *part)
-                                  : layout::get_width_range(v, *part).most;
+        width +=
+            part == caption_ ? layout::get_horizontal_outer_extras(v, *part) : layout::get_width_range(v, *part).most;
     }
     return true;
 }
@@ -114,8 +118,7 @@ void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
     if (!popup) return;
     if (is_open()) return close_list(v, e);
     if (select_ctl* choices = list(); choices && !is_multi()) {
-        if (const tool::handle<element> now = selected_option_.lock())
-            choices->set_current_option(v, *popup, now.get());
+        if (const tool::handle<element> now = chosen_option(v, e)) choices->set_current_option(v, *popup, now.get());
     }
     closed_at_.reset();
     if (!v.popups().show(*popup, &e, {window_kind::popup, popup_placement::below_or_above, {}})) return;
@@ -130,32 +133,40 @@ void dd_select_ctl::close_list(view& v, element& e) {
     v.set_focus(back.get(), focus_cause::code);
 }
 
+// However it closes. What was chosen last may still be on its way.
+void dd_select_ctl::list_has_closed(view& v, element& e) {
+    closed_at_ = v.frame_time();
+    show_state(v, e, false);
+    if (is_multi()) return;
+    v.post([self = tool::handle<dd_select_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        if (!self->has_left && e->view() == &v) self->tell_choice(v, *e);
+    });
+}
+
+// ---- What is chosen
+
 // As it was when the page last heard of it.
 void dd_select_ctl::restore_option(view& v, element& e) {
     const tool::handle<element> popup = popup_list_.lock();
     select_ctl* choices = list();
     if (!choices || is_multi()) return;
-    choices->set_current_option(v, *popup, told_option_.get());
+    choices->set_current_option(v, *popup, known_option_.get());
     update_caption(v, e);
 }
 
-// ---- The page hears of each change once: when the list closes, or at once while it is closed
+void dd_select_ctl::take_choice(view& v, element& e) {
+    update_caption(v, e);
+    known_option_ = chosen_option(v, e);
+    restyle_scope::states_changed(v, e, element_state::empty);
+}
 
-void dd_select_ctl::tell_change(view& v, element& e, int reason) {
+void dd_select_ctl::tell_choice(view& v, element& e) {
     if (is_open() && !is_multi()) return;
-    const tool::handle<element> now = selected_option_.lock();
-    if (now == told_option_.get() && !is_multi()) return;
-    told_option_ = now;
-    v.post_event(event_behavior(now ? now : popup_list_.lock(), &e, behavior_code::change, reason), true);
-}
-
-void dd_select_ctl::list_changed(view& v, element& e, int reason) {
-    const tool::weak_handle<element> before = selected_option_;
-    update_caption(v, e);
-    last_reason_ = reason;
-    if (const tool::handle<element> now = selected_option_.lock(); now && !(before == selected_option_))
-        v.post_event(event_behavior(now, &e, behavior_code::current_state_change), true);
-    tell_change(v, e, reason);
+    const tool::handle<element> before = known_option_.lock();
+    take_choice(v, e);
+    const tool::handle<element> now = known_option_.lock();
+    if (now == before && !is_multi()) return;
+    v.post_event(event_behavior(now ? now : popup_list_.lock(), &e, behavior_code::change, last_reason_), true);
 }
 
 bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
@@ -166,8 +177,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
         tool::value typed;
         caption_->get_value(&v, typed);
         if (const tool::handle<element> popup = popup_list_.lock()) popup->set_value(&v, typed);
-        selected_option_.reset();
-        told_option_.reset();
+        known_option_.reset();
         v.post_event(event_behavior(caption_, &e, behavior_code::change, what.reason()), true);
         return true;
     }
@@ -187,27 +197,31 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             open_list(v, e, true);
             return true;
         case behavior_code::popup_ready:
-            if (const tool::handle<element> now = selected_option_.lock(); now && is_for_list)
+            if (const tool::handle<element> now = is_for_list ? chosen_option(v, e) : nullptr)
                 show_in_container(v, *what.target, *now);
             return false;
-        case behavior_code::popup_dismissed:
-            if (!is_for_list) return false;
-            closed_at_ = v.frame_time();
-            show_state(v, e, false);
-            if (!is_multi()) tell_change(v, e, last_reason_);
+        case behavior_code::popup_dismissing:
+            if (is_for_list) list_has_closed(v, e);
+            return false;
+        case behavior_code::popup_dismissed:  // of one that has left the page
+            if (is_for_list && e.has_state(element_state::expanded)) list_has_closed(v, e);
             return false;
         case control_code::selection_changing: return is_for_list || is_in(what.target.get(), popup_list_.lock());
         case control_code::chosen_in_popup:
             if (!is_for_list) return false;
-            list_changed(v, e, what.reason());
+            last_reason_ = what.reason();
+            update_caption(v, e);
+            v.post_event(event_behavior(what.source(), &e, behavior_code::current_state_change), true);
+            tell_choice(v, e);
             return true;
         case behavior_code::content_change: {
             widest_ = {};
             make_parts(v, e);
-            const bool is_gone = selected_option_.is_assigned() && !selected_option_.get();
-            if (!is_gone && chosen_option(v, e) == selected_option_.get()) return false;
-            update_caption(v, e);
-            told_option_ = selected_option_;
+            const tool::handle<element> known = known_option_.lock();
+            if (known ? is_open() || chosen_option(v, e) == known
+                      : !known_option_.is_assigned() && !chosen_option(v, e))
+                return false;
+            take_choice(v, e);
             v.request_relayout(e);
             return false;
         }
@@ -219,8 +233,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
 bool dd_select_ctl::handle_command(view& v, element& e, event_command& c) {
     if (c.is_sinking() || !c.is_handled() || c.code() != event_command::execute || c.command != u"set-current")
         return false;
-    update_caption(v, e);
-    told_option_ = selected_option_;
+    take_choice(v, e);
     return true;
 }
 
@@ -276,7 +289,8 @@ bool dd_select_ctl::press_key(view& v, element& e, event_key& k) {
     const bool navigates = k.key_code >= key::down && k.key_code <= key::end;
     if (is_down ? !navigates : is_typed_in()) return false;
     if (!popup->handle_event(v, k)) return false;
-    if (!is_multi()) list_changed(v, e, by_keyboard);
+    last_reason_ = by_keyboard;
+    if (!is_multi()) tell_choice(v, e);
     return true;
 }
 

@@ -7,6 +7,9 @@
 
 namespace html::behavior {
 
+// Gives an element that is no drop-down any more its options back.
+void take_apart(view&, element&);
+
 // It consists of a caption, a button and the list, a popup. What of them its page doesn't bring is made from the
 // options. A caption that is typed in makes it a field with suggestions.
 class dd_select_ctl : public ctl, public script_answers {
@@ -65,15 +68,15 @@ private:
     bool is_open() const;
     void open_list(view&, element&, bool takes_focus);
     void close_list(view&, element&);
+    void list_has_closed(view&, element&);
     void restore_option(view&, element&);
-    void list_changed(view&, element&, int reason);
-    void tell_change(view&, element&, int reason);
+    void take_choice(view&, element&);  // of a script or of the markup: nobody has to hear of it
+    void tell_choice(view&, element&);  // of the user, once the list is closed
     bool press_key(view&, element&, event_key&);
 
-    tool::weak_handle<element> selected_option_;  // that the caption shows
-    tool::weak_handle<element> told_option_;      // of which the page knows
+    tool::weak_handle<element> known_option_;  // that the page knows to be chosen; what is now, the list says
     std::optional<int64_t> closed_at_;
-    int last_reason_ = 0;
+    int last_reason_ = 0;  // for a choice
     bool is_released_inside_ = false;
 };
 

@@ -7,7 +7,6 @@
 #include "graphics/font.h"
 #include "layout/used_sizes.h"
 #include "style/computed_style.h"
-#include "style/restyle_scope.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -85,6 +84,19 @@ void dd_select_ctl::make_parts(view& v, element& e) {
     part_made(v, e);
 }
 
+void take_apart(view& v, element& e) {
+    constexpr int drop_down = 10;
+    e.used_style(v);  // brings what it is now
+    if (e.role() == drop_down) return;
+    const tool::array<tool::handle<node>> parts(e.children());
+    for (const tool::handle<node>& part : parts) {
+        element* made = part->as_element();
+        if (!made || !made->stored_state().has(element_state::synthetic)) continue;
+        if (made->tag == tag::popup) e.insert_children_at(0, tool::array<tool::handle<node>>(made->children()));
+        made->remove(true, &v);
+    }
+}
+
 // Without a choice, the first option shows, unless there is something else to show.
 element* dd_select_ctl::chosen_option(view& v, const element& e) const {
     const tool::handle<element> list = popup_list_.lock();
@@ -106,8 +118,6 @@ void dd_select_ctl::update_caption(view& v, element& e) {
     if (!caption_) return;
     caption_->used_style(v);
     const tool::handle<element> option = chosen_option(v, e), caption = caption_;
-    selected_option_ = option;
-    restyle_scope::states_changed(v, e, element_state::empty);
     if (is_typed_in()) {
         caption->set_value(&v, option ? option->get_text_content() : tool::ustring());
         return;

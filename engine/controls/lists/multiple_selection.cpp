@@ -2,6 +2,7 @@
 
 #include "controls/basic/buttons.h"
 #include "controls/lists/options.h"
+#include "controls/shared/list_values.h"
 #include "foundation/scope.h"
 #include "view/input/key_codes.h"
 #include "view/scrolling/scroll_commands.h"
@@ -38,11 +39,7 @@ void select_ctl::check_values(view& v, element& list, const tool::value& value) 
     tool::auto_state quiet(setting_value_, true);
     clear_selection(v, false);
     tool::dictionary<tool::ustring, bool> wanted;
-    auto want = [&](const tool::value&, const tool::value& one) { return wanted[one.to_string()] = true; };
-    if (value.is_array())
-        value.for_each(want);
-    else if (value.is_defined())
-        want({}, value);
+    each_item(value, [&](const tool::value& one) { wanted[one.to_string()] = true; });
     each_option(list, [&](element& option) {
         if (wanted.find(option_value(option, u"auto").to_string())) update_item_bits(v, option, checked, 0);
     });
@@ -51,8 +48,10 @@ void select_ctl::check_values(view& v, element& list, const tool::value& value) 
 void select_ctl::check_declared(view& v, element& list) {
     tool::auto_state quiet(setting_value_, true);
     element* first = nullptr;
+    const bool has_choice = is_chosen_from(list);
     each_option(list, [&](element& option) {
-        if (!option.has_attribute(attr::selected) || option.has_attribute(attr::disabled)) return;
+        const bool is_declared = option.has_attribute(attr::selected) && !option.has_attribute(attr::disabled);
+        if (!(has_choice ? take_choice(option) : is_declared)) return;
         if (!first) first = &option;
         update_item_bits(v, option, checked, element_state::mixed);
     });

@@ -32,6 +32,19 @@ tool::value option_value(element& option, const tool::ustring& as) {
     return tool::value(option.get_text_content().to_slice().trim());
 }
 
+bool is_chosen_from(const element& list) {
+    element* e = nullptr;
+    while ((e = step_below(list, e, true)) && !e->stored_state().has(element_state::checked)) {
+    }
+    return e;
+}
+
+bool take_choice(element& option) {
+    const bool was_chosen = option.stored_state().has(element_state::checked);
+    option.set_stored_state(element_state::checked, false);
+    return was_chosen;
+}
+
 char16_t first_letter(const element& option) {
     const tool::ustring text = option.get_text_content();
     const tool::wchars said = text.to_slice().trim();

@@ -12,6 +12,11 @@ element* step_below(const element& top, element* from, bool forwards);
 // By its "value", its "key", or else its text.
 tool::value option_value(element& option, const tool::ustring& as);
 
+// What another behavior of the list has left chosen counts more than the markup. It is taken over one by one: answers
+// whether the option was chosen, and leaves that to the list.
+bool is_chosen_from(const element& list);
+bool take_choice(element& option);
+
 // Upper case; 0 for an option that says nothing.
 char16_t first_letter(const element& option);
 

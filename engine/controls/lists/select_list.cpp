@@ -33,8 +33,7 @@ element* find_by_value(const element& list, const tool::value& wanted) {
 
 bool is_popup_list(const element& list) {
     constexpr int drop_down = 10;
-    return (list.tag == tag::popup && list.get_attribute(attr::type) == u"select") ||
-           (list.parent() && list.parent()->role() == drop_down);
+    return list.tag == tag::popup || (list.parent() && list.parent()->role() == drop_down);
 }
 
 const element& value_owner(const element& list) { return is_popup_list(list) && list.parent() ? *list.parent() : list; }
@@ -80,8 +79,10 @@ bool select_ctl::attached(view& v, element& list) {
 
 void select_ctl::select_declared(view& v, element& list) {
     tool::auto_state quiet(setting_value_, true);
+    const bool has_choice = is_chosen_from(list);
     for (element* e = nullptr; (e = step_below(list, e, true));) {
-        if (!e->has_attribute(attr::selected) || !is_option(*e)) continue;  // one that can't be chosen again, too
+        // One that can't be chosen again, too.
+        if (!is_option(*e) || !(has_choice ? take_choice(*e) : e->has_attribute(attr::selected))) continue;
         update_item_bits(v, *e, element_state::current | element_state::checked, element_state::mixed);
         checked_item_ = e;
         return;
