@@ -158,6 +158,13 @@ EDITS = {
              '    script_loads_module(ctx, 1);\n    m = rt->module_loader_func(ctx, cname, rt->module_loader_opaque);\n'
              '    script_loads_module(ctx, -1);\n'),
 
+        # ---- Maps choose a list by the low bits of a hash: their tables must have a power of two, whatever room the allocator
+        # gives, and those bits must differ among objects and among whole numbers
+        edit('    new_hash_size += slack / sizeof(*new_hash_table);\n\n    for(i = 0; i < new_hash_size; i++)\n', INSTEAD,
+             '    for(i = 0; i < new_hash_size; i++)\n'),
+        edit('    h ^= tag;\n    return h;\n}\n', INSTEAD,
+             '    h ^= tag;\n    h = (h ^ h >> 16) * 0x45D9F3B;\n    return h ^ h >> 16;\n}\n'),
+
         # ---- Stored objects hear of their first use and of each change (stored_objects.h).
         # Only what has a weak reference can be a stored object, so all others cost one test of a field at hand.
         edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,
