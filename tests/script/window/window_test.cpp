@@ -1,5 +1,7 @@
 // Windows in the hands of scripts. No display is needed: the null platform grants what they ask for.
 #include "foundation/text_convert.h"
+#include "net/network_options.h"
+#include "net/request.h"
 #include "platform/desktop/engine_window.h"
 #include "platform/gamepad/joystick.h"
 #include "platform/wing/keys.h"
@@ -7,6 +9,7 @@
 #include "platform/wing/wing.h"
 #include "script/host_calls.h"
 #include "script/script_view.h"
+#include "script/window/authority_question.h"
 #include "source_folder.h"
 #include "view/window_params.h"
 
@@ -172,6 +175,22 @@ TEST_F(ScriptWindow, LeadsStrangersNowhere) {
              "0,0,0 1null1"},
             {"w.on('hello', function () { seen.push(this === w) }); w.dispatchEvent(new Event('hello')); seen + ''",
              "true"}});
+}
+
+TEST_F(ScriptWindow, AsksAboutServersThatNobodyVouchesFor) {
+    qjs::ask_about_authorities();
+    const tool::handle<html::request> r = new html::request("https://far/", html::request::data_type::data);
+    r->initiator = view->root();
+    for (const bool is_trusted : {false, true}) {
+        const std::string press =
+            "setTimeout(() => { const page = Window.all[1].document; "
+            "say(page.querySelector('.content').textContent.includes('“far”')); page.querySelector('" +
+            std::string(is_trusted ? "button:nth-child(2)" : "button") + "').click() }, 20); log()";
+        expect({{press.c_str(), ""}});
+        EXPECT_EQ(html::get_network_options().accepts_authority(*r), is_trusted);
+        expect({{"log()", "true"}});
+    }
+    html::change_network_options([](html::network_options& o) { o = {}; });
 }
 
 TEST_F(ScriptWindow, HearsAndSendsEvents) {
