@@ -50,10 +50,4 @@ std::vector<storage::oid> inner_values::changed_owners() const {
     return found;
 }
 
-std::vector<storage::oid> inner_values::owners() const {
-    std::vector<storage::oid> all;
-    for (const auto& [owner, its] : all_) all.push_back(owner);
-    return all;
-}
-
 }  // namespace qjs

@@ -24,7 +24,6 @@ public:
     // whether there is any.
     bool owner_ended(storage::oid);
 
-    std::vector<storage::oid> owners() const;
     std::vector<storage::oid> changed_owners() const;
     void clear() { all_.clear(); }
 

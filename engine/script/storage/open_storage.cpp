@@ -85,7 +85,7 @@ void open_storage::commit(dbEngine& database) {
 }
 
 void open_storage::collect_garbage(dbEngine& database) {
-    std::vector<oid> in_use = inner_.owners();
+    std::vector<oid> in_use(parted_.begin(), parted_.end());
     for (const auto& [number, link] : objects_) in_use.push_back(number);
     for (const auto& [number, index] : indexes_) in_use.push_back(number);
     storage::collect_garbage(database, in_use);
@@ -99,10 +99,8 @@ void open_storage::commit() {
         save_changed(false);
         commit(database);
     });
-    itself_ = nullptr;
-    for (const oid o : inner_.owners()) {
-        if (!objects_.contains(o) && inner_.owner_ended(o)) itself_ = this;
-    }
+    std::erase_if(parted_, [&](oid o) { return objects_.contains(o) || !inner_.owner_ended(o); });
+    if (parted_.empty()) itself_ = nullptr;
 }
 
 // What a script has touched becomes ordinary objects. The others still belong here, so that touching them fails.
@@ -121,6 +119,7 @@ void open_storage::close(bool is_last_time) {
         failure = std::current_exception();
     }
     inner_.clear();
+    parted_.clear();
     itself_ = nullptr;
     refused_.clear();
     for (const auto& [number, link] : std::exchange(objects_, {})) {
@@ -253,7 +252,10 @@ void open_storage::changed(StoredLink* link, JSValueConst object) {
 void open_storage::ended(StoredLink* link) {
     auto* owner = static_cast<open_storage*>(link->owner);
     owner->objects_.erase(link->id);
-    if (owner->inner_.owner_ended(link->id)) owner->itself_ = owner;
+    if (owner->inner_.owner_ended(link->id)) {
+        owner->parted_.insert(link->id);
+        owner->itself_ = owner;
+    }
     owner->release();
 }
 

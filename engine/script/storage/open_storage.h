@@ -12,6 +12,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 
 namespace qjs {
 
@@ -105,7 +106,8 @@ private:
     std::deque<hvalue> changed_;
     std::vector<hvalue> refused_;  // lists that are mostly holes
     inner_values inner_;
-    tool::handle<open_storage> itself_;  // while inner values may have changed that no object holds any more
+    std::set<storage::oid> parted_;  // objects of which scripts hold no more than inner values, or have changed them
+    tool::handle<open_storage> itself_;  // while there are any
     size_t kept_space_ = 0;              // after the last collection of garbage
     bool has_collected_garbage_ = true;  // since the last commit
     std::unordered_map<std::string, hvalue> prototypes_;
