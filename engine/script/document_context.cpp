@@ -127,6 +127,15 @@ void context::close() {
     runtime().free_later(engine());
 }
 
+// The tree is being changed. When a page goes with its frame, its elements hear of their end with the next update.
+void context::detach(void* v) {
+    const bool goes_with_frame = v && document() && document()->parent();
+    if (goes_with_frame && runtime().nodes->has_moved())
+        static_cast<html::view*>(v)->post([keep = tool::handle<context>(this)] { keep->close(); });
+    else
+        close();
+}
+
 // By the engine, when nothing of the context is left; perhaps in the middle of a garbage collection.
 void context::ended(ScriptContext* record) {
     auto& self = static_cast<context&>(*record);

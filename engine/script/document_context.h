@@ -58,7 +58,7 @@ public:
     // What others hold of the page's objects.
     void add_proxy(object_proxy&);
 
-    void detach(void* /*view*/) override { close(); }
+    void detach(void* view) override;
 
 private:
     explicit context(html::document*);

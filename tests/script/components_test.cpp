@@ -216,6 +216,17 @@ TEST(ScriptComponents, LeaveFieldsToThoseWhoWriteInThem) {
     page.expect({{"[app.$('b').textContent, app.$('input').value, app.$('textarea').value].join()", "1,mine,too"}});
 }
 
+TEST(ScriptComponents, EndWithTheFrameOfTheirPage) {
+    script_page page(
+        "<iframe srcdoc=\"<p></p><script>class Inner extends Element {"
+        " componentWillUnmount() { console.log('heard') } render() { return <b/> } }"
+        " document.$('p').content(<Inner/>)</script>\">");
+    page.settle();
+    page.eval("document.$('iframe').remove()");
+    page.settle();
+    EXPECT_EQ(page.take_messages(), "heard\n");
+}
+
 TEST(ScriptComponents, TellOfErrors) {
     script_page page;
     page.eval(

@@ -44,6 +44,7 @@ public:
     element_stay* stay_of(const html::node&) const;
     element_stay& make_stay(context& page, html::element&);
     void end_stays_in(html::document&);
+    bool has_moved() const { return !moved_.empty(); }  // somebody, and hears of it with the next update
     void add(html::node&, void* object);
     void object_ended(html::node&, void* object);
     // A new object of a class that extends the node's: it stands for the node, too, but nobody finds it by it. Throws
