@@ -28,6 +28,9 @@ const v = [document, document.body, Window.this];
 const keep = (i, x) => { if (x && typeof x == "object") v[i] = x };
 const add = markup => { document.body.insertAdjacentHTML("beforeend", markup); return document.body.lastElementChild };
 const pause = () => new Promise(done => setTimeout(done, 1));
+const signal = Reactor.signal(0), cell = <table><tr><td>1</td></tr></table>;
+const Part = () => [<b>a</b>, null, [<i/>, "b"], <input value={signal}/>, cell][signal.value %% 5];
+class Panel extends Element { render(a, kids) { return <div window-onsize={() => signal.value++}><Part/>{kids}</div> } }
 (async () => {
 %s
 await pause();
