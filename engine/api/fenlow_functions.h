@@ -23,6 +23,7 @@ FENLOW_TABLE_FUNCTION(6, intptr_t, WindowProcEntry,
 
 // ---- Documents
 
+// Both answer whether there is a page, or will be: that of a server comes later, and so does one that waits for sheets.
 FENLOW_FUNCTION(7, fenlow_bool, FenlowLoadFile, (fenlow_window window, const char16_t* path_or_url));
 FENLOW_FUNCTION(8, fenlow_bool, FenlowLoadHtml,
                 (fenlow_window window, const void* markup, uint32_t size, const char16_t* base_url));

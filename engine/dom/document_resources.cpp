@@ -200,11 +200,24 @@ tool::handle<gool::cursor> document::get_cursor(tool::chars address, gool::point
     tool::handle<request> load = new request(key, request::data_type::image);
     load->initiator = this;
     load->set_consumed();
-    if (!v->issue_request(load, true)) return nullptr;
-    tool::handle<gool::image> image = gool::decode_image(load->data, key);
-    tool::handle<gool::cursor> cursor =
-        image && image->is_valid() ? gool::cursor::create_custom(image, hot_spot) : nullptr;
-    tables_->cursors.set(key, cursor);
+    const auto make = [key, hot_spot](const request& r) -> tool::handle<gool::cursor> {
+        const tool::handle<gool::image> image = gool::decode_image(r.data, key);
+        return image && image->is_valid() ? gool::cursor::create_custom(image, hot_spot) : nullptr;
+    };
+    tool::handle<gool::cursor> cursor;
+    if (tool::url(key).is_remote()) {  // the elements get it when it is there
+        load->add_callback([self = tool::weak_handle<document>(this), key, make](request& r) {
+            const tool::handle<document> page = self.lock();
+            if (!page || page->load_state == progress::unloaded) return true;
+            page->tables_->cursors.set(key, make(r));
+            page->restyle_all();
+            return true;
+        });
+        tables_->cursors.set(key, nullptr);
+        v->issue_request(load);
+    } else if (v->issue_request(load, true)) {
+        tables_->cursors.set(key, cursor = make(*load));
+    }
     return cursor;
 }
 

@@ -62,6 +62,13 @@ TEST_F(HostWindows, ComeOneAfterTheOther) {
     EXPECT_FALSE(fenlow.FenlowExec(FENLOW_POLL, 0, 0));
     const fenlow_window main = open("<p>main", FENLOW_MAIN_WINDOW);
     EXPECT_TRUE(fenlow.FenlowExec(FENLOW_POLL, 0, 0));
+    std::thread([&] {
+        const fenlow_window document = open("<p>document", FENLOW_MAIN_WINDOW);
+        EXPECT_TRUE(fenlow.FenlowExec(FENLOW_POLL, 0, 0));
+        fenlow.FenlowWindowExec(document, FENLOW_SET_STATE, 0, 1);
+        EXPECT_FALSE(fenlow.FenlowExec(FENLOW_POLL, 0, 0));
+    }).join();
+    EXPECT_TRUE(fenlow.FenlowExec(FENLOW_POLL, 0, 0)) << "each thread has a loop of its own";
     fenlow.FenlowWindowExec(main, FENLOW_SET_STATE, 0, 1);
 }
 

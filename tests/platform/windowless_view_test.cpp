@@ -109,6 +109,19 @@ TEST(WindowlessView, HasItsMenusInThePicture) {
     }
     host->popups().close(menu);
     EXPECT_EQ(count_blue(), 0);
+
+    menu.set_attribute(attr::style,
+                       u"display:none;margin:0;padding:0;background:blue;width:40px;height:20px;"
+                       u"popup-animation: roll 100ms",
+                       &*host);
+    int64_t now = host->frame_time();
+    host->set_frame_time(now);
+    ASSERT_TRUE(host->popups().show(menu, &owner));
+    for (const int rows : {0, 10, 20}) {
+        EXPECT_EQ(count_blue(), 40 * rows);
+        host->set_frame_time(now += 50);
+        host->update();
+    }
 }
 
 // The button of a web form: under the mouse it fades into a darker blue, and pressed it is darker still.

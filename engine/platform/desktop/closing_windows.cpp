@@ -49,7 +49,7 @@ void window_host::detach_window() {
     const tool::handle<html::view> view = std::move(kept_);
     application::instance().window_closed(*this);
     for (const tool::handle<window_host>& child : children()) child->close(true);
-    if (view_.is_main_window) application::instance().quit();
+    if (view_.is_main_window) application::here().quits = true;  // the loop of this thread, and no other
     view_.set_native_handle(nullptr);
     frames_.reset();
     cursor_ = {};
