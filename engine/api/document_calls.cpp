@@ -48,7 +48,7 @@ fenlow_bool FenlowLoadHtmlImp(fenlow_window window, const void* markup, uint32_t
         if (!v.laying_out() && !v.current_graphics()) return v.load_document(*page);
         page->attach_to_view(v);
         page->succeeded();  // it comes with an update
-        return false;
+        return true;
     };
     return called.call(load, page.get()).value_or(false);
 }

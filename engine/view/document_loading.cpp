@@ -38,7 +38,7 @@ bool view::load_markup(tool::bytes markup, tool::chars base_url) {
     if (!is_page_in_use()) return load_document(*r);
     r->attach_to_view(*this);
     r->succeeded();  // it comes with an update
-    return false;
+    return true;
 }
 
 void view::send_document_event(document& page, int code, int reason) {
@@ -81,14 +81,8 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
     if (!awaits_files(page)) return finish_document(page, is_next);
     // Everything else goes on meanwhile.
     constexpr int longest_wait_ms = 60'000;
-    parts_->waiting_pages.push({&page, is_next});
-    const auto give_up = [this, late = tool::weak_handle<document>(&page)] {
-        for (const tool::weak_handle<request>& one : tool::array(parts_->loading)) {
-            const tool::handle<request> r = one.lock();
-            if (r && late.get() && r->page == late && is_needed_to_show(*r)) r->abort(408);
-        }
-    };
-    new tool::async::timer(parts_->dispatch.get(), give_up, longest_wait_ms);
+    parts_->waiting_pages.push({&page, is_next, tool::async::clock_ms() + longest_wait_ms});
+    new tool::async::timer(parts_->dispatch.get(), [this] { finish_waiting_documents(); }, longest_wait_ms);
     return true;
 }
 
@@ -109,10 +103,21 @@ void view::forget_waiting(const document& page) {
     parts_->waiting_pages.remove_if([&](const auto& waiting) { return waiting.page == &page; });
 }
 
+// Late sheets still count; late scripts don't.
+void view::abort_scripts(const document& of) {
+    for (const tool::weak_handle<request>& one : tool::array(parts_->loading)) {
+        const tool::handle<request> r = one.lock();
+        if (r && r->page == &of && r->type == request::data_type::script) r->abort(408);
+    }
+}
+
 void view::finish_waiting_documents() {
     view_update_guard guard(*this);
     for (int i = 0; i < parts_->waiting_pages.size();) {
-        if (awaits_files(*parts_->waiting_pages[i].page)) {
+        const auto next = parts_->waiting_pages[i];
+        if (tool::async::clock_ms() >= next.patience_ends)
+            abort_scripts(*next.page);
+        else if (awaits_files(*next.page)) {
             ++i;
             continue;
         }

@@ -316,6 +316,7 @@ private:
     void send_document_event(document&, int code, int reason = 0);
     bool awaits_files(const document&) const;
     void forget_waiting(const document&);
+    void abort_scripts(const document& of);
     void finish_waiting_documents();
     bool finish_document(document&, bool is_next);
     void abort_requests(const document* of = nullptr);

@@ -50,6 +50,7 @@ struct view::parts {
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;
+        int64_t patience_ends;  // by async::clock_ms
     };
     tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
     gool::size client_size, pixels_per_inch;

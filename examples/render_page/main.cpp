@@ -123,7 +123,7 @@ void complete(html::view& view, bool moves_clock = true) {
     const int64_t start = tool::async::clock_ms();
     auto waits = [&] {
         const int64_t now = tool::async::clock_ms();
-        if (view.root()->is_loading()) return now < start + patience_ms;
+        if (view.is_waiting(*view.root()) || view.root()->is_loading()) return now < start + patience_ms;
         return view.dispatch().next_due_ms() >= 0 && now + view.dispatch().next_due_ms() < start + timers_ms;
     };
     auto settle = [&] {

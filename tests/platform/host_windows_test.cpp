@@ -44,7 +44,7 @@ TEST_F(HostWindows, KeepThePlaceThatTheirProgramHasRestored) {
     load(window, "<html window-width=500><body><input autofocus>");
     const tool::handle<html::view> view = html::window_registry::find_window(window);
     ASSERT_TRUE(run_until([&] { return has_keyboard(*view); }));
-    EXPECT_EQ(place_of(window), wanted);
+    EXPECT_TRUE(run_until([&] { return place_of(window) == wanted; })) << "the page wants another one";
     desktop.type("a");
     EXPECT_TRUE(run_until([&] {
         tests::host_value typed;
