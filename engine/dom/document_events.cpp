@@ -96,11 +96,11 @@ bool exec_command(view& view, element& source, element& target, const tool::ustr
                   const tool::value& parameter) {
     event_command query(&target, &source, event_command::check);
     query.command = command;
-    query.parameter = parameter;
+    query.data = parameter;
     if (!view.send_event(query) || query.is_default_prevented()) return false;
     event_command order(&target, &source, event_command::execute);
     order.command = command;
-    order.parameter = parameter;
+    order.data = parameter;
     return view.send_event(order);
 }
 
@@ -108,9 +108,9 @@ command_state query_command(view& view, element& source, element& target, const 
                             const tool::value& parameter) {
     event_command query(&target, &source, event_command::check);
     query.command = command;
-    query.parameter = parameter;
+    query.data = parameter;
     if (!view.send_event(query)) return {};
-    return {true, query.is_default_prevented() ? tool::value(command_state::disabled) : query.parameter};
+    return {true, query.is_default_prevented() ? tool::value(command_state::disabled) : query.data};
 }
 
 element* document::create_tooltip(html::view& view, tooltip kind, const tool::ustring& text, element& owner) {
@@ -160,14 +160,15 @@ void document::drop_popup(html::view& view, element& popup) {
 
 bool document::handle_event(html::view& view, event& e) {
     if (element::handle_event(view, e)) return true;
-    if (e.is_sinking() || !e.target) return false;
+    if (e.is_sinking() || e.is_default_prevented() || !e.target) return false;
     if (e.group() != event_group::behavior) return false;
 
     const auto& notice = static_cast<event_behavior&>(e);
     switch (notice.code()) {
         case behavior_code::hyperlink_click: return notice.source() && follow_link(view, notice);
         case behavior_code::navigate: return navigate(*this, view, notice);
-        case behavior_code::click: {
+        case behavior_code::click:
+        case behavior_code::item_chosen: {
             const tool::ustring& command = notice.target->get_attribute(attr::command);
             return notice.source() && !command.is_empty() && may_run(*this, *notice.target, command) &&
                    exec_command(view, *notice.target, *notice.source(), command, {});

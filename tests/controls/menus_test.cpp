@@ -3,6 +3,7 @@
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "tests/controls/list_page.h"
+#include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 
 #include <gtest/gtest.h>
@@ -182,6 +183,17 @@ TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
     EXPECT_EQ(page.open(), "panel ");
     page.press("Escape");
     EXPECT_EQ(page.open(), "");
+}
+
+TEST(Menus, RunTheirCommands) {
+    menu_page page("<input id=field value=abc><p id=other>x</p>");
+    page.view->on_key(html::event_key::character, 'd', 0);
+    ASSERT_EQ(page.value(u"#field"), "dabc");
+    page.mouse(mouse_code::move, page.middle(u"#field"));
+    ASSERT_TRUE(html::open_context_menu(*page.view, page.middle(u"#field")));
+    page.press("Down Enter");
+    EXPECT_EQ(page.value(u"#field"), "abc") << "the first one takes back what was typed";
+    EXPECT_EQ(page.focus(), "field");
 }
 
 }  // namespace

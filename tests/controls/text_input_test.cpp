@@ -184,7 +184,7 @@ TEST(TextInput, CorrectsWhatIsMisspelt) {
     page.view->send_event(menu);
     const tool::handle<html::element> first = page.find(u"#m")->first_element();
     EXPECT_EQ(first->get_text_content(), u"the");
-    html::event_behavior chosen(first, first, html::behavior::control_code::item_chosen);
+    html::event_behavior chosen(first, first, html::behavior_code::item_chosen);
     page.field->handle_event(*page.view, chosen);
     EXPECT_EQ(page.now(), "the| cat");
 }

@@ -248,11 +248,11 @@ bool htmlarea_ctl::handle_command(view& v, element& e, event_command& c) {
     tool::ustring argument;
     const row* found = find_command(c.command, is_rich_text(), argument);
     if (!found) return html_selection_ctl::handle_command(v, e, c);
-    const tool::value parameter = c.parameter;
+    const tool::value parameter = c.data;
     const order o{*this, v, argument, parameter};
     if (c.code() == event_command::execute) return is_editable() && found->run(o);
     if (!found->state) return is_editable();
-    c.parameter = found->state(o);
+    c.data = found->state(o);
     return true;
 }
 

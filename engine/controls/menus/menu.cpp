@@ -6,6 +6,7 @@
 #include "controls/shared/keys.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
@@ -77,7 +78,8 @@ void menu_ctl::activate_item(view& v, element& menu, element& item, int reason) 
         return;
     }
     set_current(v, menu, nullptr, reason == by_mouse);
-    event_behavior click(v.popups().owner_of(menu), &item, control_code::item_chosen, reason);
+    event_behavior click(v.popups().owner_of(menu), &item, behavior_code::item_chosen, reason);
+    if (reason == by_mouse) click.in_view = v.mouse().position();
     v.send_event(click);
     v.post([&v, keep_menu] { close_chain(v, *keep_menu); });
 }

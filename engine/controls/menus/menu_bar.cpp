@@ -16,7 +16,7 @@ namespace html::behavior {
 namespace {
 
 void click(view& v, element& bar, element& item, int reason) {
-    v.post_event(event_behavior(&bar, &item, control_code::item_chosen, reason));
+    v.post_event(event_behavior(&bar, &item, behavior_code::item_chosen, reason));
 }
 
 }  // namespace

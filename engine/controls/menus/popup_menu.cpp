@@ -66,7 +66,7 @@ bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& 
             if (what.target == popup_shown_.get()) e.set_timer(until_next_click_ms, closing_timer);
             return false;
         }
-        case control_code::item_chosen: v.set_focus(&e, focus_cause::code); return false;
+        case behavior_code::item_chosen: v.set_focus(&e, focus_cause::code); return false;
         case behavior_code::click:
             if (what.is_handled() || what.target != &e) return false;
             if (popup_shown_.get()) return true;
@@ -173,7 +173,7 @@ bool popup_selector_ctl::handle_behavior_event(view& v, element& e, event_behavi
     if (what.code() == behavior_code::popup_ready && !what.is_sinking()) {
         if (element* now = what.target->select_first(u":current")) v.request_into_view(*now);
     }
-    if (what.code_word != control_code::item_chosen || !what.source() || !find_caption(e))
+    if (what.code_word != behavior_code::item_chosen || !what.source() || !find_caption(e))
         return popup_menu_ctl::handle_behavior_event(v, e, what);
     const tool::ustring value = what.target->get_attribute(attr::value);
     v.set_focus(&e, focus_cause::code);

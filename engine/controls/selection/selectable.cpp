@@ -189,17 +189,17 @@ bool html_selection_ctl::handle_command(view& v, element& e, event_command& c) {
     const bool asks = c.code() == event_command::check;
     if (c.command == u"edit:copy") {
         if (!asks) return copy(v);
-        c.parameter = is_range() ? 0 : command_state::disabled;
+        c.data = is_range() ? 0 : command_state::disabled;
         return true;
     }
     if (c.command == u"edit:selectall") {
         if (!asks) return select_all(v), true;
-        c.parameter = e.is_empty() ? command_state::disabled : 0;
+        c.data = e.is_empty() ? command_state::disabled : 0;
         return true;
     }
     if (!is_navigation_command(c.command)) return false;
     if (asks) return caret.is_valid();
-    const bool extend = c.parameter.get_bool();
+    const bool extend = c.data.get_bool();
     const gool::point goal = caret_point;
     bookmark to;
     if (!follow_navigation_command(v, *this, c.command, extend, goal, to)) return false;

@@ -6,7 +6,6 @@ namespace html::behavior {
 struct control_code {
     enum : int {
         item_highlighted = 10,    // of a menu
-        item_chosen = 11,         // of a menu; scripts hear a "click"
         selection_changing = 12,  // of a list, or of one of its options
         chosen_in_popup = 14,     // the "change" of a list that belongs to a drop-down
         popup_dismissing = 19,

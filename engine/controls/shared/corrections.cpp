@@ -30,7 +30,7 @@ bool offer_corrections(view& v, selection_model& selection, element& menu) {
 }
 
 bool is_correction(const event_behavior& what) {
-    return what.code() == control_code::item_chosen && what.target && what.target->has_class(u"replacement");
+    return what.code() == behavior_code::item_chosen && what.target && what.target->has_class(u"replacement");
 }
 
 void place_menu_at_caret(view& v, const selection_model& selection, event_behavior& setup) {

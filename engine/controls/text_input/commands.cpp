@@ -64,10 +64,10 @@ bool text_input::handle_command(view& v, element&, event_command& c) {
     const bool asks = c.code() == event_command::check;
     for (const auto& row : actions) {
         if (c.command != row.command) continue;
-        if (!asks && row.action == action::paste && c.parameter.is_string())
-            return insert(v, c.parameter.get_chars(), edit_reason::inserted);
+        if (!asks && row.action == action::paste && c.data.is_string())
+            return insert(v, c.data.get_chars(), edit_reason::inserted);
         if (!asks) return run(v, row.action);
-        c.parameter = can(row.action) ? 0 : command_state::disabled;
+        c.data = can(row.action) ? 0 : command_state::disabled;
         return true;
     }
     for (const auto& row : deletions) {

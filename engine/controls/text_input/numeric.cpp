@@ -201,7 +201,7 @@ bool numeric_ctl::handle_command(view& v, element& e, event_command& c) {
     event_command passed(c);
     passed.target = caption;
     const bool is_handled = caption->handle_event(v, passed);
-    c.parameter = passed.parameter;
+    c.data = passed.data;
     return is_handled;
 }
 

@@ -82,6 +82,7 @@ event_gesture::event_gesture(const gesture_sample& sample, int device, gool::poi
 
 event_command::event_command(tool::handle<element> target, tool::handle<element> source, int code)
     : resource_x(std::move(target), code), from(std::move(source)) {}
+tool::ustring event_command::name() const { return tool::ustring(code() == execute ? u"exec:" : u"check:") + command; }
 
 // ---- Exchange
 

@@ -83,6 +83,7 @@ struct behavior_code {
         popup_request = 7,
         popup_ready = 8,
         popup_dismissed = 9,
+        item_chosen = 11,         // of a menu; scripts hear a "click"
         context_menu_setup = 15,  // its commands are about to be asked whether they make sense
         context_menu = 16,        // its source: the menu that somebody has for the place
         visibility_state_change = 17,
@@ -211,6 +212,7 @@ public:
 
     int key_code = 0;
     int platform_key_code = -1;
+    char32_t character_of_key = 0;             // of a press or a release; 0 where the window doesn't tell
     int composition_cursor = gool::unset_int;  // unset while the method shows none
     tool::ustring composition_text;
 };
@@ -255,6 +257,7 @@ public:
     element* source() const override { return from.get(); }
     bool bubbles() const override;
     tool::ustring name() const override;
+    gool::point view_position() const override { return in_view; }
     // The same notice: a unique one replaces it in the queue.
     bool equals(const event_behavior&) const;
 
@@ -262,6 +265,7 @@ public:
     intptr_t cause = 0;         // a host may send a pointer
     tool::ustring custom_name;  // of the code "named"
     int bubbles_override = -1;
+    gool::point in_view;              // of clicks, and where a menu is wanted
     bool is_for_target_only = false;  // posted as a "change", it only gives the target the focus
 };
 
@@ -301,10 +305,10 @@ public:
     tool::handle<event> clone() const override { return new event_command(*this); }
     unsigned group() const override { return event_group::command; }
     element* source() const override { return from.get(); }
+    tool::ustring name() const override;
 
     tool::handle<element> from;
-    tool::ustring command;
-    tool::value parameter;  // the result, too
+    tool::ustring command;  // its parameter, and what is answered, are the data
 };
 
 // A drag over an element, or a drop on it.

@@ -21,7 +21,9 @@ bool has_parts(tool::wchars all, tool::wchars wanted) {
     return true;
 }
 
-bool is_click_code(int code) { return code == behavior_code::click || code == 11 || code == 128; }
+bool is_click_code(int code) {
+    return code == behavior_code::click || code == behavior_code::item_chosen || code == behavior_code::hyperlink_click;
+}
 
 }  // namespace
 

@@ -228,7 +228,7 @@ TEST(RichTextEditor, OffersCorrections) {
     EXPECT_TRUE(page.find(u"li.table-operations")->is_disabled());
     const tool::handle<html::element> first = page.find(u"#m .suggestions > li");
     EXPECT_EQ(first->get_text_content(), u"the");
-    html::event_behavior chosen(first, first, html::behavior::control_code::item_chosen);
+    html::event_behavior chosen(first, first, html::behavior_code::item_chosen);
     page.area.handle_event(*page.view, chosen);
     EXPECT_EQ(page.now(), "<p>the| cat</p>");
     EXPECT_EQ(page.editor.history.size(), 1);

@@ -80,7 +80,7 @@ TEST(ContextMenu, OpensWhereThePageHasOne) {
     tests::listener& commands = page.listen(u"a b", u"#at");
     commands.answer = [](event& e) {
         auto& query = static_cast<event_command&>(e);
-        return query.parameter = 3, query.command == u"b";
+        return query.data = 3, query.command == u"b";
     };
     ASSERT_TRUE(open({5, 5}));
     EXPECT_EQ(page.boxes(u"#m"), "5,5 50x40");
