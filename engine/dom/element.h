@@ -194,12 +194,14 @@ public:
     // Only these bits, the derived ones among them computed.
     element_state derived_state(uint64_t mask) const;
     bool has_state(uint64_t mask) const { return derived_state(mask).has(mask); }
-    // With restyles and events. Nothing happens when one bit of the mask is set already.
+    // With all that belongs to it: the focus moves, a group of radio buttons keeps one of them, a list knows what is
+    // chosen. Nothing happens when one bit of the mask is set already.
     bool set_state(html::view*, uint64_t mask);
     bool clear_state(html::view*, uint64_t mask);
+    // For the behaviors that see to that: with restyles and events, and no more.
+    bool apply_state(html::view*, uint64_t mask);
+    bool drop_state(html::view*, uint64_t mask);
     void set_stored_state(uint64_t mask, bool on);  // quietly
-    bool set_state_by_behaviors(html::view*, uint64_t mask);
-    bool clear_state_by_behaviors(html::view*, uint64_t mask);
     bool set_focus_state(html::view&, bool by_tab);
     bool clear_focus_state(html::view&);
     bool is_disabled() const;
@@ -448,7 +450,7 @@ private:
     void state_changed(html::view&, uint64_t mask, bool on);
     void pass_on_state(html::view&, int event_code, uint64_t state, bool on);
     using state_offer = bool (ctl::*)(html::view&, element&, element&, uint64_t);
-    bool is_state_taken(html::view&, uint64_t mask, state_offer);
+    bool is_state_taken(html::view*, uint64_t mask, state_offer);
 
     attribute_bag attributes_;
     element_state state_;

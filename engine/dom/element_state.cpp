@@ -156,8 +156,32 @@ element_state element::derived_state(uint64_t mask) const {
 
 void element::set_stored_state(uint64_t mask, bool on) { state_.set(mask & es::stored, on); }
 
-// Callers rely on this: one bit that is set already leaves all of them as they are.
+bool element::is_state_taken(html::view* v, uint64_t mask, state_offer offer) {
+    if (!v || !get_document() || !(mask & (es::current | es::checked))) return false;
+    for (tool::handle<element> e = this; e; e = e->layout_parent()) {
+        if (any_behavior(e->behaviors(), [&](ctl& c) { return (c.*offer)(*v, *e, *this, mask); })) return true;
+    }
+    return false;
+}
+
 bool element::set_state(html::view* v, uint64_t mask) {
+    init_state_from_attributes();
+    if (state_.has_stored(mask)) return true;
+    if (v && get_document() && mask & es::focus) {
+        v->set_focus(this, focus_cause::code);
+        mask &= ~uint64_t(es::focus);
+    }
+    return is_state_taken(v, mask, &ctl::on_state_changing) || apply_state(v, mask);
+}
+
+bool element::clear_state(html::view* v, uint64_t mask) {
+    init_state_from_attributes();
+    if (v && mask & es::focus && v->focus_element() == this) v->set_focus(nullptr, focus_cause::code);
+    return is_state_taken(v, mask, &ctl::on_state_clearing) || drop_state(v, mask);
+}
+
+// Callers rely on this: one bit that is set already leaves all of them as they are.
+bool element::apply_state(html::view* v, uint64_t mask) {
     init_state_from_attributes();
     if (state_.has_stored(mask)) return true;
     bool is_shown = v && get_document();
@@ -179,7 +203,7 @@ bool element::set_state(html::view* v, uint64_t mask) {
     return true;
 }
 
-bool element::clear_state(html::view* v, uint64_t mask) {
+bool element::drop_state(html::view* v, uint64_t mask) {
     init_state_from_attributes();
     if (!v || !get_document()) {
         state_.clear_bits(mask);
@@ -214,34 +238,6 @@ void element::pass_on_state(html::view& v, int event_code, uint64_t state, bool 
         restyle_scope::states_changed(v, *e, state);
         e->pass_on_state(v, event_code, state, on);
     }
-}
-
-bool element::is_state_taken(html::view& v, uint64_t mask, state_offer offer) {
-    if (!(mask & (es::current | es::checked))) return false;
-    for (tool::handle<element> e = this; e; e = e->layout_parent()) {
-        if (any_behavior(e->behaviors(), [&](ctl& c) { return (c.*offer)(v, *e, *this, mask); })) return true;
-    }
-    return false;
-}
-
-bool element::set_state_by_behaviors(html::view* v, uint64_t mask) {
-    if (!mask) return false;
-    if (v && mask & es::focus) {
-        v->set_focus(this, 0);
-        mask &= ~uint64_t(es::focus);
-    }
-    if (v) return is_state_taken(*v, mask, &ctl::on_state_changing) || set_state(v, mask);
-    init_state_from_attributes();
-    state_.set_bits(mask);
-    return false;
-}
-
-bool element::clear_state_by_behaviors(html::view* v, uint64_t mask) {
-    if (!mask) return false;
-    if (v) return is_state_taken(*v, mask, &ctl::on_state_clearing) || clear_state(v, mask);
-    init_state_from_attributes();
-    state_.clear_bits(mask);
-    return false;
 }
 
 bool element::set_focus_state(html::view& v, bool by_tab) {

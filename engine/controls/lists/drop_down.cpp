@@ -90,6 +90,23 @@ bool dd_select_ctl::set_value(view& v, element& e, const tool::value& value) {
     return true;
 }
 
+bool dd_select_ctl::on_state_changing(view& v, element& e, element&, uint64_t bits) {
+    if (!(bits & element_state::checked)) return false;
+    take_choice(v, e);
+    return true;
+}
+
+bool is_selected(const element& option) {
+    if (option.stored_state().has(element_state::checked)) return true;
+    auto shows_it = [&](ctl& c) {
+        const auto* drop_down = dynamic_cast<const dd_select_ctl*>(&c);
+        return drop_down && drop_down->shown_option() == &option;
+    };
+    const element* at = option.parent();
+    while (at && !any_behavior(at->behaviors(), shows_it)) at = at->parent();
+    return at;
+}
+
 bool dd_select_ctl::is_empty(element&, bool& is_so) {
     is_so = is_typed_in() ? caption_->is_empty() : !known_option_.get();
     return true;

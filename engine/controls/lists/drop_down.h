@@ -37,8 +37,10 @@ public:
     bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool handle_command(view&, element&, event_command&) override;
     bool on_method_call(view&, element&, method_call&) override;
+    bool on_state_changing(view&, element&, element& option, uint64_t) override;  // once its list has seen to it
 
     const script_members* members() const override;
+    const element* shown_option() const { return known_option_.get(); }
     tool::value get_options(view&, element&) { return tool::value::make_resource(popup_list_.get()); }
     tool::value show_popup(view&, element&, tool::slice<tool::value> arguments);
     tool::value hide_popup(view&, element&, tool::slice<tool::value> arguments);

@@ -17,6 +17,9 @@ tool::value option_value(element& option, const tool::ustring& as);
 bool is_chosen_from(const element& list);
 bool take_choice(element& option);
 
+// Whether it is chosen, or is what a drop-down shows while nothing is chosen.
+bool is_selected(const element& option);
+
 // Upper case; 0 for an option that says nothing.
 char16_t first_letter(const element& option);
 

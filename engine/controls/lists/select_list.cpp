@@ -176,12 +176,25 @@ bool select_ctl::set_current_option(view& v, element& list, element* option) {
     return clear_selection(v, true);
 }
 
+namespace {
+
+// The drop-down that speaks for the list shows what has become of it.
+bool tell_owner(view& v, element& list, element& changing, uint64_t bits) {
+    element* owner = is_popup_list(list) ? list.parent() : nullptr;
+    if (owner) any_behavior(owner->behaviors(), [&](ctl& c) { return c.on_state_changing(v, *owner, changing, bits); });
+    return true;
+}
+
+}  // namespace
+
 bool select_ctl::on_state_changing(view& v, element& list, element& changing, uint64_t bits) {
     if (!list.contains(&changing) || !is_item(v, list, changing)) return false;
     tool::auto_state quiet(setting_value_, true);
-    if (selection_mode() == mode::single) return set_current_item(v, list, changing, 0, bits & element_state::checked);
-    update_item_bits(v, changing, bits, 0);
-    return true;
+    if (selection_mode() == mode::single)
+        set_current_item(v, list, changing, 0, bits & element_state::checked);
+    else
+        update_item_bits(v, changing, bits, 0);
+    return tell_owner(v, list, changing, bits);
 }
 
 bool select_ctl::on_state_clearing(view& v, element& list, element& changing, uint64_t bits) {
@@ -189,7 +202,7 @@ bool select_ctl::on_state_clearing(view& v, element& list, element& changing, ui
     tool::auto_state quiet(setting_value_, true);
     update_item_bits(v, changing, 0, bits);
     if (bits & element_state::checked && checked_item() == &changing) checked_item_.reset();
-    return true;
+    return tell_owner(v, list, changing, bits);
 }
 
 // ---- What it is worth

@@ -1,4 +1,6 @@
 // Members of elements that read and change attributes, and what follows from them.
+#include "controls/lists/options.h"
+#include "dom/element_values.h"
 #include "foundation/text_convert.h"
 #include "layout/layout_record.h"
 #include "script/collections/attribute_list.h"
@@ -111,6 +113,19 @@ void set_state(call& c, element& e, bool on) {
     on ? e.set_state(c.context.view(), states[c.number]) : e.clear_state(c.context.view(), states[c.number]);
 }
 
+// Options are selected. For any other element, the name is as free as those that nobody knows.
+JSValue selected(element& e) {
+    return html::is_option(e) ? JS_MKVAL(JS_TAG_BOOL, html::behavior::is_selected(e)) : JS_UNDEFINED;
+}
+void set_selected(call& c, element& e, JSValueConst on) {
+    if (!html::is_option(e))
+        JS_DefinePropertyValueStr(c.context, c.self, "selected", hvalue::hold(on).release(), JS_PROP_C_W_E);
+    else if (to_bool(c.context, on))
+        e.set_state(c.context.view(), element_state::checked);
+    else
+        e.clear_state(c.context.view(), element_state::checked);
+}
+
 // ---- Its size, which only the behaviors of drawing elements let scripts change
 
 enum side : int16_t { width, height };
@@ -146,7 +161,7 @@ constinit const auto rows =
             getter<attributes>("attributes", hidden), method<has_attributes>("hasAttributes", 0),
             method<has_attribute>("hasAttribute", 1), accessor<has_state, set_state>("disabled", listed, 0),
             accessor<has_state, set_state>("readonly", listed, 1), accessor<has_state, set_state>("checked", listed, 2),
-            accessor<length, set_length>("width", hidden, width),
+            accessor<selected, set_selected>("selected"), accessor<length, set_length>("width", hidden, width),
             accessor<length, set_length>("height", hidden, height), accessor<source, set_source>("src"));
 
 }  // namespace
