@@ -79,7 +79,7 @@ TEST(CheckBoxes, TurnAndHaveValues) {
     control_page page("<input type=checkbox value=7>");
     html::element* box = page.find(u"input");
     page.click(u"input");
-    EXPECT_EQ(page.notices_heard(), "press0 change0 click0");
+    EXPECT_EQ(page.notices_heard(), "press0 click0 change0") << "the page may refuse the click";
     box->set_value(page.view.get(), u"8");
     EXPECT_EQ(page.states(u"input"), "0");
     box->set_value(page.view.get(), u"7");
@@ -92,11 +92,11 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
         "</form><form><input type=radio name=a checked></form>"
         "<p><input type=radio checked><input type=radio id=j></p>");
     page.click(u"#i");
-    EXPECT_EQ(page.notices_heard(), "press0 change0 click0 change0") << "the last one is that of the form";
+    EXPECT_EQ(page.notices_heard(), "press0 click0 change0 change0") << "the last one is that of the form";
     page.click(u"#i");
     EXPECT_EQ(page.notices_heard(), "press0 click0") << "it stays checked";
     EXPECT_EQ(page.states(u"input"), "011110");
-    page.find(u"#j")->set_state_by_behaviors(page.view.get(), element_state::checked);
+    page.find(u"#j")->set_state(page.view.get(), element_state::checked);
     EXPECT_EQ(page.states(u"input"), "011101");
 }
 

@@ -1,7 +1,10 @@
 #include "controls/basic/checkable.h"
 
 #include "dom/element_walker.h"
+#include "view/input/mouse.h"
 #include "view/view.h"
+
+#include <functional>
 
 namespace html::behavior {
 
@@ -29,6 +32,25 @@ void set_checked(view& v, element& e, bool on) {
         e.clear_state(&v, element_state::checked | element_state::mixed);
 }
 
+namespace {
+
+// The page may refuse the click: then all is as before, and nobody hears of a change.
+void tell_choice(view& v, element& e, int reason, std::function<void()> take_back) {
+    const gool::point at = reason == by_mouse ? v.mouse().position() : gool::point();
+    auto tell_page = [&v, e = tool::handle<element>(&e), reason, at, take_back = std::move(take_back)] {
+        event_behavior click(e, e, behavior_code::click, reason);
+        click.in_view = at;
+        if (e->view() == &v) v.send_event(click);
+        if (e->view() != &v) return;
+        if (click.is_default_prevented()) return take_back();
+        event_behavior change(e, e, behavior_code::change, reason);
+        v.send_event(change);
+    };
+    reason == by_code ? tell_page() : v.post(tell_page);
+}
+
+}  // namespace
+
 // ---- Check boxes
 
 // Whether it is checked has been read already; texts for the third state count as "checked" there.
@@ -45,8 +67,12 @@ void checkbox::do_click(view& v, element& e, int reason) {
         e.set_state(&v, element_state::mixed);
     else
         set_checked(v, e, !now.has(element_state::checked));
-    tell(v, e, behavior_code::change, reason);
-    tell(v, e, behavior_code::click, reason);
+    tell_choice(v, e, reason, [&v, &e, now] {
+        if (now.has(element_state::mixed))
+            e.set_state(&v, element_state::mixed);
+        else
+            set_checked(v, e, now.has(element_state::checked));
+    });
 }
 
 bool checkbox::get_value(view&, element& e, tool::value& value) {
@@ -121,7 +147,8 @@ bool bounds_group(const element& e) {
            e.stored_state().has(element_state::popup);
 }
 
-void check_in_group(view& v, element& e) {
+// Answers which one was checked before.
+tool::handle<element> check_in_group(view& v, element& e) {
     static const int name = attr::id_of_name("name");
     const tool::ustring group = e.get_attribute(name);
     element* around = e.parent();
@@ -133,17 +160,19 @@ void check_in_group(view& v, element& e) {
         if (group.is_empty() ? one->tag == e.tag : one->get_attribute(name) == group) others.push(one);
     }
     for (const tool::handle<element>& other : others) other->clear_state(&v, element_state::checked);
-    e.set_state(&v, element_state::checked);
+    e.apply_state(&v, element_state::checked);
+    return others.is_empty() ? nullptr : others.front();
 }
 
 }  // namespace
 
 void radio::do_click(view& v, element& e, int reason) {
-    if (!e.has_state(element_state::checked)) {
-        check_in_group(v, e);
-        tell(v, e, behavior_code::change, reason);
-    }
-    tell(v, e, behavior_code::click, reason);
+    if (e.has_state(element_state::checked)) return tell(v, e, behavior_code::click, reason);
+    const tool::handle<element> before = check_in_group(v, e);
+    tell_choice(v, e, reason, [&v, &e, before] {
+        e.clear_state(&v, element_state::checked);
+        if (before && before->view() == &v) before->set_state(&v, element_state::checked);
+    });
 }
 
 bool radio::on_state_changing(view& v, element& e, element& changing, uint64_t bits) {

@@ -41,7 +41,7 @@ element* keyboard_input::find_target(element* e) const {
     return e;
 }
 
-bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key) {
+bool keyboard_input::take(int command, int key, unsigned modifiers, int platform_key, char32_t character) {
     const tool::handle<view> keep(&view_);
     event::last_modifiers = modifiers;
     const bool is_alt = modifiers & key_modifier::left_alt;
@@ -49,6 +49,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     constexpr int first_character = 32;
     const tool::handle<document> page = view_.root();
     if (!page || !view_.is_enabled() || (command == event_key::character && key < first_character)) return false;
+    if (command == event_key::character && is_key_refused_) return true;
 
     view_update_guard guard(view_, view_update_guard::commit::always);
     tool::handle<element> focus = view_.focus_element();
@@ -56,6 +57,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     element* target = view_.get_enabled_event_target(find_target(focus.get()));
     event_key e(target ? target : focus.get(), command, key, modifiers);
     e.platform_key_code = platform_key;
+    e.character_of_key = character;
     if (first_listener && first_listener(e)) return true;
     if (command == event_key::down && hot_keys.press(key, modifiers)) {
         is_alt_key_handled_ = is_alt;
@@ -63,6 +65,7 @@ bool keyboard_input::take(int command, int key, unsigned modifiers, int platform
     }
 
     bool is_handled = view_.dispatch_event(e) || e.is_default_prevented();
+    if (command != event_key::character) is_key_refused_ = command == event_key::down && e.is_default_prevented();
     if (!is_handled && command == event_key::down) is_handled = press_accelerator(key, modifiers);
     if (!is_alt) return is_handled;
     if (command == event_key::down) is_alt_key_handled_ = is_handled;

@@ -16,7 +16,7 @@ public:
 
     // A press, a release or a character, by the commands of event_key. What no element takes, presses the buttons and
     // access keys of the page, or moves the focus.
-    bool take(int command, int key, unsigned modifiers, int platform_key = -1);
+    bool take(int command, int key, unsigned modifiers, int platform_key = -1, char32_t character = 0);
 
     // Offered every key before the page hears of it; takes it by true.
     std::function<bool(const event_key&)> first_listener;
@@ -31,7 +31,8 @@ private:
     bool press_accelerator(int key, unsigned modifiers);  // accelerators.cpp
 
     view& view_;
-    bool is_alt_key_handled_ = false;  // the character that comes with it is swallowed
+    // The character that comes with the key is swallowed.
+    bool is_alt_key_handled_ = false, is_key_refused_ = false;
 };
 
 }  // namespace html

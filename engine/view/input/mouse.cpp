@@ -176,7 +176,8 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
     const tool::weak_handle<element> focus = view_.focus_element();
     view_.focus().was_redirected = false;
     const bool is_handled = view_.dispatch_event(e);
-    if (!view_.focus().was_redirected && view_.focus_element() == focus.get())
+    const bool is_left_alone = view_.focus().was_redirected || e.is_default_prevented();
+    if (!is_left_alone && view_.focus_element() == focus.get())
         view_.set_focus((pressed->is_connected() ? pressed : holder).get(), focus_cause::mouse);
     return is_handled;
 }
