@@ -114,7 +114,7 @@ public:
     // ---- view/input/, view/focus/. What windows, hosts and popups report; each answers whether somebody has handled
     // it.
     virtual bool on_mouse(int mouse_code, unsigned buttons, unsigned modifiers, gool::point);
-    virtual bool on_key(int command, int key, unsigned modifiers, int platform_key = -1);
+    virtual bool on_key(int command, int key, unsigned modifiers, int platform_key = -1, char32_t character = 0);
     virtual bool on_activate(bool active);  // false without a document
     // A click or double click (mouse_code) on the icon that the window has in a panel of the desktop.
     bool on_tray_icon_click(gool::point on_screen, unsigned buttons, int mouse_code);

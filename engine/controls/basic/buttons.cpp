@@ -6,6 +6,7 @@
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
@@ -51,6 +52,7 @@ bool is_in_popup_of(const element& control, const element* target) {
 
 void tell(view& v, element& e, int code, int reason) {
     event_behavior notice(&e, &e, code, reason);
+    if (reason == by_mouse) notice.in_view = v.mouse().position();
     if (reason == by_code)
         v.send_event(notice);
     else

@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/view.h"
 
@@ -25,7 +26,9 @@ bool is_written_in(const element& e) {
 bool leads_somewhere(const element& e) { return !e.get_attribute(attr::href).is_empty() && !is_written_in(e); }
 
 void follow(view& v, element& e, int reason) {
-    v.post_event(event_behavior(&e, &e, behavior_code::hyperlink_click, reason));
+    event_behavior click(&e, &e, behavior_code::hyperlink_click, reason);
+    if (reason == by_mouse) click.in_view = v.mouse().position();
+    v.post_event(click);
 }
 
 // Whoever has the mouse for itself hears of it wherever it is.

@@ -129,7 +129,7 @@ public:
             library_.input.modifiers = e.down ? library_.input.modifiers | bit : library_.input.modifiers & ~bit;
         }
         if (e.down && w_.open_dialogs_) return {true};
-        send({.kind = event_kind::key, .key = {e.key, e.scan_code, action, library_.input.modifiers}});
+        send({.kind = event_kind::key, .key = {e.key, e.scan_code, action, library_.input.modifiers, e.character}});
         return {true};
     }
 

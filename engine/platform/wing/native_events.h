@@ -44,6 +44,7 @@ struct session_changed {
 struct key {
     int key, scan_code;
     bool down;
+    char32_t character = 0;  // that it stands for with the modifiers that are held
 };
 struct character {
     char32_t code_point;

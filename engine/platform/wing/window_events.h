@@ -161,6 +161,7 @@ struct window_event {
             int scan_code;  // the system's own
             key_action action;
             int modifiers;
+            char32_t character;  // that it stands for; 0 for keys that write nothing
         } key;
         struct {
             char32_t code_point;  // never a control character

@@ -137,6 +137,11 @@ KeySym keyboard::symbol_of(const key_stroke& k) const {
     return symbol;
 }
 
+char32_t keyboard::character_of(const key_stroke& k) const {
+    const char32_t code = x().xkb_keysym_to_utf32(xkb_keysym_t(symbol_of(k)));
+    return code < U' ' || code == 127 ? 0 : code;
+}
+
 int keyboard::key_of(const key_stroke& k) const {
     const KeySym plain = x().XkbKeycodeToKeysym(connection_.display, KeyCode(k.scan_code), int(k.group), 0);
     // On the keypad, Num Lock tells digits and arrows apart.
@@ -167,7 +172,7 @@ int keyboard::scan_code(int key) const {
 bool keyboard::is_for_watcher(const key_stroke& k, Time time) const {
     if (!wing::key_watcher) return false;
     const KeySym symbol = symbol_of(k);
-    const char32_t code = x().xkb_keysym_to_utf32(xkb_keysym_t(symbol));
+    const char32_t code = character_of(k);
     tool::array<tool::byte> text;
     if (code > U' ') tool::utf8::encode_codepoint(code, text);
     return wing::key_watcher({unsigned(symbol), k.modifiers, k.scan_code, k.down,
@@ -179,7 +184,7 @@ void keyboard::deliver(wing::window& w, const key_stroke& k) {
     tool::handle<wing::window> keep(&w);
     const int key = key_of(k);
     follow_modifiers(k.modifiers);
-    wing::handle_native_event(w, wing::native::key{key, k.scan_code, k.down});
+    wing::handle_native_event(w, wing::native::key{key, k.scan_code, k.down, character_of(k)});
     if (k.down) write(w, k);
     const bool shift_f10 = k.down && key == keys::f1 + 9 && (k.modifiers & ShiftMask);
     if (shift_f10 || (!k.down && key == keys::menu)) wing::handle_native_event(w, wing::native::context_menu{-1, -1});

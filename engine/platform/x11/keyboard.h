@@ -24,6 +24,7 @@ public:
     // Cyrillic, it is that of the place on a US keyboard: shortcuts work everywhere.
     int key_of(const key_stroke&) const;
     KeySym symbol_of(const key_stroke&) const;
+    char32_t character_of(const key_stroke&) const;  // 0 for keys that write nothing
     tool::string name(int scan_code) const;
     int scan_code(int key) const;
 

@@ -6,6 +6,7 @@
 #include "script/events/event_making.h"
 #include "script/script_runtime.h"
 #include "view/input/key_codes.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 #include <bit>
@@ -92,12 +93,20 @@ JSValue platform_key_code(event_proxy& e) {
     const event_key* key = as<event_key>(e);
     return is_press(key) ? make_number(int64_t(key->platform_key_code)) : JS_UNDEFINED;
 }
+tool::ustring text_of(char32_t c) {
+    tool::array<tool::byte> utf8;
+    tool::utf8::encode_codepoint(c, utf8);
+    return tool::utf8::to_wide_string(utf8.to_slice());
+}
 tool::ustring character(event_proxy& e) {
     const event_key* key = as<event_key>(e);
-    if (!key || key->code() != event_key::character) return {};
-    tool::array<tool::byte> utf8;
-    tool::utf8::encode_codepoint(char32_t(key->key_code), utf8);
-    return tool::utf8::to_wide_string(utf8.to_slice());
+    return key && key->code() == event_key::character ? text_of(char32_t(key->key_code)) : tool::ustring();
+}
+tool::ustring key_meaning(event_proxy& e) {
+    const event_key* key = as<event_key>(e);
+    if (!is_press(key)) return character(e);
+    if (key->character_of_key) return text_of(key->character_of_key);
+    return html::key_meaning(key->key_code, key->key_modifiers & key_modifier::shift);
 }
 void set_character(event_proxy& e, tool::wchars text) {
     event_key* key = as<event_key>(e);
@@ -112,15 +121,21 @@ gool::pointf in_dips(const xcontext& c, gool::point p) {
 gool::pointf in_window(const xcontext& c, event_proxy& e) { return in_dips(c, e.current().view_position()); }
 gool::pointf in_page(const xcontext& c, event_proxy& e) {
     gool::point at = e.current().view_position();
-    html::document* page = e.current().target ? e.current().target->get_document() : nullptr;
+    html::document* page = e.current().target ? e.current().target->get_document() : c.document();
     if (page && c.view()) at = at - page->position_in_view(*c.view());
     return in_dips(c, at);
 }
-gool::pointf in_element(const xcontext& c, event_proxy& e) { return in_dips(c, e.current().position()); }
+gool::point position_in_element(const xcontext& c, event_proxy& e) {
+    const event_behavior* notice = as<event_behavior>(e);
+    html::element* visited = e.current().current_target.get();
+    return notice && visited && c.view() ? visited->view_to_local(*c.view(), notice->in_view) : e.current().position();
+}
+gool::pointf in_element(const xcontext& c, event_proxy& e) { return in_dips(c, position_in_element(c, e)); }
 gool::pointf in_content(const xcontext& c, event_proxy& e) {
-    gool::point at = e.current().position();
+    gool::point at = position_in_element(c, e);
     if (html::element* visited = e.current().current_target.get(); visited && c.view())
-        at = at + visited->get_content_box(*c.view(), html::origin::self).origin();
+        at =
+            at + visited->get_content_box(*c.view(), html::origin::self).origin() + html::get_scroll_position(*visited);
     return in_dips(c, at);
 }
 gool::pointf on_screen(const xcontext& c, event_proxy& e) {
@@ -252,7 +267,7 @@ constinit const auto event_members = members(
     shown<scroll_position<false>, set_scroll_position<false>>("scrollPositionX"),
     shown<scroll_position<true>, set_scroll_position<true>>("scrollPositionY"), shown<rotation>("deltaRotation"),
     shown<zoom>("deltaZoom"), shown<key_name>("code"), shown<key_code>("keyCode"),
-    shown<platform_key_code>("platformKeyCode"), shown<character, set_character>("key"),
+    shown<platform_key_code>("platformKeyCode"), shown<key_meaning, set_character>("key"),
     shown<character, set_character>("char"), method<prevent_default>("preventDefault", 0),
     method<stop>("stopImmediatePropagation", 0), method<stop>("stopPropagation", 0));
 

@@ -1,8 +1,10 @@
 #include "script/events/event_making.h"
 
+#include "dom/document.h"
 #include "script/binding/argument_types.h"
 #include "view/events/subscription.h"
 #include "view/input/key_codes.h"
+#include "view/view.h"
 
 namespace qjs {
 
@@ -37,11 +39,20 @@ struct options {
     }
 };
 
+// In the view; scripts count from the corner of their page.
+gool::point read_place(const options& given) {
+    const std::optional<double> x = given.read<double>("clientX"), y = given.read<double>("clientY");
+    html::view* v = x || y ? given.c.context.view() : nullptr;
+    if (!v) return {};
+    return v->dips_to_pixels(float(x.value_or(0)), float(y.value_or(0))) +
+           given.c.context.document()->position_in_view(*v);
+}
+
 tool::handle<event> make_mouse(const html::subscription& type, const options& given) {
     unsigned buttons = 0;
     if (const auto button = given.read<int>("button")) buttons = 1u << (unsigned(*button) % 32);
     if (const auto all = given.read<int>("buttons")) buttons = unsigned(*all);
-    return new event_mouse(nullptr, std::max(0, type.code), {}, buttons, given.modifiers());
+    return new event_mouse(nullptr, std::max(0, type.code), read_place(given), buttons, given.modifiers());
 }
 
 tool::handle<event> make_key(const html::subscription& type, const options& given) {
@@ -50,12 +61,18 @@ tool::handle<event> make_key(const html::subscription& type, const options& give
         if (const auto text = given.read<tool::ustring>("key"); text && !text->is_empty())
             made->key_code = int(text->to_slice().pop_codepoint());
     } else if (made->code() == event_key::down || made->code() == event_key::up) {
-        if (const auto name = given.read<tool::string>("code")) {
-            for (int code = 1; code < 350 && !made->key_code; ++code) {
-                const std::string_view known = html::key_name(code);
-                if (!known.empty() && html::short_key_name(known) == name->view()) made->key_code = code;
-            }
+        const auto name = given.read<tool::string>("code");
+        const auto meaning = given.read<tool::ustring>("key");
+        const bool is_shift = made->key_modifiers & key_modifier::shift;
+        for (int code = 1; (name || meaning) && code < 350 && !made->key_code; ++code) {
+            const std::string_view known = html::key_name(code);
+            const bool is_meant = name ? html::short_key_name(known) == name->view() || known == name->view()
+                                       : html::key_meaning(code, is_shift) == *meaning;
+            if (!known.empty() && is_meant) made->key_code = code;
         }
+        tool::wchars text = meaning ? meaning->to_slice() : tool::wchars();
+        const char32_t first = text.is_empty() ? 0 : text.pop_codepoint();
+        if (text.is_empty()) made->character_of_key = first;
     }
     return made;
 }
@@ -75,6 +92,7 @@ tool::handle<event_proxy> make_event(call& c, JSValueConst type_text, JSValueCon
         case event_group::behavior: {
             tool::handle<event_behavior> notice = new event_behavior(nullptr, nullptr, std::max(0, type.code));
             notice->custom_name = type.name;
+            notice->in_view = read_place(given);
             notice->bubbles_override = given.read<bool>("bubbles").value_or(false);
             made = notice;
             break;

@@ -65,4 +65,19 @@ std::string_view short_key_name(std::string_view name) {
     return name;
 }
 
+tool::ustring key_meaning(int code, bool with_shift) {
+    constexpr int first_named = 256, keypad_0 = 320;
+    constexpr std::string_view on_keypad = "0123456789./*-+";
+    if (code >= 'A' && code <= 'Z') return tool::ustring(1, char16_t(with_shift ? code : code + 'a' - 'A'));
+    if (code > 0 && code < first_named) return tool::ustring(1, char16_t(code));
+    if (code >= keypad_0 && code < keypad_0 + int(on_keypad.size()))
+        return tool::ustring(1, char16_t(on_keypad[size_t(code - keypad_0)]));
+    std::string_view name = key_name(code);
+    if (name == "NumpadEnter") name = "Enter";
+    for (std::string_view side : {"Left", "Right"}) {
+        if (name.ends_with(side) && !name.starts_with("Arrow")) name.remove_suffix(side.size());
+    }
+    return tool::widen_ascii(name);
+}
+
 }  // namespace html

@@ -16,8 +16,8 @@ bool view::on_mouse(int mouse_code, unsigned buttons, unsigned modifiers, gool::
     return mouse().take(mouse_code, buttons, modifiers, at);
 }
 
-bool view::on_key(int command, int key, unsigned modifiers, int platform_key) {
-    return keyboard().take(command, key, modifiers, platform_key);
+bool view::on_key(int command, int key, unsigned modifiers, int platform_key, char32_t character) {
+    return keyboard().take(command, key, modifiers, platform_key, character);
 }
 
 bool view::on_timer(int id) {

@@ -68,7 +68,8 @@ bool take_key(view& v, const window_event& e) {
     }
     const bool is_up = e.key.action == wing::key_action::release;
     if (const int key = key_code_valid(e.key.key))
-        v.on_key(is_up ? event_key::up : event_key::down, key, unsigned(e.key.modifiers), e.key.scan_code);
+        v.on_key(is_up ? event_key::up : event_key::down, key, unsigned(e.key.modifiers), e.key.scan_code,
+                 e.key.character);
     return true;
 }
 

@@ -77,6 +77,7 @@ bool open_context_menu(view& v, std::optional<gool::point> at) {
     if (target->has_state(element_state::owns_popup)) return false;
 
     event_behavior request(nullptr, target, behavior_code::context_menu, at.has_value());
+    request.in_view = at ? *at : find_place(v, *target);
     if (at) {
         const gool::pointf dips = v.pixels_to_dips(float(at->x), float(at->y));
         request.data.set_item(u"x", double(dips.x));
