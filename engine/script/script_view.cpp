@@ -13,6 +13,9 @@
 #include "script/script_startup.h"
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
+#include "view/events/event_way.h"
+
+#include <algorithm>
 
 namespace qjs {
 
@@ -26,7 +29,7 @@ xview::xview(html::application* application) : resource_x(application) {
 void xview::finalize() {
     html::view::finalize();  // closes the page
     deferred_.clear();
-    window_listeners_ = {};
+    window_listeners_ = listener_list();
     for (hvalue* held : {&window_object, &parameters, &first_content, &close_result}) held->clear();
     runtime_.reset();
 }
@@ -72,12 +75,26 @@ static context* find_listening(const html::element& e) {
 bool xview::offer_to_script(html::element& e, html::event& what) {
     context* scripts = find_listening(e);
     if (!scripts || scripts->is_closed()) return false;
+    const bool is_alone = what.target == &e && !what.is_sinking() && !what.bubbles();
+    if (is_alone && offer_to_capturers(e, what)) return true;
     what.current_target = &e;
     if (what.group() == html::event_group::behavior && what.target == &e && !what.is_sinking()) {
         if (what.code() == component_update) return render_again(*scripts, e), true;
         if (what.code() == html::behavior_code::change) value_changed(*scripts, e);
     }
     return deliver_to_element(*scripts, e, what);
+}
+
+// What doesn't bubble passes by nobody else, but who captures hears of it.
+bool xview::offer_to_capturers(html::element& target, html::event& what) {
+    const runtime* scripts = runtime::existing();
+    if (!scripts || !scripts->interest.captures(what)) return false;
+    std::vector<tool::handle<html::element>> way;
+    for (html::element* e = &target; e; e = html::event_parent(*e)) way.emplace_back(e);
+    what.code_word |= html::event::sinking;
+    std::for_each(way.rbegin(), way.rend(), [&](const auto& e) { offer_to_script(*e, what); });
+    what.code_word &= ~unsigned(html::event::sinking);
+    return what.is_handled();
 }
 
 void xview::style_changed(html::element& e, const html::style& before) {

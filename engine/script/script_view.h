@@ -74,6 +74,7 @@ private:
     void run_script_jobs();
     bool hears_events() const { return !window_listeners_.is_empty() || window_object.is_defined(); }
     bool offer_to_window(html::event&);
+    bool offer_to_capturers(html::element& target, html::event&);
     void show_first_content(html::document&);
     void page_closes(html::document&);
     void follow_shape_source();

@@ -128,9 +128,14 @@ void view::on_element_size(tool::handle<element> e) {
         return false;
     });
     if (!e->has_flag(wants_size_change) || !e->has_box()) return;
-    const gool::size size{e->layout().width, e->layout().height};
+    const gool::size size{e->layout().width, e->layout().height}, before = std::exchange(e->extras().told_size, size);
+    if (before == size) return;
     event_behavior changed(e, e, behavior_code::size_change);
-    if (std::exchange(e->extras().told_size, size) != size) offer_to_script(*e, changed);
+    offer_to_script(*e, changed);
+    if (!e->is_document() || before.width < 0) return;
+    event_behavior resized(e, e, behavior_code::named);  // as pages of the web call it
+    resized.custom_name = u"resize";
+    offer_to_script(*e, resized);
 }
 
 }  // namespace html

@@ -7,6 +7,7 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
+#include "script/events/event_delivery.h"
 #include "script/graphics/canvas_element.h"
 #include "script/script_view.h"
 #include "script/window/window_members.h"
@@ -37,10 +38,9 @@ bool flush_paint(const xcontext& c, element& e) {
 bool click(const xcontext& c, element& e) {
     html::view* v = c.view();
     if (!v) return false;
-    event_behavior activation(&e, &e, behavior_code::access_key);
-    if (v->send_event(activation)) return true;
-    event_behavior click(&e, &e, behavior_code::click);
-    return v->send_event(click);
+    event_behavior activation(&e, &e, behavior_code::access_key), click(&e, &e, behavior_code::click);
+    if (!e.is_connected()) return deliver_outside(c.page(), e, click);
+    return v->send_event(activation) || v->send_event(click);
 }
 
 bool focus(const xcontext& c, element& e) {

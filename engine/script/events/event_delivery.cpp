@@ -22,8 +22,8 @@ public:
 
     bool is_handled() const { return event_.is_handled(); }
 
-    // Handlers get the event, and perhaps the element that is meant. False when the handler has thrown.
-    bool call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
+    // Handlers get the event, and perhaps the element that is meant. What they throw is reported; they stay.
+    void call(JSValueConst handler, JSValueConst self, const html::element* which, bool passes_element) {
         auto run = [&] {
             hvalue arguments[2] = {hvalue(wrap(c_, offer_.proxy()))};
             if (passes_element) arguments[1] = hvalue(wrap_node(c_, const_cast<html::element*>(which)));
@@ -33,7 +33,7 @@ public:
                                               : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
             if (JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get())) event_.code_word |= html::event::handled;
         };
-        return reported(c_, run, dropped_nodes::may_end);
+        reported(c_, run, dropped_nodes::may_end);
     }
 
 private:
@@ -95,8 +95,7 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
             if (!l.events.matches(what, &e, which)) return true;
             const bool goes = l.once;
             if (goes) listeners->remove(l);
-            if (!way.call(l.handler.get(), self.get(), which.get(), true) && !page->is_closed() && !l.has_left)
-                listeners->remove(l);
+            way.call(l.handler.get(), self.get(), which.get(), true);
             return !page->is_closed();
         });
     }
@@ -113,6 +112,21 @@ bool deliver_to_element(context& c, html::element& e, html::event& what) {
     }
     call_named_handlers(c, &e, what, self.get(), way);
     return !page->is_closed() && way.is_handled();
+}
+
+bool deliver_outside(context& page, html::element& target, html::event& what) {
+    std::vector<tool::handle<html::element>> way;
+    for (html::element* e = &target; e; e = e->is_attached() ? e->parent() : nullptr) way.emplace_back(e);
+    auto pass = [&](html::element& e) {
+        what.current_target = &e;
+        if (!page.is_closed()) deliver_to_element(page, e, what);
+    };
+    what.code_word |= html::event::sinking;
+    std::for_each(way.rbegin(), way.rend(), [&](const auto& e) { pass(*e); });
+    what.code_word &= ~unsigned(html::event::sinking);
+    if (!what.bubbles()) way.resize(1);
+    for (const auto& e : way) pass(*e);
+    return what.is_handled();
 }
 
 bool deliver_to_window(context& c, xview& v, html::event& what) {

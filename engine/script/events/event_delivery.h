@@ -9,6 +9,9 @@ namespace qjs {
 // events. Answers whether one of them has handled it: only the answer `true` does.
 bool deliver_to_element(context& page, html::element&, html::event&);
 
+// Among elements that stand in no page: down to the target, and back up.
+bool deliver_outside(context& page, html::element& target, html::event&);
+
 // To the listeners of a window, then to the methods of its class. They get the event alone.
 bool deliver_to_window(context& page, xview&, html::event&);
 

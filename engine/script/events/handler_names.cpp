@@ -5,7 +5,9 @@
 #include "script/script_runtime.h"
 #include "view/events/event_table.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
 #include <unordered_map>
 
 namespace qjs {
@@ -28,14 +30,13 @@ std::array<std::string, 2> property_names(std::string_view event) {
 }
 
 // In the order in which they are looked for; process names.
-using property_row = std::array<int, 4>;
+using property_row = std::vector<int>;
 
-property_row make_row(std::string_view script_name, std::string_view engine_name) {
+property_row make_row(std::initializer_list<std::string_view> events) {
     property_row row;
-    int at = 0;
-    for (std::string_view event : {script_name, engine_name}) {
+    for (std::string_view event : events) {
         for (const std::string& property : property_names(event))
-            row[at++] = event.empty() ? -1 : tool::process_name(tool::chars(property.data(), property.size()));
+            row.push_back(tool::process_name(tool::chars(property.data(), property.size())));
     }
     return row;
 }
@@ -43,8 +44,13 @@ property_row make_row(std::string_view script_name, std::string_view engine_name
 const property_row& properties_of(const html::event_name& event) {
     static thread_local std::unordered_map<const html::event_name*, property_row> known;
     auto found = known.find(&event);
-    if (found == known.end()) found = known.emplace(&event, make_row(event.script_name, event.engine_name)).first;
-    return found->second;
+    if (found != known.end()) return found->second;
+    property_row row = make_row({event.script_name, event.engine_name});
+    // "onvisibilitychange" is what pages set, though the event has other names.
+    const bool is_visibility =
+        event.group == html::event_group::behavior && event.code == html::behavior_code::visibility_state_change;
+    if (is_visibility) std::ranges::copy(make_row({"visibilitychange", "visibility-change"}), std::back_inserter(row));
+    return known.emplace(&event, std::move(row)).first->second;
 }
 
 }  // namespace
@@ -55,10 +61,9 @@ hvalue find_event_property(const xcontext& c, JSValueConst object, const html::e
     if (!event) {
         const tool::string name = tool::utf8::from_wchars(e.name());
         if (name.is_empty()) return {};
-        own = make_row(name.view(), {});
+        own = make_row({name.view()});
     }
     for (int property : event ? properties_of(*event) : own) {
-        if (property < 0) continue;
         const JSAtom atom = c.runtime().atom_of(c, property);
         if (!script_has_ordinary(object, atom)) continue;
         if (hvalue found = c.get(object, atom); found.is_defined()) return found;

@@ -6,6 +6,7 @@
 #include "script/dom/element_stay.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/events/event_class.h"
+#include "script/events/event_delivery.h"
 #include "script/events/listeners.h"
 #include "script/window/script_window.h"
 
@@ -94,17 +95,20 @@ bool dispatch(const xcontext& c, element& e, html::event_proxy& what, bool later
     const xview::dispatch_scope depth(*v);
     const tool::handle<html::event> sent = what.current().clone();
     sent->code_word &= 0xFFF | html::event::default_prevented;
+    const bool is_outside = !e.is_connected();
     bool answer = false;
     switch (sent->group()) {
         case html::event_group::mouse:
         case html::event_group::key:
             sent->target = &e;
-            answer = sent->group() == html::event_group::mouse ? !v->dispatch_event(*sent) : !e.handle_event(*v, *sent);
+            answer = !(is_outside                                  ? deliver_outside(c.page(), e, *sent)
+                       : sent->group() == html::event_group::mouse ? v->dispatch_event(*sent)
+                                                                   : e.handle_event(*v, *sent));
             break;
         case html::event_group::behavior: {
             auto& notice = static_cast<html::event_behavior&>(*sent);
             notice.target = notice.from = &e;
-            answer = v->send_event(notice);
+            answer = is_outside ? deliver_outside(c.page(), e, notice) : v->send_event(notice);
             break;
         }
         default: return false;

@@ -1,5 +1,8 @@
 #include "script/events/listeners.h"
 
+#include "dom/element_extras.h"
+#include "dom/event_demand.h"
+#include "layout/layout_record.h"
 #include "script/script_runtime.h"
 
 namespace qjs {
@@ -24,12 +27,26 @@ void for_each_word(tool::wchars text, Each&& each) {
 
 }  // namespace
 
+// Some events are only made for elements that wait for them.
+void listener_list::ask_for(const html::subscription& events) {
+    if (runtime* r = runtime::existing()) r->interest.add(events);
+    const tool::handle<html::element> e = of_.lock();
+    if (!e) return;
+    const bool is_notice = events.group == int(html::event_group::behavior);
+    if (is_notice && events.code == html::behavior_code::size_change) e->set_flag(html::wants_size_change, true);
+    if (is_notice && events.code == html::behavior_code::visibility_state_change)
+        e->set_flag(html::element::wants_visibility_change, true);
+    if (!e->is_document() || events.name != u"resize") return;
+    e->set_flag(html::wants_size_change, true);
+    if (e->has_box()) e->extras().told_size = {e->layout().width, e->layout().height};
+}
+
 void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst handler, listener_options options,
                         html::element* owner) {
     for_each_word(names, [&](tool::wchars word) {
         html::subscription events(word, selector);
         events.is_sinking |= options.capture;
-        if (runtime* r = runtime::existing()) r->interest.add(events);
+        ask_for(events);
         listeners_.emplace_back(new listener(std::move(events), handler, owner));
         listeners_.back()->once = options.once;
     });
@@ -38,7 +55,7 @@ void listener_list::add(tool::wchars names, tool::wchars selector, JSValueConst 
 void listener_list::set_declared(tool::wchars name, JSValueConst handler, html::element* owner) {
     const tool::handle<listener> fresh = new listener(html::subscription(name), handler, owner);
     fresh->is_declared = true;
-    if (runtime* r = runtime::existing()) r->interest.add(fresh->events);
+    ask_for(fresh->events);
     for (tool::handle<listener>& l : listeners_) {
         if (!l->is_declared || l->owner.get() != owner || !l->events.is_meant_by(fresh->events)) continue;
         l->has_left = true;

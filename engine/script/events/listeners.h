@@ -37,6 +37,8 @@ void check_event_handler(const xcontext&, JSValueConst, tool::chars more = {});
 // Its handlers are script values: whoever keeps a list tells the garbage collector of them.
 class listener_list {
 public:
+    explicit listener_list(html::element* of = nullptr) : of_(of) {}
+
     // What markup in scripts names: it takes the place of the one that such markup has named before.
     void set_declared(tool::wchars name, JSValueConst handler, html::element* owner = nullptr);
     // One listener for each name between blanks.
@@ -62,7 +64,9 @@ public:
 
 private:
     bool remove_if(const std::function<bool(const listener&)>& test);
+    void ask_for(const html::subscription&);
 
+    tool::weak_handle<html::element> of_;  // whose listeners they are; null for those of other objects
     std::vector<tool::handle<listener>> listeners_;
 };
 

@@ -49,8 +49,9 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
          "2 1"},
         {"li.on('click', () => { say(3); return true }); li.click() + log()", "true3"},
         {"li.off('click'); li.once('click', () => say(4)); li.click(), li.click(), log()", "4"},
-        {"li.on('click', e => { say('bad'); throw Error('no') }); li.click(), li.click(), log()", "bad"},
-        {"li.on('click', 'b', (e, which) => say(which.tag + e.type + e.eventPhase)); b.click(), li.click(), log()",
+        {"li.on('click', e => { say('bad'); throw Error('no') }); li.click(), li.click(), log()", "bad bad"},
+        {"li.off('click'); li.on('click', 'b', (e, which) => say(which.tag + e.type + e.eventPhase)); b.click(), "
+         "li.click(), log()",
          "bclick3"},
         {"li.off('click'); $('#list').addEventListener('click', {handleEvent(e) { say(this.x) }, x: 'object'}, true);"
          "b.click(); $('#list').removeEventListener('click', null, true); log()",
@@ -91,8 +92,10 @@ TEST(ScriptEvents, CarryWhatTheirMakersSaid) {
          "my-event,5,true,false"},
         {"Event === CustomEvent && new Event('click').type", "click"},
         {"e = new Event('keydown', {code: 'A', ctrlKey: true}); [e.code, e.keyCode, e.key, e.ctrlKey, e.shiftKey] + ''",
-         "KeyA,65,,true,false"},
+         "KeyA,65,a,true,false"},
         {"e = new Event('keypress', {key: 'é'}); e.key", "é"},
+        {"e = new Event('keydown', {key: 'Enter'}); [e.code, e.key] + ''", "Enter,Enter"},
+        {"e = new Event('mousedown', {clientX: 5, clientY: 7}); [e.clientX, e.clientY] + ''", "5,7"},
         {"e = new Event('mousedown', {button: 2}); [e.button, e.buttons] + ''", "3,4"},
         {"e = new Event('wheel', {shiftKey: true}); e.deltaX = 5; e.deltaY = -120; [e.deltaX, e.deltaY] + ''",
          "5,-120"},
@@ -106,11 +109,64 @@ TEST(ScriptEvents, CarryWhatTheirMakersSaid) {
     });
 }
 
+TEST(ScriptEvents, ReachWhoCapturesAndWhatStandsInNoPage) {
+    tests::script_page p(page);
+    p.expect({
+        {"document.addEventListener('alone', e => say('page' + e.eventPhase), true);"
+         "li.addEventListener('alone', () => say('target'), true); li.dispatchEvent(new Event('alone')); log()",
+         "page1 target"},
+        {"var box = document.createElement('div'), inner = document.createElement('p'); box.append(inner);"
+         "box.on('click', e => say('up')); box.on('~click', () => say('down')); inner.on('click', () => say('click'));"
+         "inner.on('message', e => say(e.detail)); inner.click(); inner.dispatchEvent(new Event('message', {detail: "
+         "5}));"
+         "log()",
+         "down click up 5"},
+        {"li.onvisibilitychange = e => say(e.reason); li.offsetWidth; li.style.display = 'none'; li.offsetWidth; 5",
+         "5"},
+    });
+    p.settle();
+    EXPECT_EQ(p.eval("log()"), "0");
+    p.eval("addEventListener('resize', e => say(e.type))");
+    p.settle();
+    p.view->on_size({250, 200});
+    p.settle();
+    EXPECT_EQ(p.eval("log()"), "resize");
+}
+
+// A refused click leaves all as it was; a refused key writes nothing.
+TEST(ScriptEvents, CanBeRefused) {
+    tests::script_page p(
+        "<body><a href='other.html'>x</a><input type=checkbox><input type=radio name=r checked><input type=radio "
+        "name=r>"
+        "<input id=text><script>const said = []; for (const e of document.$$('a, input')) {"
+        "e.on('click', e => { said.push(e.target.checked); e.preventDefault() }); e.on('change', () => "
+        "said.push('no')) }"
+        "document.$('#text').on('keydown', e => { if (e.key == 'x') e.preventDefault() });"
+        "document.on('navigate', () => said.push('leaves'))</script>");
+    p.settle();
+    p.eval("for (const e of document.$$('a, input:not(#text)')) e.click()");
+    p.settle();
+    p.expect({
+        {"said.join()", "true,true,true,false"},
+        {"document.$$('input').map(e => e.checked).join()", "false,true,false,false"},
+        {"document.$('#text').focus()", "true"},
+    });
+    for (int key : {'A', 'X', 'B'}) {
+        p.view->on_key(html::event_key::down, key, 0);
+        p.view->on_key(html::event_key::character, key, 0);
+        p.view->on_key(html::event_key::up, key, 0);
+    }
+    EXPECT_EQ(p.eval("document.$('#text').value"), "AB");
+}
+
 TEST(ScriptEvents, CommandsTimersAndPostedFunctionsReachTheElement) {
     tests::script_page p(page);
     p.expect({
         {"li.on('exec:save', e => { say('saved'); return true }); li.execCommand('save') + log()", "false"},
         {"li.on('query:save', e => true); li.execCommand('save') + log()", "truesaved"},
+        {"li.on('exec:add', e => say(e.type + e.data)); li.on('query:add', e => { e.data *= 2; return true });"
+         "li.execCommand('add', 5); li.queryCommand('add', 4) + log()",
+         "8exec:add5"},
         {"li.xcall('nothing')", "TypeError: unknown name 'nothing'"},
         {"typeof li.xcall('_applied_style_rules_') + typeof li.xcall('_used_style_properties_')", "objectobject"},
         {"let n = 0; const t = function() { say(this.tag); return ++n < 3 ? true : 1 }; li.timer(1, t); li.timer(2, t)",
