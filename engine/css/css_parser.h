@@ -44,6 +44,8 @@ bool set_style_property_text(style_prop_list&, int property, document*, const to
 
 // One value, as scripts and hosts write it; undefined when it is none.
 tool::value parse_css_value(document*, const tool::string& base_url, tool::wchars text);
+// All that a variable may hold, as "5px 60px"; undefined when it makes no sense.
+tool::value parse_css_variable(document*, const tool::string& base_url, tool::wchars text);
 
 // The body of an @set as a set of its own; null when its braces don't match.
 tool::handle<style_bag> parse_style_set(document&, const tool::string& base_url, tool::wchars text);

@@ -121,4 +121,10 @@ value parse_css_value(document* page, const tool::string& base_url, tool::wchars
     return value_reader(lexer, base_url, page ? &page->styles() : nullptr).read_one();
 }
 
+value parse_css_variable(document* page, const tool::string& base_url, tool::wchars text) {
+    css_lexer lexer(text, base_url);
+    value_reader values(lexer, base_url, page ? &page->styles() : nullptr);
+    return values.read(value_reader::place::variable) ? values.to_value() : value();
+}
+
 }  // namespace html

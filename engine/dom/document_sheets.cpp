@@ -169,7 +169,6 @@ bool document::forget_sheet(element& e) {
     return true;
 }
 
-// Until the page is there, nobody has a style.
 void document::restyle_for_sheets() {
     if (!styles_) return;
     // Whoever had brought the same sheet may have left.
@@ -178,7 +177,9 @@ void document::restyle_for_sheets() {
     }
     const doc_style_bag::changes changes = styles().take_changes();
     html::view* v = view();
-    if (load_state != progress::loaded || !v) return;
+    if (!v) return;
+    // While the page loads, only those have a style that its scripts have asked about.
+    if (load_state != progress::loaded) return has_style() ? restyle_all() : void();
     if (changes.defined_in) {
         // What stands behind may use them. It is read as if the page came anew.
         tool::array<tool::handle<element>> behind;

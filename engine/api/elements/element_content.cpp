@@ -169,7 +169,7 @@ fenlow_result FenlowSetStyleAttributeImp(fenlow_element* e, const char* name, co
         html::document* page = e.get_document();
         const tool::string base = page ? page->url().source : tool::string();
         if (tool::chars variable = variable_name(name); !variable.is_empty()) {
-            const tool::value parsed = removes ? tool::value() : html::parse_css_value(page, base, text);
+            const tool::value parsed = removes ? tool::value() : html::parse_css_variable(page, base, text);
             if (!removes && !parsed.is_defined()) return FENLOW_BAD_PARAMETER;
             e.set_variable(&v, html::css_property::id_of_name(variable), parsed);
             return FENLOW_OK;

@@ -77,6 +77,8 @@ value computed_value(JSValueConst object, int property) {
 }
 
 tool::ustring get_property_value(call& c, tool::string name) {
+    element* const e = name.view().starts_with("--") ? find_native<element>(native_in(c.self)) : nullptr;
+    if (e) return used_variable(*e, name);
     return computed_value(c.self, script_style_property(name)).to_string();
 }
 

@@ -81,7 +81,7 @@ tool::string variable_name(const tool::string& property) { return property.to_sl
 value variable_value(const xcontext& c, element& e, JSValueConst given) {
     const text_source from(c, e);
     const value parsed =
-        JS_IsString(given) ? html::parse_css_value(from.page, from.base, to_wstring(c, given)) : value();
+        JS_IsString(given) ? html::parse_css_variable(from.page, from.base, to_wstring(c, given)) : value();
     return parsed.is_undefined() ? js_to_value(c, given) : parsed;
 }
 
@@ -111,8 +111,7 @@ void remove_variable(const xcontext& c, element& e, const tool::string& name) {
 // ---- Members
 
 tool::ustring get_property_value(element& e, tool::string name) {
-    return (is_variable(name) ? find_variable(e, variable_name(name)) : used_value(e, style_property(name)))
-        .to_string();
+    return is_variable(name) ? used_variable(e, name) : used_value(e, style_property(name)).to_string();
 }
 
 bool set_property(const xcontext& c, element& e, tool::string name, JSValueConst text, JSValueConst priority) {
@@ -374,6 +373,10 @@ void declare_by_markup(const xcontext& c, element& e, JSValueConst given) {
 value used_value(element& e, int property) {
     html::view* v = e.view();
     return v && property >= 0 ? e.used_style(*v).get_property_value(property) : value();
+}
+
+tool::ustring used_variable(element& e, const tool::string& name) {
+    return find_variable(e, variable_name(name)).to_string();
 }
 
 constinit const member_rows style_members = element_rows;

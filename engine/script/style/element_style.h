@@ -16,5 +16,7 @@ void declare_by_markup(const xcontext&, html::element&, JSValueConst);
 
 // What is in force. Only elements that a view shows have a style; undefined for others.
 tool::value used_value(html::element&, int property);
+// Of a variable, by its name with the dashes.
+tool::ustring used_variable(html::element&, const tool::string& name);
 
 }  // namespace qjs
