@@ -50,6 +50,8 @@ void write_content(ostream& out, const element& e) {
     if (const document_fragment* apart = template_content(e)) write_content(out, *apart);
     bool first = true;
     for (const tool::handle<node>& child : e.children()) {
+        // A text area ends with a line of its own.
+        if (e.tag == tag::textarea && !first && e.behaviors() && child->chars() == tool::wchars(u"\n")) continue;
         // The lines of a PLAINTEXT are elements.
         if (const element* line = is_raw(&e) ? child->as_element() : nullptr) {
             if (!first) out.write_ascii("\n");
@@ -118,12 +120,21 @@ void write_end_tag(ostream& out, const element& e) {
     out.write_ascii(">");
 }
 
-// Pages know of the groups that their rows are in.
+// Whoever reads the content makes it again.
 bool is_implied(const element& e) {
-    return e.is_synthetic() || (e.stored_state().has(element_state::synthetic) && e.tag != tag::tbody);
+    if (e.is_synthetic() || !e.stored_state().has(element_state::synthetic)) return e.is_synthetic();
+    // Pages know of the groups that their rows are in, and of the menus that they open.
+    return e.tag != tag::tbody && e.tag != tag::menu && (e.tag != tag::popup || e.get_attribute(attr::role) == u"list");
+}
+
+// Shows once more what its control holds, or opens it.
+bool is_part_of_control(const element& e) {
+    return e.stored_state().has(element_state::synthetic) &&
+           (e.tag == tag::caption || e.tag == tag::button || e.tag == tag::var);
 }
 
 void element::emit_markup(ostream& out) const {
+    if (is_part_of_control(*this)) return;
     if (is_implied(*this)) return write_content(out, *this);
     write_start_tag(out, *this);
     if (tag::get_content(tag) != tag::content::void_) write_content(out, *this);

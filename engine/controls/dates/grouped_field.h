@@ -16,6 +16,7 @@ public:
     bool accepts_text_input(view&, element& e) override { return !e.is_disabled() && !e.is_read_only(); }
 
     bool attached(view&, element&) override;
+    bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
     void on_attribute_change(view&, element&, int attribute) override;
     void on_language_changed(view&, element&) override;
 

@@ -17,6 +17,7 @@ public:
     bool attached(view&, element&) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
+    bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
     bool is_empty(element&, bool& empty) override { return empty = value_.is_undefined(), true; }
     bool intrinsic_width(view&, element&, int&) override;
 

@@ -26,6 +26,36 @@ TEST(ScriptControls, HaveTheMembersOfTheirClass) {
     });
 }
 
+// As a click would.
+TEST(ScriptControls, FollowTheStatesThatScriptsSet) {
+    tests::script_page p(
+        "<form><input type=radio name=r value=1 checked><input type=radio name=r value=2><select name=s>"
+        "<option value=1>one<option value=2>two</select><input type=number name=n value=5></form><p>");
+    p.settle();
+    p.eval("var $ = s => document.$(s), [a, b] = $('form').$$('input'), s = $('select'), [one, two] = s.options");
+    p.expect({
+        {"b.checked = true; [a.checked, b.checked].join()", "false,true"},
+        {"one.selected + (two.selected = true, s.value + $('select > caption').textContent + one.selected)",
+         "true2twofalse"},
+        {"$('[name=n]').innerText = '7'; JSON.stringify($('form').value)", "{\"r\":\"2\",\"s\":\"2\",\"n\":7}"},
+        {"$('p').selected = {of: 5}; $('p').selected.of", "5"},
+    });
+}
+
+TEST(ScriptControls, AreSavedAsTheyWereWritten) {
+    const std::string markup =
+        "<select><option value=\"1\">one</option></select><textarea>a\nb</textarea><button type=\"selector\" "
+        "value=\"1\">"
+        "<menu><li value=\"1\">x</li></menu></button>";
+    tests::script_page p("<body><div>" + markup + "</div>");
+    p.settle();
+    const char* text = "document.$('div').innerHTML.replace(/<caption.*?caption>| [vh]pos=\"[^\"]*\"/g, '')";
+    EXPECT_EQ(p.eval(text), markup);
+    p.eval("document.$('div').innerHTML = document.$('div').innerHTML; document.$('button').click()");
+    p.settle();
+    EXPECT_EQ(p.eval(text), markup);
+}
+
 TEST(ScriptControls, SavePagesWhereTheHostAllowsIt) {
     platform::options().script_features = platform::engine_options::files;
     tests::script_page p("<iframe></iframe>");
