@@ -258,6 +258,7 @@ FENLOW_FUNCTION(123, fenlow_result, FenlowNodeGetText,
                 (fenlow_node* node, fenlow_wide_text_receiver receiver, void* parameter));
 FENLOW_FUNCTION(124, fenlow_result, FenlowNodeSetText, (fenlow_node* node, const char16_t* text, uint32_t length));
 FENLOW_FUNCTION(125, fenlow_result, FenlowNodeInsert, (fenlow_node* node, uint32_t where, fenlow_node* inserted));
+// Not for good: it can be put elsewhere at once, and later while the host holds it.
 FENLOW_FUNCTION(126, fenlow_result, FenlowNodeRemove, (fenlow_node* node, fenlow_bool for_good));
 // The host has a reference to the new node.
 FENLOW_FUNCTION(127, fenlow_result, FenlowCreateTextNode, (const char16_t* text, uint32_t length, fenlow_node** out));

@@ -92,6 +92,10 @@ TEST_F(HostElements, StandAmongTextsAndComments) {
     FenlowNodeLastChildImp(p, &none);
     FenlowNodeTypeImp(none, &type);
     EXPECT_EQ(type, uint32_t(FENLOW_COMMENT_NODE));
+    FenlowNodeRemoveImp(b, false);
+    EXPECT_EQ(markup("p"), "onenewer<!--three-->");
+    EXPECT_EQ(FenlowNodeInsertImp(p, FENLOW_AS_FIRST_CHILD, b), FENLOW_OK) << "it may stand elsewhere";
+    EXPECT_EQ(markup("p"), "<b>2</b>onenewer<!--three-->");
     FenlowNodeRemoveImp(b, true);
     EXPECT_EQ(markup("p"), "onenewer<!--three-->");
 }

@@ -127,7 +127,7 @@ fenlow_result FenlowCreateCommentNodeImp(const char16_t* text, uint32_t length, 
 fenlow_result FenlowNodeInsertImp(fenlow_node* n, uint32_t where, fenlow_node* inserted) {
     if (!n || !inserted || where > FENLOW_AS_FIRST_CHILD) return FENLOW_BAD_PARAMETER;
     auto insert = [](node* n, uint32_t where, node* inserted) -> fenlow_result {
-        if (inserted->parent()) return FENLOW_NULL_HANDLE;  // it stands somewhere already
+        if (inserted->is_attached()) return FENLOW_NULL_HANDLE;  // it stands somewhere already
         const bool is_beside = where == FENLOW_BEFORE_NODE || where == FENLOW_AFTER_NODE;
         html::element* parent = is_beside ? n->parent() : n->as_element();
         if (!parent) return is_beside ? FENLOW_NO_VIEW : FENLOW_BAD_PARAMETER;
@@ -144,7 +144,10 @@ fenlow_result FenlowNodeInsertImp(fenlow_node* n, uint32_t where, fenlow_node* i
 fenlow_result FenlowNodeRemoveImp(fenlow_node* n, fenlow_bool for_good) {
     if (!n) return FENLOW_BAD_PARAMETER;
     auto remove = [](node* n, fenlow_bool for_good) -> fenlow_result {
-        return n->remove(for_good, n->view()), FENLOW_OK;
+        // Who takes it out to put it elsewhere needn't hold it: it is there until the page goes on.
+        view* const v = n->view();
+        if (!for_good && v) v->post([keep = tool::handle<node>(n)] {});
+        return n->remove(for_good, v), FENLOW_OK;
     };
     return call_node(lateness::allowed, remove, &own(n), for_good);
 }

@@ -1,6 +1,7 @@
 #include "script/collections/child_lists.h"
 
 #include "script/dom/iterators.h"
+#include "script/dom/markup_insertion.h"
 #include "script/dom/wrapper_cache.h"
 #include "view/view.h"
 
@@ -51,8 +52,8 @@ constinit const JSClassExoticMethods node_hooks{.get_own_property = get_own_prop
 
 constinit const auto element_list_members = members<self_or<"ElementList was deleted">>(
     tag("ElementList"), getter<element_count>("length", JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE),
-    method<element_item>("item", 1), method<named_item>("namedItem", 1), method<remove>("remove", 1),
-    method<iterate<element, element_count, element_item>>(symbol_iterator, 0));
+    method<element_item>("item", 1), method<named_item>("namedItem", 1), method<append_content>("add", 2),
+    method<remove>("remove", 1), method<iterate<element, element_count, element_item>>(symbol_iterator, 0));
 constinit const auto node_list_members = members<self_or<"NodeList was deleted">>(
     tag("NodeList"), getter<node_count>("length", JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE),
     method<node_item>("item", 1), method<iterate<element, node_count, node_item>>(symbol_iterator, 0));

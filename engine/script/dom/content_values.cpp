@@ -1,4 +1,5 @@
 // Members of elements that take content of any kind: markup, text, nodes, and arrays of nodes.
+#include "script/collections/child_lists.h"
 #include "script/components/element_building.h"
 #include "script/dom/content_element.h"
 #include "script/dom/element_members.h"
@@ -27,6 +28,14 @@ std::optional<nodes> nodes_of(const xcontext& c, JSValueConst value, element& wh
     auto take = [&](JSValueConst item) {
         node* n = find_native<node>(native_in(item));
         if (!n) return false;
+        if (const script_class* its = class_of(item); its == &element_list_class || its == &node_list_class) {
+            for (const tool::handle<node>& child : n->children()) {
+                if (its == &element_list_class && !child->is_element()) continue;
+                check_insertion(child.get(), where);
+                found.push(child);
+            }
+            return true;
+        }
         check_insertion(n, where);
         if (n->is_fragment())
             found.push_range(n->children());
@@ -55,14 +64,17 @@ bool set_content(const xcontext& c, element& e, JSValueConst value) {
     return content.set_text(to_wstring(c, value), c.view());
 }
 
-// The index is that of an element child, before which nodes come; markup always comes last.
-bool append(const xcontext& c, element& e, JSValueConst value, std::optional<int> index) {
+}  // namespace
+
+bool append_content(const xcontext& c, element& e, JSValueConst value, std::optional<int> index) {
     element& content = changeable_content_of(e);
     const auto fresh = nodes_of(c, value, content);
     if (!fresh) return insert_markup(c, content, markup_place::last, to_string(c, value));
     const element* before = index ? content.element_at(*index) : nullptr;
     return insert(content, before ? before->index() : content.child_count(), *fresh);
 }
+
+namespace {
 
 bool prepend(const xcontext& c, element& e, JSValueConst value) {
     element& content = changeable_content_of(e);
@@ -85,7 +97,7 @@ bool insert_adjacent_html(const xcontext& c, element& e, keyword_in<places> wher
 
 constinit const auto rows =
     members(method<insert_adjacent_html>("insertAdjacentHTML", 2), method<set_content>("content", 1),
-            method<prepend>("prepend", 1), method<append>("append", 2));
+            method<prepend>("prepend", 1), method<append_content>("append", 2));
 
 }  // namespace
 

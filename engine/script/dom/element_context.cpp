@@ -17,7 +17,7 @@ xview* window_of(const xcontext& c, element& e) { return window_around(c, e.view
 element* owner(element& e) {
     element* own = e.view() ? e.view()->popups().owner_of(e) : nullptr;
     if (!own) own = e.owner();
-    return own ? own : e.parent();
+    return own && !own->is_synthetic() ? own : e.parent();  // a box that only layout knows is nobody's owner
 }
 
 void set_owner(element& e, element& owner) {

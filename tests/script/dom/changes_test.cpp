@@ -143,6 +143,8 @@ TEST(ScriptChanges, MoveNodes) {
         {"var f = document.createDocumentFragment(); f.append([n, b]); l.insertBefore(f, a) + ids() + "
          "f.childNodes.length",
          "nullnbac0"},
+        {"n.append(l.children); ids() + ids(n)", "abc"},
+        {"l.children.add(n, 1); ids()", "anbc"},
         {"a.appendChild(l)", "TypeError: operation disabled"},
         {"l.appendChild()", "TypeError: operation disabled"},
         {"l.appendChild('x')", "TypeError: Node was deleted"},
