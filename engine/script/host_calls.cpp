@@ -52,12 +52,12 @@ tool::handle<context> context_of(const html::element& e) {
 bool call_found(const xcontext& c, const hvalue& function, const hvalue& self, tool::slice<tool::value> arguments,
                 tool::value* answer) {
     if (!JS_IsFunction(c, function.get())) return false;
-    answer_with(c, answer, [&] {
+    return reported(c, [&] {
         std::vector<hvalue> converted;
         for (const tool::value& argument : arguments) converted.emplace_back(value_to_js(c, argument));
-        return c.call(function.get(), self.get(), converted);
+        const tool::value given = js_to_value(c, c.call(function.get(), self.get(), converted).get());
+        if (answer) *answer = given;
     });
-    return true;
 }
 
 }  // namespace

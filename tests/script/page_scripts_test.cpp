@@ -115,9 +115,8 @@ TEST(PageScripts, AnswerTheHost) {
     EXPECT_EQ(answer, tool::value(3));
     EXPECT_TRUE(qjs::call_function(root, "[Math.max][0]", arguments, &answer));
     EXPECT_EQ(answer, tool::value(2));
-    EXPECT_TRUE(qjs::call_function(root, "app.fail", {}, &answer));
-    EXPECT_EQ(answer.units(), uint32_t(tool::value::error));
-    EXPECT_TRUE(answer.to_string_utf8().to_slice().starts_with("bad\n"));
+    EXPECT_FALSE(qjs::call_function(root, "app.fail", {}, &answer));
+    EXPECT_NE(page.take_messages().find("Error: bad"), std::string::npos);
     for (const char* name : {"app.none", "none.sum", "number", "5 +"})
         EXPECT_FALSE(qjs::call_function(root, name, {})) << name;
     page.eval("document.body.double = function(n) { return [this === document.body, n * 2] + '' }");
@@ -126,6 +125,18 @@ TEST(PageScripts, AnswerTheHost) {
     EXPECT_FALSE(qjs::call_method(root.get_body(), "triple", arguments));
     EXPECT_EQ(page.eval("1"), "1");
     EXPECT_EQ(page.take_messages(), "");
+}
+
+TEST(PageScripts, AreToldWhatIsMissing) {
+    script_page page;
+    page.expect({
+        {"var a = {}; a.missing(1, a ? f => f() : 3)", "TypeError: missing is not a function"},
+        {"(x => { let own; own(x && 1, `${x}`) })(5)", "TypeError: own is not a function"},
+        {"(x => [1].map(() => x()))(5)", "TypeError: x is not a function"},
+        {"new a.Part(2)", "TypeError: Part is not a function"},
+        {"(a, 5)()", "TypeError: not a function"},
+        {"(() => { 'use strict'; document.children = 5 })()", "TypeError: no setter for property 'children'"},
+    });
 }
 
 TEST(PageScripts, PrintFormattedTexts) {

@@ -119,6 +119,18 @@ EDITS = {
         edit('    rt->atom_count++;\n\n    if (atom_type != JS_ATOM_TYPE_SYMBOL) {\n', BEFORE,
              '    if (str)\n        script_name_made(rt, p);\n'),
 
+        # ---- Errors name what they mean
+        edit('            return JS_ThrowTypeError(caller_ctx, "not a function");\n', INSTEAD,
+             '            return script_throw_no_function(caller_ctx);\n'),
+        edit('        not_a_function:\n            return JS_ThrowTypeError(ctx, "not a function");\n', INSTEAD,
+             '        not_a_function:\n            return script_throw_no_function(ctx);\n'),
+        edit('                       JSValueConst this_obj, JSValue val, int flags)\n{\n    JSValue ret, func;\n    if (likely(setter)) {\n', INSTEAD,
+             '                       JSValueConst this_obj, JSValue val, int flags, JSAtom prop)\n{\n    JSValue ret, func;\n    if (likely(setter)) {\n'),
+        edit('            JS_ThrowTypeError(ctx, "no setter for property");\n            return -1;\n        }\n        return FALSE;\n    }\n}\n', INSTEAD,
+             '            JS_ThrowTypeErrorAtom(ctx, "no setter for property \'%s\'", prop);\n'
+             '            return -1;\n        }\n        return FALSE;\n    }\n}\n'
+             '#define call_setter(ctx, setter, this_obj, val, flags) call_setter(ctx, setter, this_obj, val, flags, prop)\n'),
+
         # ---- A ninth kind of error, and the end of a context
         edit('    JS_NATIVE_ERROR_COUNT, /* number', BEFORE, '    JS_ASSERTION_ERROR,\n'),
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),
