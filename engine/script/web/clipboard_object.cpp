@@ -8,6 +8,7 @@
 #include "platform/exchange/system_clipboard.h"
 #include "script/binding/class_table.h"
 #include "script/dom/wrapper_cache.h"
+#include "script/object_properties.h"
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
 
@@ -92,7 +93,10 @@ void refuse_sandbox(const xcontext& c) {
 bool write(call& c, JSValueConst value) {
     refuse_sandbox(c.context);
     const tool::handle<data> all = exchange_data_in(c, value);
-    if (JS_IsObject(value) && !all->size()) return false;  // null clears it
+    bool is_unknown = false;  // else it is to be emptied
+    if (JS_IsObject(value) && !all->size())
+        for_each_property(c.context, value, [&](JSAtom, const hvalue&) { is_unknown = true; });
+    if (is_unknown) return false;
     put(*all);
     return true;
 }

@@ -10,6 +10,7 @@ TEST(ScriptClipboard, HoldsWhatScriptsWrite) {
     tests::script_page p("<body><b id=b>x</b>");
     p.expect({
         {"Clipboard.writeText('before'); Clipboard.write({nonsense: 1}) + Clipboard.readText()", "falsebefore"},
+        {"Clipboard.write({}) + ' ' + Clipboard.readText()", "true undefined"},
         {"Clipboard.write({text: 'a', json: {a: [1, 2]}, file: [], other: 5, html: document.querySelector('#b')}); "
          "const "
          "all = Clipboard.read(); Object.keys(all).sort() + ' ' + JSON.stringify(all.json) + Clipboard.has('file')",
