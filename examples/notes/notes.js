@@ -77,14 +77,14 @@ function change(note, what) {
   Object.assign(note, what, {changed: new Date()});
   ++version.value;
   tellTitle();
-  $("#state").value = "…";
-  clearTimeout(waiting);
-  waiting = setTimeout(keep, 300);
+  if (!problem) $("#state").value = "…";
+  waiting ||= setTimeout(keep, 500);  // also while people go on typing
 }
 
 // "Saved" is shown once the file has everything. Until then people see why it hasn't, and it is tried again.
 function keep() {
   clearTimeout(waiting);
+  waiting = 0;
   const before = problem;
   problem = save();
   $("#state").value = problem ? `Not saved: ${problem}` : "Saved";
