@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "script/document_context.h"
 #include "script/host_calls.h"
+#include "script/object_proxy.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
 
@@ -89,6 +90,14 @@ fenlow_result FenlowGetVariableImp(fenlow_window window, const char* name, fenlo
 
 namespace {
 
+// Also in what scripts know it by.
+template <class Node>
+Node* unwrap(const tool::value& v) {
+    auto* script = tool::as<qjs::object_proxy>(v.get_script_object());
+    const tool::value native = script ? script->native() : v;
+    return tool::as<Node>(native.get_resource());
+}
+
 fenlow_result wrap(void* node, fenlow_value* out) {
     if (!node || !out) return FENLOW_BAD_PARAMETER;
     own(out) = tool::value::make_resource(static_cast<html::node*>(node));
@@ -102,12 +111,12 @@ fenlow_result FenlowNodeWrapImp(fenlow_value* out, fenlow_node* node) { return w
 
 fenlow_result FenlowElementUnwrapImp(const fenlow_value* value, fenlow_element** out) {
     if (!value || !out) return FENLOW_BAD_PARAMETER;
-    *out = reinterpret_cast<fenlow_element*>(tool::as<html::element>(own(value).get_resource()));
+    *out = reinterpret_cast<fenlow_element*>(unwrap<html::element>(own(value)));
     return *out ? FENLOW_OK : FENLOW_FAILED;
 }
 
 fenlow_result FenlowNodeUnwrapImp(const fenlow_value* value, fenlow_node** out) {
     if (!value || !out) return FENLOW_BAD_PARAMETER;
-    *out = reinterpret_cast<fenlow_node*>(tool::as<html::node>(own(value).get_resource()));
+    *out = reinterpret_cast<fenlow_node*>(unwrap<html::node>(own(value)));
     return *out ? FENLOW_OK : FENLOW_FAILED;
 }

@@ -202,6 +202,10 @@ value object_proxy::isolate() const {
     });
 }
 
+value object_proxy::native() const {
+    return ask([this](const xcontext& c) { return js_to_value(c, object_.get()); });
+}
+
 tool::ustring object_proxy::to_string() const {
     return ask([this](const xcontext& c) { return to_wstring(c, object_.get()); });
 }

@@ -40,6 +40,8 @@ public:
     bool for_each(const std::function<bool(const tool::value&, const tool::value&)>&) const override;
     tool::value isolate() const override;
     tool::ustring to_string() const;
+    // What it stands for, as the objects of elements do.
+    tool::value native() const;
 
 private:
     bool is_home() const { return engine_runtime() == engine_; }

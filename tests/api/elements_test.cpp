@@ -331,6 +331,8 @@ TEST_F(HostElements, AnswerAsScriptsKnowThem) {
         EXPECT_EQ(ValueSetValueToKeyImp(&element, &mine, &five), FENLOW_VALUE_OK);
         ValueGetValueOfKeyImp(&element, &mine, &found);
         EXPECT_EQ(found.text(), "5");
+        EXPECT_EQ(FenlowElementUnwrapImp(&element, &itself), FENLOW_OK);
+        EXPECT_EQ(itself, p);
     }
     EXPECT_EQ(FenlowEvalElementScriptImp(p, u"[new Uint8Array([1, 2]).buffer]", 31, &out), FENLOW_OK);
     ValueIsolateImp(&out);
