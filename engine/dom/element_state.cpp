@@ -168,8 +168,10 @@ bool element::set_state(html::view* v, uint64_t mask) {
     init_state_from_attributes();
     if (state_.has_stored(mask)) return true;
     if (v && get_document() && mask & es::focus) {
+        const tool::handle<element> keep(this);
         v->set_focus(this, focus_cause::code);
         mask &= ~uint64_t(es::focus);
+        return !mask || set_state(v, mask);
     }
     return is_state_taken(v, mask, &ctl::on_state_changing) || apply_state(v, mask);
 }

@@ -132,7 +132,7 @@ void view::on_element_size(tool::handle<element> e) {
     if (before == size) return;
     event_behavior changed(e, e, behavior_code::size_change);
     offer_to_script(*e, changed);
-    if (!e->is_document() || before.width < 0) return;
+    if (!e->is_document() || before.width < 0 || e->view() != this) return;
     event_behavior resized(e, e, behavior_code::named);  // as pages of the web call it
     resized.custom_name = u"resize";
     offer_to_script(*e, resized);

@@ -217,7 +217,8 @@ TEST_F(HostElements, AreScrolledAndMeasured) {
     EXPECT_EQ(border.left, -5);
     EXPECT_EQ(border.right, most + 5) << "measuring leaves it as it was";
 
-    FenlowSetStyleAttributeImp(box, "height", u"20px");
+    FenlowSetStyleAttributeImp(box, "--tall", u"20px");
+    FenlowSetStyleAttributeImp(box, "height", u"var(--tall)");
     FenlowGetScrollInfoImp(box, &at, &visible, &content);
     EXPECT_EQ(visible.bottom, 20);
     EXPECT_EQ(FenlowSetStyleAttributeImp(box, nullptr, nullptr), FENLOW_OK);

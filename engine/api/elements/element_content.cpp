@@ -152,7 +152,7 @@ fenlow_result FenlowGetStyleAttributeCBImp(fenlow_element* e, const char* name, 
         tool::value found;
         if (tool::chars variable = variable_name(name); !variable.is_empty()) {
             html::element_context context(e);
-            e.get_variable(context, html::css_property::id_of_name(variable), found);
+            e.get_variable(context, html::attr::id_of_name(variable), found);
         } else {
             found = e.used_style(v).get_property_value(html::css_property::id_of_name(name));
         }
@@ -171,7 +171,7 @@ fenlow_result FenlowSetStyleAttributeImp(fenlow_element* e, const char* name, co
         if (tool::chars variable = variable_name(name); !variable.is_empty()) {
             const tool::value parsed = removes ? tool::value() : html::parse_css_variable(page, base, text);
             if (!removes && !parsed.is_defined()) return FENLOW_BAD_PARAMETER;
-            e.set_variable(&v, html::css_property::id_of_name(variable), parsed);
+            e.set_variable(&v, html::attr::id_of_name(variable), parsed);
             return FENLOW_OK;
         }
         e.edit_runtime_style(&v, [&](html::style_prop_map& own) {
