@@ -79,6 +79,7 @@ with tempfile.TemporaryDirectory() as folder:
     program = project / "build" / options.build / "bin/render_page"
     some, rounds, ends = random.Random(options.seed), 0, 0
     hand = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL)
+    hand.stdin.write("set_num_desktops 1\n")  # a wheel beside the window would show another one
     while rounds < options.rounds:
         shown = subprocess.Popen([program, page, "--window"], env=environment, stdout=errors, stderr=errors)
         time.sleep(3)
