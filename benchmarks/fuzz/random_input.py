@@ -24,7 +24,7 @@ words.add_argument("--seed", type=int, default=1)
 words.add_argument("--build", default="sanitize")
 options = words.parse_args()
 
-# Every 50 ms, one control changes. It says how long the page has lived, so that a hang is seen.
+# Every 50 ms, one control changes. The page says now and then that it lives.
 MEDDLER = """<script>
 let seed = %d;
 const any = n => (seed = (seed * 48271) %% 2147483647) %% n;
@@ -45,14 +45,23 @@ const ways = [
 let steps = 0;
 setInterval(() => {
   const all = document.querySelectorAll("input, select, button, textarea, widget, option, menu, li, popup, form");
-  if (++steps %% 400 == 0) return location.reload ? location.reload() : 0;
   if (all.length) try { ways[any(ways.length)](all[any(all.length)]) } catch {}
-  if (steps %% 100 == 0) console.log("steps", steps);
+  if (++steps %% 20 == 0) console.log("alive");
 }, 50);
 </script>
 """
 KEYS = ["Tab", "shift+Tab", "Return", "Escape", "space", "Down", "Up", "Left", "Right", "Home", "End", "Prior", "Next",
         "alt+Down", "alt+F", "ctrl+a", "ctrl+c", "ctrl+v", "ctrl+x", "ctrl+z", "BackSpace", "Delete", "a", "5", "F10"]
+
+
+def lives(shown, output):
+    """Whether the page says so within half a minute, or has ended."""
+    before = output.read_text().count("alive")
+    for _ in range(300):
+        time.sleep(0.1)
+        if shown.poll() is not None or output.read_text().count("alive") > before:
+            return True
+    return False
 
 
 def a_round(some):
@@ -74,27 +83,32 @@ with tempfile.TemporaryDirectory() as folder:
     page = pathlib.Path(folder, "page.html")
     page.write_text(options.page.read_text().replace("<html", "<html window-state=maximized", 1) + MEDDLER % (options.seed + 1))
     manager = shutil.which("openbox") and subprocess.Popen(["openbox"], stderr=subprocess.DEVNULL)
-    errors = open(pathlib.Path(folder, "errors"), "w+")
+    output = pathlib.Path(folder, "output")
     environment = os.environ | {"ASAN_OPTIONS": "detect_leaks=0", "MALLOC_PERTURB_": "165"}
     program = project / "build" / options.build / "bin/render_page"
+    rounds_of_a_page = 1000
     some, rounds, ends = random.Random(options.seed), 0, 0
     hand = subprocess.Popen(["xdotool", "-"], stdin=subprocess.PIPE, text=True, stderr=subprocess.DEVNULL)
     hand.stdin.write("set_num_desktops 1\n")  # a wheel beside the window would show another one
     while rounds < options.rounds:
-        shown = subprocess.Popen([program, page, "--window"], env=environment, stdout=errors, stderr=errors)
+        with open(output, "w") as file:
+            shown = subprocess.Popen([program, page, "--window"], env=environment, stdout=file, stderr=file)
         time.sleep(3)
-        while rounds < options.rounds and shown.poll() is None:
+        while shown.poll() is None:
             for line in a_round(some):
                 hand.stdin.write(line + "\n")
             hand.stdin.write("sleep 0.01\n")
             hand.stdin.flush()
             rounds += 1
             time.sleep(0.02)
+            if rounds % rounds_of_a_page == 0 or rounds == options.rounds:
+                break
+        if not lives(shown, output):
+            shown.kill()
+            sys.exit(f"round {rounds}, seed {options.seed}: hangs")
         if shown.poll() not in (None, 0):
-            errors.seek(0)
-            print(f"round {rounds}, seed {options.seed}: ended with {shown.returncode}")
-            print("".join(errors.readlines()[-60:]))
-            sys.exit(1)
+            print(*output.read_text().splitlines()[-60:], sep="\n")
+            sys.exit(f"round {rounds}, seed {options.seed}: ended with {shown.returncode}")
         ends += shown.poll() == 0  # somebody has closed the window
         shown.kill()
         shown.wait()
