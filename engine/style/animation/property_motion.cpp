@@ -3,7 +3,10 @@
 #include "css/values/property_rule.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
+#include "style/animation/function_mixing.h"
+#include "style/effects/filter_list.h"
 #include "style/length_resolution.h"
+#include "style/rare_style.h"
 
 namespace html {
 
@@ -106,6 +109,7 @@ property_motion::manner property_motion::find_manner(const style& from, const st
     if (property_ == int(id::transform)) return read_transforms(from.transform, to.transform);
     if (property_ == int(id::box_shadow)) return read_shadows(from.box_shadow, to.box_shadow);
     if (property_ == int(id::text_shadow)) return read_shadows(from.text_shadow, to.text_shadow);
+    if (is_one_of(property_, {id::filter, id::backdrop_filter, id::clip_path})) return read_functions(from, to);
     // Pictures fade into each other when they are painted.
     if (is_one_of(property_, {id::background_image, id::foreground_image}))
         return ends_[1].value = to.get_property_value(property_), manner::constant;
@@ -181,6 +185,17 @@ property_motion::manner property_motion::read_transforms(tool::handle<const tran
     return from->is_compatible(*to) && !from->equals(to.get()) ? manner::transform : manner::constant;
 }
 
+property_motion::manner property_motion::read_functions(const style& from, const style& to) {
+    auto read = [this](const style& s) {
+        const auto& filter = property_ == int(id::filter) ? s.filter : s.backdrop_filter;
+        if (property_ != int(id::clip_path)) return filter ? tool::value::make_array(filter->items) : tool::value();
+        return s.rare->clip_path.is_defined() ? tool::value::make_array({&s.rare->clip_path, 1}) : tool::value();
+    };
+    const tool::value &a = ends_[0].value = read(from), &b = ends_[1].value = read(to);
+    if (a == b || (a.items().is_empty() && b.items().is_empty())) return manner::constant;
+    return mix_functions(a.items(), b.items(), 0.5) ? manner::functions : manner::at_half;
+}
+
 // ---- Lengths in pixels
 
 bool property_motion::needs_size(int end) const {
@@ -243,6 +258,14 @@ void property_motion::write(element_context& context, style& s, float progress) 
             return write_value(context, s, from.value.is(tool::value::kind::integer) ? tool::value(int(now)) : now);
         }
         case manner::length: return write_length(context, s, progress);
+        case manner::functions: {
+            const bool is_end = progress <= 0 || progress == 1;
+            const tool::value& end = progress <= 0 ? from.value : to.value;
+            if (is_end && end.items().is_empty())
+                return write_value(context, s, tool::value::make_null(tool::value::none));
+            return write_value(context, s,
+                               is_end ? end : *mix_functions(from.value.items(), to.value.items(), progress));
+        }
         case manner::color:
             return write_value(context, s, color_v(gool::mix(from.color, to.color, progress)).to_value());
         case manner::shadow:

@@ -27,7 +27,7 @@ public:
     void write(element_context&, style&, float progress) const;
 
 private:
-    enum class manner { constant, at_half, at_start, number, length, color, shadow, transform };
+    enum class manner { constant, at_half, at_start, number, length, color, shadow, transform, functions };
     struct end {
         tool::value value;
         size_v length;  // as the style has it
@@ -40,6 +40,7 @@ private:
     manner find_manner(const style& from, const style& to);
     manner read_lengths(const style& from, const style& to);
     manner read_shadows(tool::handle<const shadow_def> from, tool::handle<const shadow_def> to);
+    manner read_functions(const style& from, const style& to);
     manner read_transforms(tool::handle<const transforms> from, tool::handle<const transforms> to);
     void write_length(element_context&, style&, float progress) const;
     void write_value(element_context&, style&, const tool::value&) const;
