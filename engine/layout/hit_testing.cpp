@@ -5,6 +5,7 @@
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/clip_shape.h"
 #include "layout/paint/paint_box.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -64,6 +65,11 @@ bool is_on_scrollbar(const element& e, gool::point p) {
 bool is_outside_own_shape(view& v, element& e, gool::point p) {
     if (!e.has_flag(has_script_shape) || !script_links::current) return false;
     return !script_links::current->holds_point(e, v.pixels_to_dips(float(p.x), float(p.y))) || !e.is_connected();
+}
+
+bool is_cut_off(view& v, element& e, gool::point p) {
+    const tool::handle<gool::path> shape = get_clip_shape(v, e, gool::point());
+    return shape && !shape->fill_contains(float(p.x) + 0.5f, float(p.y) + 0.5f);
 }
 
 // What has "pointer-events: none" lets the mouse through, but for what inside asks for it again.
@@ -187,7 +193,7 @@ element* element::element_at_point(html::view& v, gool::point p, int mode) {
     if (!has_box()) return nullptr;
     const bool is_inside = covers(v, *this, p) || (is_view_root() && get_view_area(v, *this).contains(p));
     if (!is_inside && used_style().clips_overflow()) return nullptr;
-    if (is_outside_own_shape(v, *this, p)) return nullptr;
+    if (is_outside_own_shape(v, *this, p) || is_cut_off(v, *this, p)) return nullptr;
     element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
     if (!found && is_inside) found = this;
     // Anonymous blocks and generated elements aren't in the tree: they are a part of whom they were made for.
