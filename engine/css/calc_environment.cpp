@@ -7,6 +7,7 @@
 #include "layout/layout_record.h"
 #include "style/evaluation_context.h"
 #include "style/length_resolution.h"
+#include "style/measured_lengths.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 
@@ -54,6 +55,7 @@ public:
     bool has_element() const override { return true; }
     bool get_attribute(const tool::ustring& name, value& out) override {
         has_asked_more_ = true;
+        element_.set_flag(sized_by_others, true);
         tool::ustring text;
         if (!element_.resolve_attribute(attr::id_of_name(name), text)) return true;
         out = value::parse_number(text);

@@ -26,12 +26,12 @@ void each_text(const bookmark& a, const bookmark& b, const std::function<void(no
 int rewrite_marks(view& v, const bookmark& a, const bookmark& b, const std::function<mark_set(mark_set)>& change) {
     int count = 0;
     tool::handle<element> block;
-    change_level level = change_level::none;
+    need needed = need::nothing;
     // Selecting text only colours it, as a rule.
     auto finish_block = [&] {
-        const change_level needed = std::exchange(level, change_level::none);
-        if (!block || needed == change_level::none) return;
-        needed > change_level::restyle ? v.request_full_relayout(*block) : v.request_text_repaint(*block);
+        const need all = std::exchange(needed, need::nothing);
+        if (!block || all == need::nothing) return;
+        moves_boxes(all) ? v.request_full_relayout(*block) : v.request_text_repaint(*block);
     };
     each_text(a, b, [&](node& text, int from, int to) {
         if (element* own = text.text_block(); block != own) finish_block(), block = own;
@@ -42,7 +42,7 @@ int rewrite_marks(view& v, const bookmark& a, const bookmark& b, const std::func
             const mark_set now = text.get_marks(i);
             if (now != before) after = change(before = now), is_known = false;
             if (!text.set_marks(&v, i, after) || std::exchange(is_known, true) || !of) continue;
-            level = std::max(level, style_change_level(*of->mark_style(v, after), *of->mark_style(v, before)));
+            needed |= needs_of_change(*of->mark_style(v, after), *of->mark_style(v, before));
         }
         count += to - from;
     });

@@ -116,4 +116,12 @@ const layout_flow& table_flow_object(bool is_fixed);
 const layout_flow& table_body_flow_object();
 const layout_flow& table_row_flow_object();
 
+namespace layout {
+
+// Whether an element with another style lies above or below others, or holds others of what is positioned in it.
+bool has_other_part_in_stack(const style&, const style&);
+// Such an element is put in its place, with what is positioned in it, once all have their styles.
+void note_restacking(element&);
+
+}  // namespace layout
 }  // namespace html

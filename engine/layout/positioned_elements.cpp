@@ -10,6 +10,7 @@
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/paint_box.h"
 #include "layout/text/inline_room.h"
 #include "style/effects/filter_list.h"
 #include "style/effects/transform.h"
@@ -65,11 +66,17 @@ bool holds_fixed(const style& s) {
     return layout::has_items(s.transform) || layout::has_items(s.filter) || layout::has_items(s.backdrop_filter);
 }
 
+bool contains_positioned(const style& s) {
+    return s.is_positioned() || s.opacity.or_opaque() < 255 || holds_fixed(s) ||
+           s.overflow_x.or_default() > overflow::none || s.overflow_y.or_default() > overflow::none;
+}
 bool contains_positioned(view& v, element& e) {
-    const style& s = e.used_style(v);
-    return e.is_document() || !e.layout_parent() || e.stored_state().has(element_state::popup) || s.is_positioned() ||
-           s.opacity.or_opaque() < 255 || holds_fixed(s) || s.overflow_x.or_default() > overflow::none ||
-           s.overflow_y.or_default() > overflow::none;
+    return e.is_document() || !e.layout_parent() || e.stored_state().has(element_state::popup) ||
+           contains_positioned(e.used_style(v));
+}
+// What stays in the flow is cut with its column, and is a part of the picture that it stands in.
+bool contains_moved(view& v, element& e) {
+    return contains_positioned(v, e) || layout::is_column_sheet(e) || layout::is_one_picture(e.used_style(v));
 }
 
 // May be an inline element.
@@ -80,10 +87,8 @@ element* find_element_around(view& v, element& e) {
             container = container->layout_parent();
         return container ? container : e.get_document();
     }
-    // What stays in its column is cut with it, and what stays in a picture is a part of that.
     const bool stays = !e.is_out_of_flow(v);
-    auto keeps = [&v](element& c) { return layout::is_column_sheet(c) || layout::is_one_picture(c.used_style(v)); };
-    while (container && !contains_positioned(v, *container) && !(stays && keeps(*container)))
+    while (container && !(stays ? contains_moved(v, *container) : contains_positioned(v, *container)))
         container = container->layout_parent();
     return container;
 }
@@ -124,6 +129,48 @@ void meet_positioned(view& v, element& e, gool::point static_position) {
     if (!e.is_out_of_flow(v)) return;
     e.ensure_layout(v);
     e.set_layout_position(static_position.x, static_position.y);
+}
+
+bool has_other_part_in_stack(const style& a, const style& b) {
+    return is_raised(a) != is_raised(b) || is_one_picture(a) != is_one_picture(b) || holds_fixed(a) != holds_fixed(b) ||
+           contains_positioned(a) != contains_positioned(b) || a.is_hidden() != b.is_hidden() ||
+           a.z_index.or_default() != b.z_index.or_default() || a.z_index.is_set() != b.z_index.is_set();
+}
+
+namespace {
+
+thread_local tool::array<tool::weak_handle<element>> restacked;
+
+void restack(view& v, element& e) {
+    note_raised(v, e);
+    tool::array<tool::handle<element>> boxes;
+    for (element* at = &e; at; at = at->layout_parent()) {
+        if (out_of_flow_list* list = at->has_box() ? at->layout().out_of_flow.get() : nullptr)
+            list->recheck_those_in(v, *at, e, boxes);
+    }
+    v.refresh_element(e);
+    // A new layout paints everything. Without one, this finds where they are now.
+    const element* page = v.root();
+    for (const tool::handle<element>& box : boxes) {
+        if (page && page->is_layout_valid()) v.refresh_element(*box);
+    }
+}
+
+}  // namespace
+
+void note_restacking(element& e) {
+    if (restacked.is_empty() || !(restacked.back() == &e)) restacked.push(&e);
+}
+
+void restack_noted(view& v) {
+    for (const tool::weak_handle<element>& noted : std::exchange(restacked, {})) {
+        const tool::handle<element> e = noted.lock();
+        if (!e) continue;
+        if (e->view() == &v && e->is_connected())
+            restack(v, *e);
+        else if (e->view() != &v)
+            note_restacking(*e);  // a view of another page does it
+    }
 }
 
 void note_raised(view& v, element& e) {
@@ -355,12 +402,11 @@ bool find_in_flow(view& v, const element& container, element& e, gool::point& pl
     place = gool::point{own.x, own.y} + get_relative_offset(v, e);
     element* above = e.layout_parent();
     for (; above && above != &container; above = above->layout_parent()) {
-        if (contains_positioned(v, *above) || is_column_sheet(*above) || above->float_side(v) || !above->is_attached())
-            return false;
+        if (contains_moved(v, *above) || above->float_side(v) || !above->is_attached()) return false;
         const layout_record& l = above->layout();
         place = place + gool::point{l.x, l.y} - l.content_offset;
     }
-    return above && contains_positioned(v, *above);
+    return above && contains_moved(v, *above);
 }
 
 gool::point lay_out_one(view& v, element& container, element& e) {
@@ -444,14 +490,37 @@ void out_of_flow_list::place_those_in_flow(view& v, element& container) {
 
 template <class Test>
 void out_of_flow_list::lay_out_those(view& v, element& container, Test&& test) {
-    tool::auto_state guard(v.laying_out(), true);  // painting asks for it too
     for (int i = 0; i < entries_.size(); ++i) {
         const bool waits = test(*tool::handle<element>(entries_[i].box));  // which may take entries away
         if (i < entries_.size()) entries_[i].waits = waits;
     }
+    lay_out_waiting(v, container);
+}
+
+void out_of_flow_list::lay_out_waiting(view& v, element& container) {
+    tool::auto_state guard(v.laying_out(), true);  // painting asks for it too
+    has_waiting_ = false;
     // Laying one out may add others, whose turn comes in the next round.
     constexpr int most_rounds = 64;
-    for (int round = 0; round < most_rounds && lay_out_waiting(v, container); ++round) {
+    for (int round = 0; round < most_rounds && lay_out_round(v, container); ++round) {
+    }
+}
+
+// Where they have been is painted again. Where they belong now is found by whoever asks next.
+void out_of_flow_list::recheck_those_in(view& v, element& container, const element& around,
+                                        tool::array<tool::handle<element>>& found) {
+    for (int i = 0; i < entries_.size(); ++i) {
+        const tool::handle<element> box = entries_[i].box;
+        const element* at = box.get();
+        while (at && at != &around) at = at->style_parent();
+        if (!at) continue;
+        entries_[i].waits = has_waiting_ = true;
+        is_sorted_ = false;
+        if (!box->has_box()) continue;
+        found.push(box);
+        const gool::point place = entries_[i].get_place(v, container) - gool::point{box->layout().x, box->layout().y};
+        v.refresh_element(container,
+                          get_placed_paint_box(v, *box).translated(place - container.layout().content_offset));
     }
 }
 
@@ -465,7 +534,14 @@ bool out_of_flow_list::is_inside_waiting(const element& box) {
     return false;
 }
 
-bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
+// Who has met it before an element around it was hidden doesn't know of that.
+static bool is_displayed_in(view& v, element& box, const element& container) {
+    element* at = &box;
+    while (at && at != &container && !at->used_style(v).is_hidden()) at = at->style_parent();
+    return !at || at == &container;
+}
+
+bool out_of_flow_list::lay_out_round(view& v, element& container) {
     bool is_any = false;
     // By index, from the end: some may be taken away meanwhile.
     for (int i = entries_.size() - 1; i >= 0; --i) {
@@ -474,6 +550,8 @@ bool out_of_flow_list::lay_out_waiting(view& v, element& container) {
         if (is_inside_waiting(*entries_[i].box)) continue;
         entries_[i].waits = false;
         tool::handle<element> box = entries_[i].box;
+        entries_[i].is_shown = !box->is_connected() || box->is_shown_as_popup() || is_displayed_in(v, *box, container);
+        if (!entries_[i].is_shown) continue;
         gool::point offset;
         if (layout::find_in_flow(v, container, *box, offset)) {
             set_offset(i, *box, offset);

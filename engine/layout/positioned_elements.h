@@ -16,6 +16,7 @@ public:
         tool::handle<element> box;
         gool::point offset;  // of its content box, from that of the container
         bool waits = true;   // for its turn in a layout of the list
+        bool is_shown = true;
         // In the container's content: fixed elements stay where they are when it is scrolled.
         gool::point get_place(view&, const element& container) const;
     };
@@ -30,12 +31,15 @@ public:
     const tool::array<entry>& in_painting_order(view&, element& container);
     // Forgets the elements that have left, or belong to another container by now.
     void lay_out(view&, element& container);
+    // Something has changed with an element: those in it may have another container. Adds them to the others.
+    void recheck_those_in(view&, element& container, const element& around, tool::array<tool::handle<element>>& found);
 
 private:
     template <class Test>
     void lay_out_those(view&, element& container, Test&&);
     void place_those_in_flow(view&, element& container);
-    bool lay_out_waiting(view&, element& container);  // answers whether there were any
+    void lay_out_waiting(view&, element& container);
+    bool lay_out_round(view&, element& container);  // answers whether there were any
     bool is_inside_waiting(const element& box);
     void set_offset(int index, const element& box, gool::point);
 
@@ -43,6 +47,7 @@ private:
     bool is_sorted_ = false;
     bool is_laid_out_ = false;       // those that leave the flow
     bool are_places_known_ = false;  // of the others
+    bool has_waiting_ = false;       // some that are to be looked at again
 };
 
 namespace layout {
@@ -61,6 +66,7 @@ bool has_items(const List& list) {
 
 // Opacity, transforms, filters and the like show a box and its content as one picture.
 bool is_one_picture(const style&);
+void restack_noted(view&);
 // Such a box is painted above the flow, as positioned elements are, if it is one when it is laid out.
 void note_raised(view&, element&);
 // Painted by its positioned container, not by the flow that it stands in.

@@ -40,6 +40,7 @@ bool stands_before(const element& a, const element& b) {
 
 const tool::array<out_of_flow_list::entry>& out_of_flow_list::in_painting_order(view& v, element& container) {
     if (!is_laid_out_) lay_out(v, container);
+    if (has_waiting_) lay_out_waiting(v, container);
     if (!are_places_known_) place_those_in_flow(v, container);
     if (!is_sorted_) {
         // A style that is resolved may take entries away.
@@ -81,6 +82,7 @@ void add_to_stack(view& v, element& container, gool::point at, wanted which, std
     if (!list) return;
     const tool::array<out_of_flow_list::entry> entries = list->in_painting_order(v, container);
     for (const out_of_flow_list::entry& entry : entries) {
+        if (!entry.is_shown) continue;
         element& box = *entry.box;
         const int z = z_index_of(box.used_style(v));
         const gool::point place = at + entry.get_place(v, container);

@@ -7,6 +7,7 @@
 #include "platform/application.h"
 #include "style/evaluation_context.h"
 #include "style/first_text.h"
+#include "style/heirs.h"
 #include "style/length_resolution.h"
 #include "style/matched_rules.h"
 #include "style/presentational_attributes.h"
@@ -92,7 +93,10 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         tool::handle<const style> shared = share ? style_of_twin(page, *this) : nullptr;
         computed_style_ = shared ? shared : compute_style(v, page, *this);
         if (!shared) remember_for_twins(page, *this);
-        used_style_ = style_with_animations(v, *this, computed_style_);
+        const tool::handle<const style> fresh = style_with_animations(v, *this, computed_style_);
+        // From the new style on, nobody knows where a transform has put the element.
+        if (had_style() && has_any(needs_of_change(*fresh, *used_style_), need::place)) refresh_as_painted(v, *this);
+        used_style_ = fresh;
     }
     if (page.is_service_document()) return computed_style_;
 
@@ -109,16 +113,12 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
         }
         if (children_depend_on(*this, *computed_style_, *previous_style_)) {
             set_flag(box_inherited, false);
-            for (const tool::handle<node>& child : children()) {
-                if (element* e = child->as_element(); e && e->has_style()) e->reset_style(&v);
-            }
-            // The blocks that layout has made around loose text are written in this style, too.
-            for (const tool::handle<element>& item : layout_->items) {
-                if (item->parent() || !has_layout()) continue;
-                has_made_parts |= item->has_flag(style_fixed);
-                item->reset_style(&v);
+            each_heir(*this, [&](element& e) {
+                if (e.has_style()) e.reset_style();
+                if (e.parent() || e.pseudo_kind()) return;
+                has_made_parts |= e.has_flag(style_fixed);
                 has_loose_text = true;
-            }
+            });
         }
     }
     if (!used_style_->is_hidden_or_collapsed() || state_.has(element_state::popup)) {
@@ -128,18 +128,15 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     }
     if (generated()) update_generated_content(v, *computed_style_);
     if (notify && computed_style_ != previous_style_) on_style_changed(v, page);
-    // Layout has to find them resolved: what a change asks for would take away what it works on.
-    if (css_content* made = generated()) {
-        for (const tool::handle<element>* e : {&made->before, &made->after, &made->marker, &made->shade}) {
-            if (tool::handle<element> keep_it = *e) keep_it->used_style(v);
-        }
+    // Nobody comes by these on the way through the tree. Layout has to find them resolved: what a change asks for would
+    // take away what it works on.
+    if (generated() || has_loose_text) {
+        each_heir(*this, [&](element& e) {
+            if (!e.parent()) e.used_style(v);
+        });
     }
-    // Nobody comes by these on the way through the tree, but their containers have to hear what their new styles ask
-    // for.
-    for (int i = 0; has_loose_text && i < layout_->items.size(); ++i) {
-        if (tool::handle<element> item = layout_->items[i]; !item->parent()) item->used_style(v);
-    }
-    // Blocks that were given a style, as the missing rows of a table, are made anew with all that were made around them.
+    // Blocks that were given a style, as the missing rows of a table, are made anew with all that were made around
+    // them.
     if (has_made_parts) {
         element* container = this;
         while (!container->parent() && container->layout_parent()) container = container->layout_parent();
@@ -161,17 +158,11 @@ void element::resolve_subtree_styles(html::view& v) {
     }
 }
 
-void element::reset_style(html::view* v) {
+void element::reset_style(html::view*) {
     if (has_flag(style_fixed) || has_flag(resolving_style)) return;
-    // The next style won't tell where this one's transform has put the element.
-    if (v && has_style() && used_style_->transform) v->refresh_element(*this);
     computed_style_ = style::empty();
     if (element* above = style_parent()) above->set_flag(restyle_below, true);
-    if (css_content* made = generated()) {
-        for (element* e : {made->before.get(), made->after.get(), made->marker.get(), made->shade.get()}) {
-            if (e) e->reset_style();
-        }
-    }
+    each_generated(*this, [](element& e) { e.reset_style(); });
 }
 
 // Also below elements without a style: they may have lost theirs alone.
@@ -179,7 +170,7 @@ void element::reset_subtree_style(html::view* v) {
     for (const tool::handle<node>& child : children()) {
         if (element* e = child->as_element(); e && e->had_style()) e->reset_subtree_style(v);
     }
-    reset_style(v);
+    reset_style();
 }
 
 void element::invalidate_style(html::view* v) {
@@ -196,7 +187,7 @@ void element::fix_style(tool::handle<const style> s) {
 }
 
 void element::restyle_now(html::view& v) {
-    reset_style(&v);
+    reset_style();
     used_style(v);
 }
 

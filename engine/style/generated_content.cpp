@@ -149,7 +149,10 @@ void element::update_generated_content(html::view& v, const style& now) {
         }
         changed = true;
     }
-    if (changed) drop_layout(&v);
+    if (!changed) return;
+    // Who is in the middle of a layout finds the new content; others have to look again.
+    if (state_.has(element_state::ready)) v.request_full_relayout(pseudo_kind() && owner() ? *owner() : *this);
+    drop_layout(&v);
 }
 
 }  // namespace html

@@ -5,6 +5,7 @@
 #include "layout/layout_record.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
+#include "style/measured_lengths.h"
 #include "view/view.h"
 
 #include <cmath>
@@ -133,6 +134,7 @@ float pixels::raw(const size_v& length, axis a) const {
         case length_unit::vh:
         case length_unit::vmin:
         case length_unit::vmax:
+            element_.set_flag(sized_by_others, true);
             view_.mark_viewport_dependent();
             return viewport_share(length.unit(), length.value(), view_.viewport_size());
         case length_unit::ppx: return float(n);
@@ -265,7 +267,9 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
     auto points = [](double thousandths) { return size_v::of(thousandths / 1000, length_unit::pt); };
     auto clamped = [&](size_v size) {
         if (!length.has_bounds()) return size;
-        auto bound = [&](const size_v& limit) { return resolve_font_size(limit, v, e, parent, being_computed).value(); };
+        auto bound = [&](const size_v& limit) {
+            return resolve_font_size(limit, v, e, parent, being_computed).value();
+        };
         size_v min = length.min_bound(), max = length.max_bound();
         if (max.is_defined()) size = points(std::min(size.value(), bound(max)));
         if (min.is_defined()) size = points(std::max(size.value(), bound(min)));
@@ -309,14 +313,15 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
         case length_unit::vh:
         case length_unit::vmin:
         case length_unit::vmax:
+            e.set_flag(sized_by_others, true);
             v.mark_viewport_dependent();
             return clamped(
                 points(double(viewport_share(length.unit(), length.value(), v.viewport_size())) * 72000 / ppi));
         case length_unit::expression: {
             if (!length.expression()) return parent;
             font_size_pixels converter(v, e, length, parent, being_computed);
-            tool::value result = evaluate_calc(*length.expression(), v, const_cast<element&>(e), false, &converter,
-                                               being_computed);
+            tool::value result =
+                evaluate_calc(*length.expression(), v, const_cast<element&>(e), false, &converter, being_computed);
             size_v answer;
             if (!answer.set_from_value(result, bare_number::pixels) || answer.unit() == length_unit::expression)
                 return parent;

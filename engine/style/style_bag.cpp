@@ -223,6 +223,7 @@ tool::handle<style_bag> style_bag::get_style_set(const tool::string& name, docum
 
 void style_bag::add_font(tool::ustring family, tool::string url, tool::handle<media_query> condition) {
     fonts_.push({std::move(family), std::move(url), std::move(condition)});
+    names_changed();  // text that is shown may wait for it
 }
 
 void style_bag::register_fonts(document* page) {

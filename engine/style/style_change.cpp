@@ -2,9 +2,9 @@
 
 #include "dom/document.h"
 #include "dom/element_extras.h"
+#include "layout/layout_flow.h"
 #include "style/animation/animation_start.h"
 #include "style/counters.h"
-#include "style/field_operations.h"
 #include "style/list_item_style.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
@@ -16,38 +16,18 @@ namespace {
 
 bool is_rendered(const style& s) { return s.display.or_default() != display::none && s.visibility != visibility::none; }
 
-// Whether a container puts the element among its boxes, into a line of text, or nowhere.
-bool has_other_place(const style& a, const style& b) {
-    return a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed() ||
-           a.display.or_default() != b.display.or_default() || a.position.or_default() != b.position.or_default() ||
-           a.get_float() != b.get_float();
+// What behaviors are told: the more, the more has to be done anew.
+int level_of(need n) {
+    return has_any(n, need::boxes | need::container) ? 4 : has_any(n, need::layout) ? 3 : n != need::nothing;
 }
 
-// What moves boxes or text without a size, a position or a font of its own being another one.
-bool arrangement_differs(const style& a, const style& b) {
-    using fields::equal;
-    return !(equal(a.text_align, b.text_align) && equal(a.direction, b.direction) &&
-             equal(a.box_sizing, b.box_sizing) && equal(a.vertical_align, b.vertical_align) &&
-             equal(a.align_self, b.align_self) && equal(a.order, b.order) && equal(a.aspect_ratio, b.aspect_ratio) &&
-             equal(a.line_clamp, b.line_clamp) && equal(a.word_spacing, b.word_spacing) &&
-             equal(a.content_vertical_align, b.content_vertical_align) &&
-             equal(a.horizontal_align, b.horizontal_align) &&
-             equal(a.content_horizontal_align, b.content_horizontal_align) && equal(a.align_items, b.align_items) &&
-             equal(a.justify_items, b.justify_items) && equal(a.flex, b.flex) && equal(a.flex_wrap, b.flex_wrap) &&
-             equal(a.flex_direction, b.flex_direction) && equal(a.grid, b.grid) && equal(a.clear, b.clear) &&
-             equal(a.baseline_shift, b.baseline_shift) && equal(a.border_collapse, b.border_collapse) &&
-             equal(a.word_wrap, b.word_wrap) && equal(a.word_break, b.word_break) && equal(a.tab_size, b.tab_size) &&
-             equal(a.text_overflow, b.text_overflow) && equal(a.list_style_type, b.list_style_type) &&
-             equal(a.list_style_position, b.list_style_position) && equal(a.zoom, b.zoom));
-}
-
-bool columns_differ(const style& a, const style& b) {
-    using fields::equal;
-    const rare_box_style &one = *a.rare, &other = *b.rare;
-    return !a.rare.is_same_block(b.rare) &&
-           !(equal(one.column_count, other.column_count) && equal(one.column_width, other.column_width) &&
-             equal(one.column_span, other.column_span) && equal(one.column_fill, other.column_fill) &&
-             equal(one.justify_self, other.justify_self));
+// Its place may be a part of what stands around it: of a line of text, or of the order of the boxes.
+void request_container(view& v, element& e) {
+    element* above = e.layout_parent();
+    while (above && above->is_synthetic() && above->layout_parent()) above = above->layout_parent();
+    if (above) v.request_full_relayout(*above);
+    // While it was hidden, its parent may have become a box of its own again.
+    if (element* own = e.parent(); own && own != above) v.request_full_relayout(*own);
 }
 
 void reattach_behaviors(view& v, element& e, const style& before, const style& now) {
@@ -74,34 +54,24 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
 
 }  // namespace
 
-change_level style_change_level(const style& fresh, const style& old) {
-    if (&fresh == &old) return change_level::none;
-    // Both ways: each looks at what it sets itself, and a style may lose what the other had.
-    if (fresh.layout_differs(old) || old.layout_differs(fresh) || columns_differ(fresh, old))
-        return change_level::full_relayout;
-    if (fresh.text_or_box_differs(old) || old.text_or_box_differs(fresh) || arrangement_differs(fresh, old))
-        return change_level::relayout;
-    if (fresh.position_differs(old)) return change_level::position;
-    return fresh.equals(old) ? change_level::none : change_level::restyle;
+void refresh_as_painted(view& v, element& e) {
+    if (e.has_box() && !e.layout().paint_box.is_empty()) v.refresh_element(e, e.layout().paint_box);
 }
 
-void request_style_update(view& v, element& e, const style& fresh, const style& old, change_level level) {
-    switch (level) {
-        case change_level::none: break;
-        case change_level::restyle: v.request_repaint(e); break;
-        case change_level::position: v.request_relayout(e); break;
-        case change_level::relayout:
-            // The room that an inline element takes is a part of its container's text.
-            e.has_box() || !e.is_inline(v) ? v.request_relayout(e) : v.request_full_relayout(e);
-            break;
-        case change_level::full_relayout: v.request_full_relayout(e); break;
-    }
-    if (!has_other_place(old, fresh)) return;
-    element* above = e.layout_parent();
-    while (above && above->is_synthetic() && above->layout_parent()) above = above->layout_parent();
-    if (above) v.request_full_relayout(*above);
-    // While it was hidden, its parent may have become a box of its own again.
-    if (element* own = e.parent(); own && own != above) v.request_full_relayout(*own);
+void request_style_update(view& v, element& e, const style& fresh, const style& old, need n) {
+    // The room that an inline element takes is a part of its container's text.
+    const bool is_in_text = !e.has_box() && e.is_inline(v);
+    if (has_any(n, need::boxes) || (has_any(n, need::layout) && is_in_text))
+        v.request_full_relayout(e);
+    else if (has_any(n, need::layout))
+        v.request_relayout(e);
+    else if (has_any(n, need::text) && e.is_text_block())
+        v.request_text_repaint(e);
+    else if (n != need::nothing)
+        v.request_repaint(e);
+    if (has_any(n, need::container)) request_container(v, e);
+    if (has_any(n, need::stack) && layout::has_other_part_in_stack(fresh, old)) layout::note_restacking(e);
+
     if (is_rendered(old) == is_rendered(fresh)) return;
     bool can_be_seen = is_rendered(fresh) && fresh.visibility.or_default() == visibility::visible;
     if (e.has_flag(element::wants_visibility_change))
@@ -121,13 +91,13 @@ void element::on_style_changed(html::view& v, html::document& page) {
         tag == tag::pseudo_marker)
         update_generated_content(v, *now);
 
-    change_level level = is_first ? change_level::none : style_change_level(*now, *before);
-    if (!is_first) request_style_update(v, *this, *now, *before, level);
+    const need needed = is_first ? need::nothing : needs_of_change(*now, *before);
+    if (!is_first) request_style_update(v, *this, *now, *before, needed);
     if (!is_first && now->cursor != before->cursor) v.recheck_mouse();
-    start_animations(v, *this, page, now, before, level);
+    start_animations(v, *this, page, now, before, needed);
     v.style_changed(*this, *before);
-    any_behavior(level == change_level::none ? nullptr : behaviors(), [&](ctl& c) {
-        if (c.subscription & ctl::style_change) c.on_style_change(v, *this, int(level));
+    any_behavior(needed == need::nothing ? nullptr : behaviors(), [&](ctl& c) {
+        if (c.subscription & ctl::style_change) c.on_style_change(v, *this, level_of(needed));
         return false;
     });
     // Later: a value may change the tree, whose styles are being computed.

@@ -96,6 +96,7 @@ void view::stop_animations_if(element& e, const std::function<bool(animation&)>&
     while (!stopped.is_empty()) {
         tool::handle<animation> a = stopped.pop();
         wrote_style |= a->changes_style();
+        if (a->fading_background()) refresh_element(e);
         a->notify_finished(*this, e);
         tell_of_animation(*this, e, *a, false);
     }

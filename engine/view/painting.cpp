@@ -44,11 +44,11 @@ bool is_turned(const element& e) {
 
 // What it touched before, and what it touches now. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
-    if (is_closing() || !e.is_connected() || !e.has_layout()) return;
+    const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
+    if (is_closing() || !e.is_connected() || !is_known) return;
     if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
-    const layout_record& l = e.layout();
     // What it was painted with, also when a change within it has made that forgotten.
-    const gool::rect before = l.paint_box;
+    const gool::rect before = e.layout().paint_box;
     forget_paint_boxes(e);
     e.refresh_layer_cache();
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
@@ -60,6 +60,7 @@ void view::refresh_element(element& e, gool::rect area) {
     // Only what containers on the way up show of it is damaged.
     bool is_all = false;
     const element* top = &e;
+    const element* container = nullptr;  // nothing between a positioned element and its container cuts it
     for (element* at = &e; at; at = above(*at)) {
         top = at;
         if (!at->has_style()) continue;
@@ -70,7 +71,10 @@ void view::refresh_element(element& e, gool::rect area) {
         }
         const style& s = at->used_style();
         is_all |= s.filter || s.backdrop_filter;
-        if (!turned && at != &e && s.clips_overflow()) area = area.intersect(at->get_padding_box(*this, origin::view));
+        if (at == container) container = nullptr;
+        if (!turned && at != &e && !container && s.clips_overflow())
+            area = area.intersect(at->get_padding_box(*this, origin::view));
+        if (!container && at->is_out_of_flow(*this)) container = at->positioned_container(*this);
     }
     if (area.is_empty() && !is_all) return;
     if (is_all) area = {};

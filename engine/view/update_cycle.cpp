@@ -3,6 +3,7 @@
 #include "foundation/scope.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/paint/list_markers.h"
+#include "layout/positioned_elements.h"
 #include "layout/text/shaped_text.h"
 #include "layout/text/text_block.h"
 #include "layout/used_sizes.h"
@@ -19,7 +20,7 @@ namespace html {
 // ---- What has changed
 
 void view::request_restyle(element& e) {
-    e.reset_style(this);
+    e.reset_style();
     request_restyle_below(e);
 }
 
@@ -105,13 +106,19 @@ void view::request_repaint(element& e) {
     if (element* container = e.layout_container()) request_text_repaint(*container);
 }
 
-// The text is made anew when it is painted.
+// The text is made anew when it is painted. Floats, and what is positioned in it, would be placed once more, which only
+// those around it can do.
 void view::request_text_repaint(element& block) {
     if (is_put_off(block, &view::request_text_repaint)) return;
     refresh_element(block);
     if (!block.has_box() || !block.is_text_block()) return block.drop_layout(this);
-    // Its sizes stay, or those around it would count as asked for when it has to be laid out.
     layout_record& l = block.layout();
+    const text_flow* text = l.text.get();
+    const bool places_others =
+        text && (!text->positioned.is_empty() ||
+                 (text->paragraph && std::ranges::any_of(text->paragraph->objects(), &inline_object::floats)));
+    if (places_others) return request_full_relayout(block);
+    // Its sizes stay, or those around it would count as asked for when it has to be laid out.
     l.text.reset();
     l.marker.reset();
     l.forget_paint_box();
@@ -147,7 +154,10 @@ void view::lay_out(document& page) {
     }
     const bool was_valid = page.is_layout_valid();
     if (!was_valid) page.layout_to_size(*this, client_size().width, client_size().height);
-    if (has_moved_boxes(*this, parts_->updates) && !was_valid) invalidate();
+    if (!has_moved_boxes(*this, parts_->updates) || was_valid) return;
+    invalidate();
+    // Something else may lie below it now. What hides under the mouse would come and go for ever.
+    if (!std::exchange(parts_->updates.follows_mouse, false)) recheck_mouse();
 }
 
 bool& view::laying_out() { return parts_->laying_out; }
@@ -185,6 +195,7 @@ void view::mend_styles_and_boxes() {
             // Below an element that never had a style, nothing shows yet.
             if (element* above = e->style_parent(); !above || above->had_style()) e->resolve_subtree_styles(*this);
         }
+        layout::restack_noted(*this);
         for (const late_request& late : std::exchange(updates.after_layout, {})) {
             if (tool::handle<element> e = late.element.lock()) (this->*late.again)(*e);
         }
@@ -213,7 +224,12 @@ view_update_guard::~view_update_guard() {
     const bool is_outermost = !--view_->parts_->open_guards;
     if (commit_ == commit::never || (commit_ == commit::if_outermost && !is_outermost)) return;
     view_->flush_updates();
-    if (is_outermost && std::exchange(view_->parts_->updates.recheck_mouse, false)) view_->mouse().refresh(true);
+    pending_updates& updates = view_->parts_->updates;
+    if (!is_outermost || !std::exchange(updates.recheck_mouse, false)) return;
+    const element* before = view_->mouse().hover();
+    updates.follows_mouse = true;
+    view_->mouse().refresh(true);
+    if (view_->mouse().hover() == before) updates.follows_mouse = false;
 }
 
 // ---- The steps of an update

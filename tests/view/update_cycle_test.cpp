@@ -227,7 +227,8 @@ TEST(View, RepaintsAFieldAloneWhereSomebodyWrites) {
     EXPECT_EQ(repainted_by(field, u"one more"), box.inflated(em).intersect(all));
     EXPECT_EQ(repainted_by(*page.find(u"#text"), u"What moves others"), all);
     field.set_attribute(attr::size, u"40", page.view.get());
-    EXPECT_EQ(repainted_by(field, u"one"), all) << "it has grown meanwhile";
+    page.view->update();
+    EXPECT_EQ(page.view->dirty_area(), all) << "it has grown";
 }
 
 struct event_log final : tool::resource_x<event_log, ctl> {

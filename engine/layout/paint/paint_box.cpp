@@ -104,6 +104,7 @@ gool::rect find_box(view& v, element& e) {
         if (l.out_of_flow) {
             const tool::array<out_of_flow_list::entry> entries = l.out_of_flow->in_painting_order(v, e);
             for (const out_of_flow_list::entry& entry : entries) {
+                if (!entry.is_shown) continue;
                 const layout_record& c = entry.box->layout();
                 add(*entry.box, entry.get_place(v, e) - gool::point{c.x, c.y});
             }

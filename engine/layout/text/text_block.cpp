@@ -6,12 +6,15 @@
 #include "layout/floats.h"
 #include "layout/flow_factory.h"
 #include "layout/paint/element_painting.h"
+#include "layout/svg/svg_root.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/paragraph_building.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
+#include "style/change_needs.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+#include "view/view.h"
 
 namespace html {
 
@@ -38,9 +41,9 @@ text_flow* ensure_text(view& v, element& block) {
     text_flow* flow = block.layout().text.get();
     if (flow->in_layout) return flow;
     block.used_style(v);
-    bool is_current =
-        flow->paragraph && flow->built_fonts == xskia::assets().generation() &&
-        (flow->built_style == block.used_style_handle() || !block.used_style().text_or_box_differs(*flow->built_style));
+    bool is_current = flow->paragraph && flow->built_fonts == xskia::assets().generation() &&
+                      (flow->built_style == block.used_style_handle() ||
+                       !has_any(needs_of_change(block.used_style(), *flow->built_style), need::text));
     if (!is_current) {
         const bool was_measured = flow->paragraph != nullptr;
         tool::auto_state building(flow->in_layout, true);
@@ -148,6 +151,15 @@ public:
         const tool::array<placed_line>& lines = flow->paragraph->lines();
         baseline = int(std::lround((line == text_line::first ? lines.front() : lines.back()).baseline));
         return true;
+    }
+
+    // The text of a drawing may stand anywhere in it.
+    element& painted_with(view&, element& e) const override {
+        element* drawing = e.tag == tag::text && !e.is_synthetic() ? find_svg_root(e) : nullptr;
+        return drawing ? *drawing : e;
+    }
+    void attribute_changed(view& v, element& e, int) const override {
+        if (e.tag == tag::text) v.refresh_element(e);
     }
 
     element* find_element_at(view& v, element& e, gool::point p, int mode) const override {

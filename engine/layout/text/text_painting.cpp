@@ -4,6 +4,7 @@
 #include "graphics/skia/skia_access.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/borders.h"
+#include "layout/paint/paint_box.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/caret_geometry.h"
 #include "layout/text/inline_frames.h"
@@ -176,6 +177,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
             const gool::point place{o->box->layout().x, o->box->layout().y};
             SkAutoCanvasRestore restore(canvas, o->is_seamless);
             if (o->is_seamless) canvas->translate(o->placed.left() - std::round(o->placed.left()), 0);
+            get_paint_box(v, *o->box);  // says where it has been, once a transform moves it
             o->box->draw(v, g, at + place);
         }
         from = to;

@@ -1,6 +1,6 @@
 #include "style/animation/animation.h"
 
-#include "dom/element_extras.h"
+#include "style/heirs.h"
 #include "style/style_change.h"
 #include "view/view.h"
 
@@ -41,23 +41,27 @@ tool::handle<const style> style_with_animations(view& v, element& e, const tool:
 
 void element::update_animated_style(html::view& v) {
     // Whoever asks for a style that was dropped gets it with what the animations have written.
-    if (has_style()) set_used_style(v, style_with_animations(v, *this, computed_style_));
+    if (!has_style()) return;
+    set_used_style(v, style_with_animations(v, *this, computed_style_));
+    // Backgrounds fade into each other when they are painted.
+    for (const animation* a = animations().get(); a; a = a->next.get()) {
+        if (a->fading_background()) v.refresh_element(*this);
+    }
 }
 
 void element::set_used_style(html::view& v, tool::handle<const style> s) {
-    if (used_style_->transform) v.refresh_element(*this);  // where it has been
+    const need needed = needs_of_change(*s, *used_style_);
+    if (has_any(needed, need::place)) refresh_as_painted(v, *this);
     tool::handle<const style> before = std::exchange(used_style_, std::move(s));
     if (!state_.has(element_state::ready)) return;  // it gets its first style, and nothing has been made of that yet
-    request_style_update(v, *this, *used_style_, *before, style_change_level(*used_style_, *before));
-    if (used_style_->inherits_alike(*before)) return;
+    request_style_update(v, *this, *used_style_, *before, needed);
+    if (used_style_->inherits_alike(*before) && !has_flag(box_inherited)) return;
     // At once, while it shows that the change comes from an animation.
-    for (int i = 0; i < child_list_.size(); ++i) {
-        tool::handle<node> child = child_list_[i];
-        element* e = child->as_element();
-        if (!e || !e->has_style()) continue;
-        e->reset_style(&v);
-        e->resolve_subtree_styles(v);
-    }
+    each_heir(*this, [&](element& e) {
+        if (!e.has_style()) return;
+        e.reset_style();
+        e.resolve_subtree_styles(v);
+    });
 }
 
 }  // namespace html

@@ -74,12 +74,13 @@ void start_keyframes(view& v, element& e, const style& now, const style& before)
 }  // namespace
 
 void start_animations(view& v, element& e, document& page, const tool::handle<const style>& now,
-                      const tool::handle<const style>& before, change_level level) {
+                      const tool::handle<const style>& before, need needed) {
     if (!v.animations_enabled() || e.has_flag(element::attaching_behaviors)) return;
     bool is_first = before == style::empty();
     if (!is_first) {
         if (!page.stored_state().has(element_state::ready)) return;
-        if (now->transition_effect && level == change_level::restyle) return v.start_effect(e, *now, *before);
+        if (now->transition_effect && needed != need::nothing && !moves_boxes(needed))
+            return v.start_effect(e, *now, *before);
         start_transition(v, e, now, before);
     }
     start_keyframes(v, e, *now, *before);
