@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "layout/layout_flow.h"
 #include "style/ancestor_names.h"
+#include "style/measured_lengths.h"
 #include "style/restyle_scope.h"
 #include "view/view.h"
 
@@ -122,9 +123,19 @@ bool chooses_sheet(int id) {
            id == attr::forlang;
 }
 
+// Flows and behaviors take sizes and places from them.
 bool moves_box(int id) {
     return id == attr::width || id == attr::height || id == attr::x || id == attr::y || id == attr::colspan ||
-           id == attr::rowspan;
+           id == attr::rowspan || id == attr::size || id == attr::rows || id == attr::cols;
+}
+
+// Each item counts on from the one before it.
+void renumber_list(element& e, int id, view& v) {
+    static const int reversed = attr::id_of_name("reversed");
+    const bool is_list = e.tag == tag::ol && (id == attr::start || id == reversed);
+    element* list = is_list ? &e : e.tag == tag::li && id == attr::value ? e.parent() : nullptr;
+    for (element* item = list ? list->first_element() : nullptr; item; item = item->next_element())
+        v.request_full_relayout(*item);
 }
 
 }  // namespace
@@ -133,6 +144,8 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (id == attr::id || id == attr::class_) ancestor_names::forget();
     if (!v) return;
     if (moves_box(id)) v->request_relayout(*this);
+    if (has_flag(sized_by_others)) v->request_full_relayout(*this);
+    renumber_list(*this, id, *v);
     static const int open = attr::id_of_name("open");
     if (id == attr::fixedlayout || (id == open && tag == tag::details)) v->request_full_relayout(*this);
     if ((tag == tag::style || tag == tag::link) && chooses_sheet(id)) {

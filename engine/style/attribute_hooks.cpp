@@ -18,6 +18,7 @@ bool is_true(tool::wchars value) { return value != u"false" && value != u"no" &&
 void change_type(element& e, view& v) {
     tool::value kept;
     if (!e.get_value(&v, kept, true)) return;
+    if (e.tag == tag::input) e.clear(&v);  // all that is in it belongs to the old control
     e.restyle_now(v);
     e.set_value(&v, kept, true);
 }
@@ -66,6 +67,7 @@ void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
         case attr::type: return v && behaviors() ? change_type(*this, *v) : void();
         case attr::disabled: return follow(*this, v, element_state::disabled, is_true(value));
         case attr::readonly: return follow(*this, v, element_state::read_only, is_true(value));
+        case attr::checked: return follow(*this, v, element_state::checked, is_true(value));
         case attr::lang:
         case attr::dir: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);
@@ -77,6 +79,7 @@ void element::on_attribute_removed(int id, html::view* v) {
         case attr::href: return set_stored_state(element_state::link, false);
         case attr::disabled: return follow(*this, v, element_state::disabled, false);
         case attr::readonly: return follow(*this, v, element_state::read_only, false);
+        case attr::checked: return follow(*this, v, element_state::checked, false);
         case attr::dir: forget_writing(*this); [[fallthrough]];
         case attr::lang: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);

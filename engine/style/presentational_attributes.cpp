@@ -352,6 +352,39 @@ tool::handle<style_prop_list> presentational_style(element& e, document& page) {
     return styles.list;
 }
 
+bool is_presentational(int attribute) {
+    switch (attribute) {
+        case attr::align:
+        case attr::valign:
+        case attr::bgcolor:
+        case attr::background:
+        case attr::border:
+        case attr::width:
+        case attr::height:
+        case attr::hspace:
+        case attr::vspace:
+        case attr::face:
+        case attr::size:
+        case attr::color:
+        case attr::type:
+        case attr::nowrap:
+        case attr::cellspacing:
+        case attr::cellpadding:
+        case attr::dir:
+        case attr::styleset:
+        case attr::expanded:
+        case attr::alignment_baseline:
+        case attr::dominant_baseline:
+        case attr::style: return true;
+    }
+    static const int others[] = {attr::id_of_name("noshade"), attr::id_of_name("text"),  attr::id_of_name("link"),
+                                 attr::id_of_name("vlink"),   attr::id_of_name("clear"), attr::id_of_name("data"),
+                                 attr::id_of_name("poster"),  attr::id_of_name("preserveaspectratio")};
+    const auto margins = page_margins();
+    return is_drawing_attribute(attribute) || std::ranges::find(others, attribute) != std::end(others) ||
+           std::ranges::any_of(margins, [&](const auto& one) { return one.second == attribute; });
+}
+
 void apply_state_attributes(element& e) {
     if (e.tag == tag::option || e.tag == tag::options) open_or_close_option(e);
 

@@ -2,7 +2,7 @@
 
 #include "dom/field_states.h"
 #include "style/ancestor_names.h"
-#include "style/drawing_attributes.h"
+#include "style/presentational_attributes.h"
 #include "style/rule_index.h"
 #include "style/style_bag.h"
 #include "view/view.h"
@@ -23,31 +23,6 @@ uint32_t subject_name(const style_def& subject) {
 
 bool has_one_of(const element& e, const restyle_scope::name_set& names) {
     return ancestor_names::is_named(e, [&](uint32_t name) { return names.find(name) != nullptr; });
-}
-
-// Attributes that are styles themselves.
-bool is_presentational(int id) {
-    switch (id) {
-        case attr::align:
-        case attr::valign:
-        case attr::bgcolor:
-        case attr::border:
-        case attr::width:
-        case attr::height:
-        case attr::face:
-        case attr::size:
-        case attr::color:
-        case attr::type:
-        case attr::nowrap:
-        case attr::cellspacing:
-        case attr::dir:
-        case attr::styleset:
-        case attr::expanded:
-        case attr::alignment_baseline:
-        case attr::dominant_baseline:
-        case attr::style: return true;
-    }
-    return is_drawing_attribute(id);
 }
 
 }  // namespace
@@ -235,7 +210,7 @@ tool::handle<const restyle_scope> restyle_scope::of(document& page) { return pag
 bool restyle_scope::drop_in(view& v, element& e, const reach& r, bool also_below) {
     if (!e.had_style() || e.is_document()) return false;  // nor has anybody below
     const bool loses_it = e.has_style() && (r.anything || has_one_of(e, r.names));
-    if (loses_it) e.reset_style(&v);
+    if (loses_it) e.reset_style();
     return loses_it | (also_below && drop_below(v, e, r));
 }
 
@@ -301,7 +276,8 @@ void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars 
     }
     all.self |= is_presentational(id) || (e.runtime_style() && e.runtime_style()->refers_to_element());
     // Cells take borders and paddings from their table.
-    if (e.tag == tag::table && (id == attr::border || id == attr::cellspacing)) all.descendants = all.anything = true;
+    if (e.tag == tag::table && (id == attr::border || id == attr::cellspacing || id == attr::cellpadding))
+        all.descendants = all.anything = true;
     drop(v, e, all);
 }
 
@@ -339,7 +315,7 @@ void restyle_scope::neighbours_changed(view& v, element& parent, int from, bool 
         element* e = parent.children()[size_t(i)]->as_element();
         if (!e || !e->has_style()) continue;
         const element* before = e->prev_element();
-        if (before && scope->may_style_next(*before)) e->reset_style(&v), any = true;
+        if (before && scope->may_style_next(*before)) e->reset_style(), any = true;
         if (!of_all) break;
     }
     if (any) v.request_restyle_below(parent);
@@ -358,7 +334,7 @@ void restyle_scope::places_changed(view& v, element& parent, int from) {
     for (int i = from; i < parent.child_count(); ++i) {
         element* e = parent.children()[size_t(i)]->as_element();
         if (!e || !e->has_flag(element::position_tested)) continue;
-        if (r.self) e->reset_style(&v);
+        if (r.self) e->reset_style();
         any |= r.self | (r.descendants && drop_below(v, *e, r));
     }
     if (!any) return;

@@ -112,9 +112,9 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
     tool::handle<const style> parent = style_above(v, e);
     cascade_cache& known = page.styles().cascades();
 
+    if (page.style_attributes_are_runtime) e.adopt_style_attribute();  // it matters to what others say of fields
     matched_rules rules;
     tool::handle<const style_prop_list> attributes = collect_rules(page, e, *parent, with_document_rules, rules);
-    if (page.style_attributes_are_runtime) e.adopt_style_attribute();
     tool::handle<const style_prop_list> own = e.runtime_style();
     const bool is_edited = own && e.runtime_style()->is_edited;
     if (own && !is_edited) own = known.intern(*own);
