@@ -1,5 +1,6 @@
 #include "layout/svg/svg_copies.h"
 
+#include "dom/element_walker.h"
 #include "dom/vocabulary.h"
 #include "graphics/fit_transform.h"
 #include "layout/svg/svg_lengths.h"
@@ -29,9 +30,12 @@ bool may_be_copied(const element& use, const element& referenced) {
 
 }  // namespace
 
-tool::handle<element> copy_referenced(view&, element& use) {
-    const element* referenced = find_referenced(use);
+tool::handle<element> copy_referenced(view& v, element& use) {
+    element* referenced = find_referenced(use);
     if (!referenced || !may_be_copied(use, *referenced)) return nullptr;
+    // What is only shown by copies tells of its changes, too.
+    element_walker walk(*referenced);
+    for (element* e = referenced; e; e = walk.next()) e->ensure_layout(v);
     tool::handle<element> copy = referenced->clone_element(true, true);
     if (!has_own_plane(*copy)) {
         tool::handle<element> group = element::create_synthetic(tag::g);

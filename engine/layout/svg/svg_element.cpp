@@ -8,8 +8,13 @@ namespace html {
 
 namespace {
 
-// Whether other elements may be painted with what this one says.
-bool is_referred_to(const element& e) { return e.has_attribute(attr::id) || e.tag == tag::stop; }
+// Whether other elements may be painted with what this one says. Copies show all that lies in an element.
+bool is_referred_to(const element& e, const svg_root_data& drawing) {
+    if (e.has_attribute(attr::id) || e.tag == tag::stop) return true;
+    const element* at = drawing.has_copies ? e.parent() : nullptr;
+    while (at && !at->has_attribute(attr::id) && at->tag != tag::svg) at = at->parent();
+    return at && at->has_attribute(attr::id);
+}
 
 class block_svg_element final : public layout_flow {
 public:
@@ -34,7 +39,7 @@ public:
         element* root = find_svg_root(e);
         if (!root) return e;
         auto* drawing = tool::as<svg_root_data>(root->layout().flow_state.get());
-        if (drawing && is_referred_to(e)) ++drawing->changes;
+        if (drawing && is_referred_to(e, *drawing)) ++drawing->changes;
         return *root;
     }
 

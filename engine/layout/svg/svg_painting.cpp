@@ -107,6 +107,7 @@ svg_element_data& data_of(view& v, element& e, element& root) {
         const attribute_lengths lengths(v, e, e.attributes(), drawing.view_box.size());
         gool::affine_t moved = gool::affine_t::translation(lengths.x(attr::x), lengths.y(attr::y));
         data.copy = copy_referenced(v, e);
+        if (data.copy) svg_root_of(v, root).has_copies = true;
         data.copy_clip = data.copy ? get_copy_clip(v, e, *data.copy, drawing.view_box.size()) : gool::rectf();
         if (data.copy) moved = get_copy_transform(v, e, *data.copy, drawing.view_box.size()).multiply(moved);
         data.matrix = moved.multiply(data.matrix);

@@ -99,6 +99,7 @@ public:
     }
 
     void compute_intrinsic_widths(view& v, element& e) const override {
+        record_of(e).dirty = true;  // something in it has come or gone
         layout_record& l = e.layout();
         l.min_content_width = 0;
         l.max_content_width = natural_size(v, e).width;
@@ -120,9 +121,9 @@ public:
         return true;
     }
 
-    void attribute_changed(view& v, element& e, int) const override {
+    void attribute_changed(view& v, element& e, int id) const override {
         record_of(e).dirty = true;
-        v.refresh_element(e);
+        id == attr::viewbox ? v.request_relayout(e) : v.refresh_element(e);
     }
 
     void draw_content(view& v, element& e, gool::graphics& g, gool::point origin) const override {
