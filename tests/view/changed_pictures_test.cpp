@@ -1,0 +1,98 @@
+// What is painted after a change is what the page shows when it is loaded that way. benchmarks/fuzz/changed_pictures
+// tries this with thousands of pages.
+#include "foundation/text_convert.h"
+#include "graphics/bitmap.h"
+#include "graphics/drawing_interface.h"
+#include "platform/application.h"
+#include "tests/layout/laid_out_page.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using picture = tool::handle<gool::bitmap>;
+constexpr gool::size size{200, 150};
+
+picture paint(html::view& v) {
+    const picture all = new gool::bitmap(size, false);
+    v.render(*v.application().create_graphics_for_image(*all, gool::color(255, 255, 255)), {});
+    return all;
+}
+
+// Only what the view calls dirty, over the earlier picture.
+picture paint_changes(html::view& v, const gool::bitmap& earlier) {
+    v.update();
+    const gool::rect area = v.dirty_area();
+    const picture part = new gool::bitmap(earlier);
+    if (area.is_empty()) return part;
+    part->fill_rect(area, 0xFFFFFFFFu);
+    v.render(*v.application().create_graphics_for_image(*part, gool::application::keep_pixels), area);
+    return part;
+}
+
+int count_differences(const gool::bitmap& a, const gool::bitmap& b) {
+    int count = 0;
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x) count += a.row(y)[x] != b.row(y)[x];
+    return count;
+}
+
+TEST(ChangedPictures, ShowWhatThePageIsNow) {
+    const std::string badge = "<p>text</p><b style='position:relative;background:red'>badge</b>";
+    const struct {
+        std::string markup;  // with a place for the attribute
+        const char *name, *value;
+    } rows[] = {
+        // What is positioned in an element goes with it.
+        {"<div id=t |>" + badge + "</div>after", "style", "display:none"},
+        {"<div id=t |>" + badge + "</div>after", "style", "opacity:0.3"},
+        {"<div id=t |>" + badge + "</div>after", "style", "clip-path:inset(0 50% 0 0)"},
+        {"<div id=t |>a<i style='position:fixed;right:0;top:9px'>b</i></div>", "style", "transform:scale(.5)"},
+        {"<button id=t |>button</button>", "style", "transform:translate(50px,20px)"},
+        {"<style>#t{display:inline-block}</style><b id=t |>aaa</b><b style='background:red'>b</b>", "style",
+         "background:tan;transform:scale(3)"},
+        // Text in child boxes and beside them.
+        {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
+        {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
+        {"<img style='float:left;width:9px;height:30px;background:red'>a <a id=t |>link</a>", "style",
+         "background:tan"},
+        // Of the container's layout.
+        {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
+        {"<style>#t{--w:9px}</style><div id=t |><p style='width:calc(var(--w) + 9px);background:red'>a</div>", "style",
+         "--w:90px"},
+        // Attributes.
+        {"<ol id=t |><li>a<li>b</ol>", "start", "7"},
+        {"<table id=t | border=1><td>a</table>", "cellpadding", "9"},
+        {"<textarea id=t |></textarea>b", "rows", "2"},
+        {"<style>#t::before{content:attr(data-n)}</style><b id=t |></b>b", "data-n", "250"},
+        {"<svg width=99 height=50><g id=g><path id=t | d='M9 9h20v20z'/></g><use href=#g x=40 /></svg>", "fill", "red"},
+    };
+    for (const auto& row : rows) {
+        std::string plain = row.markup, changed = row.markup;
+        const size_t at = plain.find('|');
+        plain.erase(at, 1);
+        changed.replace(at, 1, std::string(row.name) + "=\"" + row.value + "\"");
+        tests::laid_out_page page(plain, size), anew(changed, size);
+        picture shown = paint(*page.view);
+        const int name = html::attr::id_of_name(row.name);
+        html::element& e = *page.find(u"#t");
+        const std::string label = row.markup + " " + row.name + "=" + row.value;
+
+        e.set_attribute(name, tool::utf8::to_wide_string(tool::chars(row.value)), page.view.get());
+        shown = paint_changes(*page.view, *shown);
+        EXPECT_EQ(count_differences(*shown, *paint(*anew.view)), 0) << label;
+        e.remove_attribute(name, page.view.get());
+        shown = paint_changes(*page.view, *shown);
+        EXPECT_EQ(count_differences(*shown, *paint(*tests::laid_out_page(plain, size).view)), 0) << "without " << label;
+    }
+}
+
+TEST(ChangedPictures, FollowTheWindow) {
+    constexpr char markup[] = "<div style='width:40vh;height:20vh;letter-spacing:2vh;background:tan'>a b</div>";
+    tests::laid_out_page page(markup, {200, 300}), anew(markup, size);
+    page.view->on_size(size);
+    page.view->update();
+    EXPECT_EQ(count_differences(*paint(*page.view), *paint(*anew.view)), 0);
+}
+
+}  // namespace
