@@ -38,7 +38,8 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     const tool::handle<view> keep_view(&view_);
     const tool::handle<element> keep(&e), keep_owner(owner);
     if (view_.is_out_of_sight() || !e.is_connected() || e.view() != &view_) return false;
-    if (owner && (owner->view() != &view_ || is_inside_in_view(*owner, e))) return false;
+    // Nor for an element that lies in it, by whatever way.
+    if (owner && (owner->view() != &view_ || !owner->is_connected() || !owner->can_hold(e))) return false;
     if (popup* open = find(e)) {
         open->params = params;
         view_.flush_updates();

@@ -74,6 +74,9 @@ TEST(ScriptChanges, PutNothingWhereItCantStand) {
                  {"off.ownerElement = d; off.append(d)", refused},
                  {"d.attach(off)", owned},
                  {"$('#p').attach(d)", owned},
+                 {"var gone = made(); d.append(gone); gone.remove(); gone.popup($('#p')); $('#p').popup(document.body); "
+                  "$('#p').matches('body p')",
+                  "true"},
                  {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
                  {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
                  {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
