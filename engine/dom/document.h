@@ -81,6 +81,7 @@ public:
     void forget_style_element(element&);  // whose sheet goes, while it may stay
     bool read_ready_sheets();             // in their order; whether there were any
     bool has_unread_sheets() const;
+    void restyle_for_sheets();  // that have come, changed or gone since the last time
     void restyle_all();
     // At once. It comes after the sheets of the page, or before all of them.
     bool load_style_sheet(tool::chars url, bool first = false);
@@ -130,7 +131,6 @@ private:
     void request_sheet(element&);
     bool forget_sheet(element&);
     tool::string place_sheet(element&);
-    void restyle_for_sheets();
     void sheet_arrived(request&);
     void image_arrived(html::view&, request&);
     template <class Make>

@@ -177,7 +177,7 @@ void document::restyle_for_sheets() {
     }
     const doc_style_bag::changes changes = styles().take_changes();
     html::view* v = view();
-    if (!v) return;
+    if (!v || changes.is_empty()) return;
     // While the page loads, only those have a style that its scripts have asked about.
     if (load_state != progress::loaded) return has_style() ? restyle_all() : void();
     if (changes.defined_in) {

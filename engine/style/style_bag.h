@@ -153,6 +153,8 @@ public:
         rule_list rules;
         bool names = false;                      // constants, sets or keyframes
         std::optional<tool::string> defined_in;  // the first sheet whose constants or mixins are other ones
+
+        bool is_empty() const { return rules.is_empty() && !names && !defined_in; }
     };
     changes take_changes() { return std::exchange(changes_, {}); }
 

@@ -137,6 +137,7 @@ bool view::finish_document(document& page, bool is_next) {
     if (page.load_state == document::progress::unloaded) return false;  // a handler has loaded another one
     // Else it says itself how its window is to show.
     if (&page == root() && !page.has_attribute(attr::window_state)) show_window_state();
+    page.restyle_for_sheets();  // now, so that what leaves during the first layout doesn't bring it about
     page.reset_subtree_style(this);
     flush_updates();
 
