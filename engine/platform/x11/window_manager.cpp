@@ -173,12 +173,11 @@ void window::read_state() {
     }
     const bool full_screen = has(a.NET_WM_STATE_FULLSCREEN);
     const bool granted = now.minimized == minimized_ && now.maximized == maximized_ && full_screen == is_full_screen_;
-    if (granted) {
-        answer_due_ = 0;
-        if (asked_place_) ask_for_place(*asked_place_);
-        asked_place_.reset();
-    }
-    if (granted || answer_due_) return;
+    if (granted) answer_due_ = 0;
+    if (answer_due_) return;
+    // It gives the window its old place back first, on a busy machine long after the answer was due.
+    if (asked_place_ && !now.maximized && !full_screen) ask_for_place(*std::exchange(asked_place_, {}));
+    if (granted) return;
     is_full_screen_ = full_screen;
     monitor_ = full_screen ? &nearest_monitor() : nullptr;
     wing::handle_native_event(*this, now);
@@ -187,7 +186,6 @@ void window::read_state() {
 void window::check_answer(int64_t now) {
     if (!answer_due_ || now < answer_due_) return;
     answer_due_ = 0;
-    asked_place_.reset();
     read_state();
 }
 
