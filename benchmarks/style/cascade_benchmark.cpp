@@ -50,7 +50,7 @@ void ResolveStyles(benchmark::State& state) {
     page.styles().make_index(state.range(0));
     auto all = page.select_all(u"*");
     for (auto _ : state) {
-        page.reset_subtree_style(nullptr);
+        page.reset_subtree_style();
         for (const auto& e : all) benchmark::DoNotOptimize(&e->used_style(*view));
     }
     state.SetItemsProcessed(state.iterations() * all.size());

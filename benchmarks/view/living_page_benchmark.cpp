@@ -82,7 +82,7 @@ void StyleWhatFollowsAHeading(benchmark::State& state) {
     shown_page page(markup);
     auto all = page.view->root()->select_all(u"p");
     for (auto _ : state) {
-        page.view->root()->reset_subtree_style(nullptr);
+        page.view->root()->reset_subtree_style();
         for (const auto& e : all) benchmark::DoNotOptimize(&e->used_style(*page.view));
     }
     state.SetItemsProcessed(state.iterations() * all.size());

@@ -266,7 +266,7 @@ bool document::load_style_sheet(tool::chars address, bool first) {
 void document::restyle_all() {
     html::view* v = view();
     if (!v) return;
-    reset_subtree_style(v);
+    reset_subtree_style();
     v->request_restyle(*this);
     v->request_full_relayout(*this);
 }

@@ -251,8 +251,8 @@ public:
     bool had_style() const { return used_style_ != no_style_; }  // it may be out of date
     tool::handle<const style> resolve_style(html::view&, html::document&, bool notify = true, bool share = true);
     void resolve_subtree_styles(html::view&);
-    void reset_style(html::view* = nullptr);
-    void reset_subtree_style(html::view*);
+    void reset_style();
+    void reset_subtree_style();
     void invalidate_style(html::view*);
     void restyle_now(html::view&);
     void fix_style(tool::handle<const style>);  // whatever the sheets say; for parts that widgets paint

@@ -201,7 +201,7 @@ void element::remove_children(int from, int to, html::view* v) {
         if (element* e = child->as_element()) {
             if (v) v->element_leaving(*e, false);
             forget_owners(*e);
-            e->reset_subtree_style(v);
+            e->reset_subtree_style();
             e->set_flag(state_kept, true);
         }
         if (child->parent() == this && child->index_ == -1) child->link(v ? page : nullptr, -1);
@@ -228,7 +228,7 @@ bool element::remove(bool forget_document, html::view* v) {
     }
     if (!node::remove(forget_document, v)) return false;
     forget_owners(*this);
-    reset_subtree_style(v);
+    reset_subtree_style();
     set_flag(state_kept, !forget_document);
     return true;
 }

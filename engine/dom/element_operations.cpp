@@ -14,13 +14,13 @@ void element::morph(int new_tag, html::view* v) {
     if (std::exchange(tag, new_tag) == new_tag) return;
     ancestor_names::forget();
     drop_layout(v);
-    if (!v) return reset_subtree_style(nullptr);
+    if (!v) return reset_subtree_style();
     // What selectors ask of its neighbours and its content may have another answer, too.
     if (element* above = parent()) {
         restyle_scope::places_changed(*v, *above, 0);
         restyle_scope::neighbours_changed(*v, *above, 0, true);
     }
-    reset_subtree_style(v);
+    reset_subtree_style();
     v->request_restyle(*this);
     v->request_full_relayout(*this);
 }

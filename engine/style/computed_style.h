@@ -69,10 +69,6 @@ public:
     uint32_t hash() const;  // cached
     // Whether children that inherit nothing but text and paragraph properties get the same from both.
     bool inherits_alike(const style&) const;
-    // What a change from the old style asks for.
-    bool layout_differs(const style& old) const;
-    bool position_differs(const style& old) const;
-    bool text_or_box_differs(const style& old) const;
 
     // css/values/property_readback.cpp; undefined for what isn't set.
     tool::value get_property_value(int property) const;

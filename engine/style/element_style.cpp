@@ -158,7 +158,7 @@ void element::resolve_subtree_styles(html::view& v) {
     }
 }
 
-void element::reset_style(html::view*) {
+void element::reset_style() {
     if (has_flag(style_fixed) || has_flag(resolving_style)) return;
     computed_style_ = style::empty();
     if (element* above = style_parent()) above->set_flag(restyle_below, true);
@@ -166,9 +166,9 @@ void element::reset_style(html::view*) {
 }
 
 // Also below elements without a style: they may have lost theirs alone.
-void element::reset_subtree_style(html::view* v) {
+void element::reset_subtree_style() {
     for (const tool::handle<node>& child : children()) {
-        if (element* e = child->as_element(); e && e->had_style()) e->reset_subtree_style(v);
+        if (element* e = child->as_element(); e && e->had_style()) e->reset_subtree_style();
     }
     reset_style();
 }

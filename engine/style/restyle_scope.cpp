@@ -242,7 +242,7 @@ void restyle_scope::drop(view& v, element& e, const reach& r) {
 
 // What comes down the tree, so that all that stands there may have another style.
 void restyle_scope::inherited_changed(view& v, element& e, int attribute) const {
-    e.reset_subtree_style(&v);
+    e.reset_subtree_style();
     v.request_restyle(e);
     reach beside = attribute == attr::lang    ? by_language_
                    : attribute == attr::theme ? by_theme_

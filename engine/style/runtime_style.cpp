@@ -43,7 +43,7 @@ bool element::edit_runtime_style(html::view* v, const std::function<bool(style_p
 bool element::set_variable(html::view* v, int name, tool::value new_value) {
     if (!extras().variables.set(name, std::move(new_value))) return false;
     // Whatever refers to the variable may lie below.
-    reset_subtree_style(v);
+    reset_subtree_style();
     if (v) v->request_restyle(*this);
     return true;
 }

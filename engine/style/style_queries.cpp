@@ -27,16 +27,6 @@ int effective_halign(const style& s, enum_v<css_keywords::text_align> declared) 
 
 const tool::value& scroll_manner(const style& s, int axis) { return axis == 0 ? s.scroll_manner_x : s.scroll_manner_y; }
 
-bool differs(const size_v& fresh, const size_v& old) {
-    return (fresh.is_defined() || old.is_defined()) && !(fresh == old);
-}
-
-// A keyword that the new style sets, against an old one that counts as 0 where it isn't set.
-template <const tool::keyword_table& Table>
-bool set_and_differs(enum_v<Table> fresh, enum_v<Table> old) {
-    return fresh.is_set() && fresh.or_default() != old.or_default();
-}
-
 }  // namespace
 
 bool char_style::text_wraps() const {
@@ -123,50 +113,6 @@ bool style::has_vertical_ellipsis() const {
 
 bool style::is_inline_block() const {
     return !is_hidden() && (display == display::inline_block || display == display::inline_table);
-}
-
-bool style::text_or_box_differs(const style& old) const {
-    if (!font_family.is_empty() && !(font_family == old.font_family)) return true;
-    if (font_size.is_defined() && !(font_size == old.font_size)) return true;
-    if (set_and_differs(font_style, old.font_style) || set_and_differs(white_space, old.white_space) ||
-        set_and_differs(text_transform, old.text_transform))
-        return true;
-    if (font_weight.is_set() && font_weight.or_default() != old.font_weight.or_default()) return true;
-    if (differs(line_height, old.line_height) || differs(letter_spacing, old.letter_spacing)) return true;
-    if (text_indent.is_defined() && !(text_indent == old.text_indent)) return true;
-
-    for (int side = 0; side < 4; ++side) {
-        if (differs(border_width_or_default(side), old.border_width_or_default(side)) ||
-            differs(padding[side], old.padding[side]) || differs(margin[side], old.margin[side]))
-            return true;
-    }
-    return differs(width, old.width) || differs(height, old.height) || differs(min_width, old.min_width) ||
-           differs(min_height, old.min_height) || differs(max_width, old.max_width) ||
-           differs(max_height, old.max_height) || differs(border_spacing_x, old.border_spacing_x) ||
-           differs(border_spacing_y, old.border_spacing_y) || display.or_default() != old.display.or_default();
-}
-
-bool style::position_differs(const style& old) const {
-    if (position.or_default() != old.position.or_default() || z_index.or_default() != old.z_index.or_default())
-        return true;
-    return is_positioned() && (is_hidden_or_collapsed() != old.is_hidden_or_collapsed() || differs(left, old.left) ||
-                               differs(right, old.right) || differs(top, old.top) || differs(bottom, old.bottom));
-}
-
-bool style::layout_differs(const style& old) const {
-    return set_and_differs(display, old.display) || visibility.or_default() != old.visibility.or_default() ||
-           (flow.is_set() && (flow.or_default() != old.flow.or_default() || !(flow_object == old.flow_object))) ||
-           (content.is_defined() && !(content == old.content)) || set_and_differs(overflow_x, old.overflow_x) ||
-           set_and_differs(overflow_y, old.overflow_y) || pseudo_element_flags != old.pseudo_element_flags ||
-           position.or_default() != old.position.or_default() || !(float_ == old.float_) ||
-           !(font_size == old.font_size) || !(font_family == old.font_family) || !(direction == old.direction) ||
-           !(white_space == old.white_space) || font_style.or_default() != old.font_style.or_default() ||
-           font_weight.or_default() != old.font_weight.or_default() ||
-           set_and_differs(font_rendering_mode, old.font_rendering_mode) ||
-           font_variant_ligatures.or_default() != old.font_variant_ligatures.or_default() ||
-           font_variant_caps.or_default() != old.font_variant_caps.or_default() ||
-           text_transform.or_default() != old.text_transform.or_default() ||
-           (!behavior.is_empty() && !(behavior == old.behavior));
 }
 
 }  // namespace html

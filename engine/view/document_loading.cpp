@@ -123,7 +123,7 @@ void view::finish_waiting_documents() {
         }
         const auto ready = parts_->waiting_pages.remove(i);
         if (ready.page->view() == this) {
-            ready.page->reset_subtree_style(this);  // somebody may have measured it meanwhile
+            ready.page->reset_subtree_style();  // somebody may have measured it meanwhile
             finish_document(*ready.page, ready.is_next);
         }
         i = 0;  // handlers may have changed the list
@@ -138,7 +138,7 @@ bool view::finish_document(document& page, bool is_next) {
     // Else it says itself how its window is to show.
     if (&page == root() && !page.has_attribute(attr::window_state)) show_window_state();
     page.restyle_for_sheets();  // now, so that what leaves during the first layout doesn't bring it about
-    page.reset_subtree_style(this);
+    page.reset_subtree_style();
     flush_updates();
 
     page.set_stored_state(element_state::ready, true);

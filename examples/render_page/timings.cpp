@@ -54,8 +54,7 @@ void print_timings(html::view& v, gool::size size) {
         tool::handle<html::document> page = new html::document(url);
         html::parse_markup(*page, markup, {url, {}});
     });
-    measure(
-        "style", [&](int) { v.root()->resolve_subtree_styles(v); }, [&] { v.root()->reset_subtree_style(&v); });
+    measure("style", [&](int) { v.root()->resolve_subtree_styles(v); }, [&] { v.root()->reset_subtree_style(); });
     measure("layout", [&](int) { v.flush_updates(); }, [&] { drop_layouts(*v.root(), v); });
 
     tool::handle<gool::bitmap> picture = new gool::bitmap(size, false);

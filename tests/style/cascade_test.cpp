@@ -47,7 +47,7 @@ TEST(Cascade, IsTheSameWithoutTheIndex) {
     ASSERT_GT(indexed.size(), 100u);
     root.styles().make_index(false);
     root.styles().master().make_index(false);
-    root.reset_subtree_style(nullptr);
+    root.reset_subtree_style();
     auto plain = styles_of(page);
     root.styles().master().make_index();
     int i = 0;
@@ -192,7 +192,7 @@ TEST(Cascade, SharesStylesWithVariables) {
     EXPECT_EQ(all[0]->used_style_handle(), all[1]->used_style_handle());
     EXPECT_EQ(all[0]->used_style_handle(), all[2]->used_style_handle());
     all[2]->parent()->attach_behavior(*page.view, new wide);
-    page.view->root()->reset_subtree_style(page.view.get());
+    page.view->root()->reset_subtree_style();
     EXPECT_EQ(all[0]->used_style(*page.view).width, html::size_v::of(5, html::length_unit::px));
     EXPECT_EQ(all[2]->used_style(*page.view).width, html::size_v::of(9, html::length_unit::px));
 }
@@ -302,7 +302,7 @@ TEST(Cascade, KeepsUpWithChanges) {
         all[next(all.size())]->append_child(moved, page.view.get());
         page.view->update();
         auto kept = styles_of(page);
-        root.reset_subtree_style(nullptr);
+        root.reset_subtree_style();
         auto fresh = styles_of(page);
         int i = 0;
         for (const auto& e : root.select_all(u"*")) {

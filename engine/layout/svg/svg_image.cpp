@@ -86,7 +86,7 @@ tool::handle<gool::bitmap> svg_image::render(gool::size size, const tool::handle
     // The page is laid out again for each rendition: they are few, and kept.
     tool::handle<view> v = page_->view;
     v->set_root_style(context);
-    root().reset_subtree_style(v.get());
+    root().reset_subtree_style();
     v->on_size(size);
     // All of them now: a style that changes while the picture is painted would take its layout away.
     root().resolve_subtree_styles(*v);

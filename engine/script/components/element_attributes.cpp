@@ -153,7 +153,7 @@ private:
         if (own && own->bag == style_set_) return;
         own = new html::style_set_holder;
         own->bag = style_set_;
-        element_.reset_subtree_style(element_.view());
+        element_.reset_subtree_style();
     }
 
     const xcontext& c_;

@@ -56,7 +56,7 @@ bool view_popups::show(element& e, element* owner, const popup_params& params) {
     e.set_stored_state(element_state::content_non_editable, true);
     e.set_state(&view_, element_state::popup);
     // Rules may speak of what lies in the owner.
-    e.reset_subtree_style(&view_);
+    e.reset_subtree_style();
     view_.request_restyle(e);
     view_.flush_updates();
     if (find(e) != p) return false;  // a handler has closed it
