@@ -57,8 +57,9 @@ element::~element() {
 }
 
 void element::finalize() {
-    // Removed for a while, it has kept its document, and its view may still know it.
-    if (parent() && !is_attached()) unbind(view());
+    // Removed for a while, it has kept its document, and its view may still know it. In a tree that has left, it may
+    // have kept its behaviors, which somebody may hold.
+    if ((parent() && !is_attached()) || behaviors()) unbind(view());
     for (const tool::handle<node>& child : child_list_) {
         if (child->parent() == this) child->link(nullptr, -1);
     }

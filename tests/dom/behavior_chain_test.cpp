@@ -82,8 +82,10 @@ TEST_F(Behaviors, FollowTheStyle) {
 }
 
 TEST_F(Behaviors, LeaveElementsThatTheyRefuseAndThoseThatGo) {
-    tests::laid_out_page page("<span id=no style='behavior:A'>x</span><div id=e style='behavior:A'></div>");
-    EXPECT_EQ(journal, "+A -A +A ");
+    tests::laid_out_page page(
+        "<span id=no style='behavior:A'>x</span><div id=e style='behavior:A'></div>"
+        "<div id=moved style='behavior:A'></div>");
+    EXPECT_EQ(journal, "+A -A +A +A ");
     EXPECT_FALSE(page.find(u"#no")->behaviors());
     tool::handle<element> e = page.find(u"#e");
     tool::handle<ctl> same = e->behaviors();
@@ -92,6 +94,12 @@ TEST_F(Behaviors, LeaveElementsThatTheyRefuseAndThoseThatGo) {
     journal.clear();
     e->remove(true, page.view.get());
     EXPECT_EQ(journal, "-A ");
+
+    tool::handle<element> loose = new element(html::tag::div);
+    loose->append_child(page.find(u"#moved"), page.view.get());
+    journal.clear();
+    loose = nullptr;
+    EXPECT_EQ(journal, "-A ") << "with the tree that it has moved to";
 }
 
 TEST_F(Behaviors, EndWhatTheyDoBeforeTheyLeave) {

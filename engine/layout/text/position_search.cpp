@@ -57,9 +57,10 @@ bookmark find_in_floats(view& v, const floats_ctx& floats, gool::point p, toward
     return {};
 }
 
+// Held: a search that lays out text may renew the boxes around it.
 struct candidate {
     gool::rect box;
-    element* item;
+    tool::handle<element> item;
     int64_t distance = 0;
 };
 using candidates = std::vector<candidate>;
@@ -68,7 +69,7 @@ candidates find_candidates(view& v, const element& e) {
     candidates all;
     for (const tool::handle<element>& item : e.layout().items) {
         if (item->has_box() && !item->is_out_of_flow(v) && !item->float_side(v) && item->is_visible(v))
-            all.push_back({item->layout().border_box(), item.get()});
+            all.push_back({item->layout().border_box(), item});
     }
     return all;
 }
