@@ -84,7 +84,7 @@ void element::on_style_changed(html::view& v, html::document& page) {
     previous_style_ = now;
 
     reattach_behaviors(v, *this, *before, *now);
-    if (!is_attached()) return;
+    if (!is_attached() && !is_document()) return;
     if (now->rare.is_set() && counts_list_items(*now->rare))
         page.extras().has_counted_content = page.extras().counts_list_items = true;
     if (now->pseudo_element_flags || now->content.is_defined() || generated() || has_marker_in_text(*now) ||

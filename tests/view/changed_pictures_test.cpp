@@ -51,6 +51,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<button id=t |>button</button>", "style", "transform:translate(50px,20px)"},
         {"<style>#t{display:inline-block}</style><b id=t |>aaa</b><b style='background:red'>b</b>", "style",
          "background:tan;transform:scale(3)"},
+        {"<html id=t |><p>text</p></html>", "style", "background:tan;padding:9px;opacity:0.5"},
         // Text in child boxes and beside them.
         {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
@@ -75,7 +76,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         tests::laid_out_page page(plain, size), anew(changed, size);
         picture shown = paint(*page.view);
         const int name = html::attr::id_of_name(row.name);
-        html::element& e = *page.find(u"#t");
+        html::element& e = row.markup.starts_with("<html") ? *page.view->root() : *page.find(u"#t");
         const std::string label = row.markup + " " + row.name + "=" + row.value;
 
         e.set_attribute(name, tool::utf8::to_wide_string(tool::chars(row.value)), page.view.get());
