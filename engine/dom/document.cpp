@@ -57,7 +57,12 @@ tool::handle<node> document::clone() const {
 
 // ---- the view
 
-element* document::host_element() const { return sandboxed ? nullptr : parent(); }
+// A frame that was taken out of its page still holds its own.
+element* document::host_element() const {
+    element* host = sandboxed ? nullptr : parent();
+    return host && host->get_document() ? host : nullptr;
+}
+
 
 view* document::view() const {
     const element* host = host_element();

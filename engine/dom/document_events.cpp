@@ -89,7 +89,7 @@ element* find_frame(document& page, tool::wchars name) {
     };
     if (element* frame = find_below(page, is_meant)) return frame;
     const element* host = page.host_element();
-    return host && host->get_document() ? find_frame(*host->get_document(), name) : nullptr;
+    return host ? find_frame(*host->get_document(), name) : nullptr;
 }
 
 bool exec_command(view& view, element& source, element& target, const tool::ustring& command,

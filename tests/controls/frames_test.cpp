@@ -192,6 +192,19 @@ TEST(Frames, TellTheirPagesOfTheEnd) {
     EXPECT_EQ(inner->heard, (tool::array<int>{behavior_code::document_before_unload, behavior_code::document_close}));
 }
 
+TEST(Frames, StandForThemselvesOutsideOfAPage) {
+    frame_page p("<iframe srcdoc='<p>a'></iframe>");
+    p.wait_for(u"iframe p");
+    const tool::handle<element> frame = p.find(u"iframe");
+    const tool::handle<document> inner = p.find(u"iframe p")->get_document();
+    EXPECT_EQ(inner->host_element(), frame);
+    frame->remove(false, p.view.get());
+    ASSERT_EQ(inner->parent(), frame);
+    tool::ustring text;
+    EXPECT_FALSE(inner->resolve_entity("none", text));
+    EXPECT_EQ(inner->media_vars_generation_total(), inner->media_vars_generation);
+}
+
 TEST(FrameSets, ShareTheRoomAndGiveItWay) {
     control_page p(
         "<frameset cols='25%,75%' style='width: 800px; height: 100px; border-spacing: 0'>"
