@@ -119,6 +119,12 @@ EDITS = {
         edit('    rt->atom_count++;\n\n    if (atom_type != JS_ATOM_TYPE_SYMBOL) {\n', BEFORE,
              '    if (str)\n        script_name_made(rt, p);\n'),
 
+        # ---- Arrays may contain themselves
+        edit('    JS_CFUNC_MAGIC_DEF("join", 1, js_array_join, 0 ),\n', INSTEAD,
+             '    JS_CFUNC_MAGIC_DEF("join", 1, script_join_array, 0 ),\n'),
+        edit('    JS_CFUNC_MAGIC_DEF("toLocaleString", 0, js_array_join, 1 ),\n', INSTEAD,
+             '    JS_CFUNC_MAGIC_DEF("toLocaleString", 0, script_join_array, 1 ),\n'),
+
         # ---- Errors name what they mean
         edit('            return JS_ThrowTypeError(caller_ctx, "not a function");\n', INSTEAD,
              '            return script_throw_no_function(caller_ctx);\n'),
