@@ -38,10 +38,18 @@ sheet_parser::sheet_parser(style_bag& bag, document* owner, const sheet_source& 
 }
 
 void sheet_parser::read_sheet() {
-    // A sheet for other media leaves nothing behind, not even its constants.
     if (!source_.media.to_slice().trim().is_empty()) {
         auto own = tool::make_handle<media_condition>(source_.media, condition_, bag_, source_.url, source_.line);
-        if (!owner_ || !own->evaluate_alone(*owner_)) return;
+        if (!owner_) return;
+        if (!own->evaluate_alone(*owner_)) {
+            auto read = [source = source_, text = tool::ustring(lexer_.rest())](style_bag& bag, document& page,
+                                                                                const tool::string& origin) {
+                sheet_source placed = source;
+                placed.origin_key = origin;
+                parse_style_sheet(bag, page, placed, text);
+            };
+            return bag_->put_off_sheet(source_.origin_key, own, std::move(read));
+        }
         condition_ = own;
     }
     read_statements(false);

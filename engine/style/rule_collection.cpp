@@ -118,8 +118,8 @@ tool::handle<const style> style_bag::style_for_class(tool::wchars class_name, ui
 }
 
 bool style_bag::update_conditions(document& page) {
+    bool changed = read_wanted_sheets(page);
     register_fonts(&page);
-    bool changed = false;
     for (const tool::handle<style_def>& rule : rules_) changed |= rule->condition && rule->condition->has_changed(page);
     for (const auto& named : style_sets_) {
         for (const auto& set : named.value) {

@@ -23,6 +23,7 @@ void style_bag::clear() {
     mixins_.clear();
     keyframes_.clear();
     fonts_.clear();
+    sheets_.clear();
     sorted_ = 0;
     index_.reset();
     names_changed();
@@ -125,6 +126,7 @@ void style_bag::forget_sheets(const tool::string& key) {
         table.remove_if([](const auto& item) { return item.value.is_empty(); });
     };
     forget(style_sets_), forget(keyframes_);
+    sheets_.remove_if([&](const waiting_sheet& one) { return is_theirs(one.origin); });
     if (names) names_changed();
 }
 
@@ -143,6 +145,22 @@ void style_bag::rename_sheets(const tool::dictionary<tool::string, tool::string>
         }
     };
     rename_all(style_sets_), rename_all(keyframes_);
+    for (waiting_sheet& one : sheets_) rename(one.origin);
+}
+
+void style_bag::put_off_sheet(const tool::string& origin, tool::handle<media_query> condition, sheet_reader read) {
+    sheets_.push({origin, std::move(condition), std::move(read)});
+}
+
+bool style_bag::read_wanted_sheets(document& page) {
+    tool::array<waiting_sheet> wanted;
+    sheets_.remove_if([&](const waiting_sheet& one) {
+        const bool holds = one.condition->evaluate(page);
+        if (holds) wanted.push(one);
+        return holds;
+    });
+    for (const waiting_sheet& one : wanted) one.read(*this, page, one.origin);  // which may put off others
+    return !wanted.is_empty();
 }
 
 // ---- What sheets name

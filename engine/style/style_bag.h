@@ -7,6 +7,7 @@
 #include "style/computed_style.h"
 #include "style/style_rule.h"
 
+#include <functional>
 #include <optional>
 
 namespace html {
@@ -62,6 +63,9 @@ public:
     void register_fonts(document*);
 
     bool has_sheet(tool::chars url) const;
+    // A sheet for other media brings nothing, not even its constants. update_conditions() reads it once it is wanted.
+    using sheet_reader = std::function<void(style_bag&, document&, const tool::string& origin)>;
+    void put_off_sheet(const tool::string& origin, tool::handle<media_query>, sheet_reader);
     // Removes what the sheets whose origin begins with the key have brought.
     void forget_sheets(const tool::string& origin_key);
     // What begins with an old key begins with its new one from now on. The order of the sheets stays.
@@ -120,7 +124,14 @@ private:
         tool::string url;
         tool::handle<media_query> condition;
     };
+    struct waiting_sheet {
+        tool::string origin;
+        tool::handle<media_query> condition;
+        sheet_reader read;
+    };
     friend class doc_style_bag;
+
+    bool read_wanted_sheets(document&);
 
     tool::handle_pool<style> pool_;
     rule_list rules_;
@@ -136,6 +147,7 @@ private:
     tool::dictionary<tool::string, tool::handle<mixin>> mixins_;
     conditional_table<keyframes> keyframes_;
     tool::array<waiting_font> fonts_;
+    tool::array<waiting_sheet> sheets_;
     mutable std::unique_ptr<rule_index> index_;
 };
 

@@ -75,7 +75,9 @@ void view::reevaluate_media() {
     document* page = root();
     if (!page) return;
     ++page->media_vars_generation;
-    if (page->styles().update_conditions(*page)) page->restyle_all();
+    if (!page->styles().update_conditions(*page)) return;
+    page->restyle_for_sheets();
+    page->restyle_all();
 }
 
 void view::refresh_media() {
@@ -84,7 +86,7 @@ void view::refresh_media() {
     if (!page) return;
     const view_update_guard guard(*this);
     ++page->media_vars_generation;
-    page->styles().update_conditions(*page);
+    if (page->styles().update_conditions(*page)) page->restyle_for_sheets();
     page->restyle_all();  // colours of the desktop are no conditions
     post_event(event_behavior(page, page, behavior_code::media_change), true);
 }

@@ -89,11 +89,22 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
 }
 
 TEST(ChangedPictures, FollowTheWindow) {
-    constexpr char markup[] = "<div style='width:40vh;height:20vh;letter-spacing:2vh;background:tan'>a b</div>";
-    tests::laid_out_page page(markup, {200, 300}), anew(markup, size);
-    page.view->on_size(size);
-    page.view->update();
-    EXPECT_EQ(count_differences(*paint(*page.view), *paint(*anew.view)), 0);
+    const std::string sheet = "data:text/css,p%7Bbackground:red%7D";
+    const std::string rows[] = {
+        "<div style='width:40vh;height:20vh;letter-spacing:2vh;background:tan'>a b</div>",
+        // Sheets for other media come when they are wanted, at their place.
+        "<style media='(max-width:250px)'>@const W:50px; p{width:@W;background:red}</style><style>p{height:9px}</style><p>a",
+        "<link rel=stylesheet media='(max-height:200px)' href='" + sheet + "'><p>a",
+        "<style>@import url('" + sheet + "') (max-height:200px); b{color:red}</style><p>a <b>b",
+        "<style media='(max-width:250px)'>p{background:red}</style><style>p{background:tan}</style><p>a",
+        "<style media='(min-width:250px)'>p{background:red}</style><p>a",
+    };
+    for (const std::string& markup : rows) {
+        tests::laid_out_page page(markup, {300, 300}), anew(markup, size);
+        page.view->on_size(size);
+        page.view->update();
+        EXPECT_EQ(count_differences(*paint(*page.view), *paint(*anew.view)), 0) << markup;
+    }
 }
 
 }  // namespace

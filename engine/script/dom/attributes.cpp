@@ -110,6 +110,12 @@ bool has_state(call& c, element& e) {
     return wanted == element_state::checked ? e.stored_state().has(wanted) : e.has_state(wanted);
 }
 void set_state(call& c, element& e, bool on) {
+    // Whether a sheet counts is told by its attribute.
+    if (states[c.number] == element_state::disabled && (e.tag == html::tag::style || e.tag == html::tag::link)) {
+        on ? e.set_attribute(html::attr::disabled, {}, c.context.view())
+           : e.remove_attribute(html::attr::disabled, c.context.view());
+        return;
+    }
     on ? e.set_state(c.context.view(), states[c.number]) : e.clear_state(c.context.view(), states[c.number]);
 }
 

@@ -85,6 +85,14 @@ TEST(ScriptChanges, PutNothingWhereItCantStand) {
                   refused}});
 }
 
+TEST(ScriptChanges, TakeSheetsOffAndPutThemOn) {
+    script_page page("<html><head><style>p{width:9px}</style></head><body><p>a");
+    page.eval("var s = document.$('style'), width = () => document.$('p').style.width");
+    page.expect({{"s.disabled = true; [s.disabled, s.hasAttribute('disabled'), width() == '9px'].join()",
+                  "true,true,false"},
+                 {"s.disabled = false; [s.disabled, s.hasAttribute('disabled'), width()].join()", "false,false,9px"}});
+}
+
 TEST(ScriptChanges, ListClassesAndAttributes) {
     script_page page("<body><p id=a class='  a b a ' title=t>");
     page.eval("var e = document.$('#a'), l = e.classList, all = e.attributes");
