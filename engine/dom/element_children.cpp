@@ -59,7 +59,12 @@ void element::note_end_position_dependency() const {
 }
 
 void element::children_changed(html::view* v, content_change change, int from) {
-    if (!v) return drop_layout();
+    if (!v) {
+        // Layout and painting may have called a script, and still work on these boxes.
+        html::view* shown = has_box() ? view() : nullptr;
+        const bool is_busy = shown && (shown->laying_out() || shown->current_graphics());
+        return is_busy ? shown->request_full_relayout(*this) : drop_layout();
+    }
     restyle_scope::places_changed(*v, *this, from);
     text_changed(*v);
     v->mark_content_changed(*this, change);
@@ -251,7 +256,7 @@ bool element::arrange_children(tool::slice<tool::handle<node>> order, html::view
     std::vector<bool> seen(size_t(child_count()), false);
     std::fill_n(seen.begin(), from, true);
     for (const tool::handle<node>& child : order.skip(size_t(from))) {
-        if (child->parent() != this || !child->is_attached() || seen[size_t(child->index())]) return false;
+        if (child->parent() != this || child->index() < 0 || seen[size_t(child->index())]) return false;
         seen[size_t(child->index())] = true;
     }
     if (from == child_count()) return true;

@@ -53,6 +53,14 @@ TEST(ElementHooks, TellOfSizes) {
     EXPECT_EQ(p.eval("log()"), "true:50,changed");
 }
 
+TEST(ElementHooks, MayReplaceTheTextThatIsBeingLaidOut) {
+    tests::script_page p(
+        "<body><p id=p>1<i style='display: inline-block'>x</i>2</p><script>const p = document.querySelector('#p');"
+        "p.firstElementChild.onsizechanging = () => p.innerHTML = '<b>new</b>'</script>");
+    p.settle();
+    p.expect({{"p.innerHTML + (p.firstElementChild.offsetWidth > 0)", "<b>new</b>true"}});
+}
+
 TEST(ElementHooks, ClassesHaveValuesAndShapesOfTheirOwn) {
     tests::script_page p(
         "<style>#d { prototype: Disc; width: 100px; height: 100px }</style><body style='margin: 0'><div "
