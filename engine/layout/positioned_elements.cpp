@@ -85,7 +85,7 @@ element* find_element_around(view& v, element& e) {
     if (e.used_style(v).position == position::fixed) {
         while (container && !container->is_document() && !holds_fixed(container->used_style(v)))
             container = container->layout_parent();
-        return container ? container : e.get_document();
+        return container;
     }
     const bool stays = !e.is_out_of_flow(v);
     while (container && !(stays ? contains_moved(v, *container) : contains_positioned(v, *container)))

@@ -157,6 +157,16 @@ TEST(BoxGeometry, PlacesElementsAnewWhenTheirContainerIsNoneAnyMore) {
     }
 }
 
+TEST(BoxGeometry, PutsNoPageIntoItself) {
+    laid_out_page page("");
+    element& root = *page.view->root();
+    root.set_attribute(html::attr::style, u"position:fixed", page.view.get());
+    ASSERT_EQ(root.positioned_container(*page.view), nullptr);
+    root.clear(page.view.get());
+    page.view->update();
+    EXPECT_EQ(root.position_in_view(*page.view), gool::point());
+}
+
 TEST(BoxGeometry, AnswersScripts) {
     laid_out_page page(R"(<div id=outer style="position:relative;margin:10px;border:2px solid;padding:3px;width:50px">
         <div><div id=e style="margin-left:-5px;border:1px solid;width:20px;height:10px"></div></div></div>)");
