@@ -539,7 +539,8 @@ tool::handle<element> insert_markup(element& where, markup_place place, tool::by
     tool::handle<element> place_holder = &where;
     bool is_inside = place <= markup_place::last;
     tool::handle<element> receiver = is_inside ? &where : where.parent();
-    if (!receiver) return nullptr;
+    // One that only has an owner stands beside nothing.
+    if (!receiver || (!is_inside && where.index() < 0)) return nullptr;
 
     if (place == markup_place::content) receiver->clear(&view);
     int index = place == markup_place::first   ? 0

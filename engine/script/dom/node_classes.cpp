@@ -21,7 +21,7 @@ node* next_sibling(node& n) { return n.next_sibling(); }
 node* previous_sibling(node& n) { return n.prev_sibling(); }
 int node_index(node& n) { return n.index(); }
 bool has_child_nodes(node& n) { return !n.children().is_empty(); }
-html::element* parent_node(node& n) { return n.is_attached() ? n.parent() : nullptr; }
+html::element* parent_node(node& n) { return n.index() >= 0 ? n.parent() : nullptr; }
 xview* parent_window(const xcontext& c, node& n) { return window_around(c, n.view()); }
 html::document* owner_document(node& n) { return n.is_document() ? nullptr : n.get_document(); }
 bool is_connected(node& n) { return n.is_connected(); }

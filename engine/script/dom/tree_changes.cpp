@@ -22,7 +22,7 @@ node* insert(element& content, int position, node* n) {
     return moved(*n);
 }
 
-bool is_child(const node* n, const element& e) { return n && n->is_attached() && n->parent() == &e; }
+bool is_child(const node* n, const element& e) { return n && n->index() >= 0 && n->parent() == &e; }
 
 node* append_child(element& e, node_or_none n) {
     element& content = changeable_content_of(e);
@@ -48,7 +48,7 @@ bool swap_with(call& c, element& e) {
 }
 
 bool unwrap_element(element& e) {
-    tool::handle<element> above(e.is_attached() ? e.parent() : nullptr), keep(&e);
+    tool::handle<element> above(e.index() >= 0 ? e.parent() : nullptr), keep(&e);
     if (!above) throw om::type_error("operation disabled");
     above->insert_children_at(e.index(), e.children(), e.view());
     e.remove(true, e.view());
@@ -107,7 +107,7 @@ bool replace_children(element& e, rest<node_or_none> nodes) {
 }
 
 node* replace_with(element& e, node_or_none fresh) {
-    tool::handle<element> above(e.is_attached() ? e.parent() : nullptr);
+    tool::handle<element> above(e.index() >= 0 ? e.parent() : nullptr);
     if (!above) throw om::type_error("operation disabled");
     node* n = fresh.value_or(nullptr);
     if (!n || n == &e) return n;

@@ -77,6 +77,9 @@ TEST(ScriptChanges, PutNothingWhereItCantStand) {
                  {"var gone = made(); d.append(gone); gone.remove(); gone.popup($('#p')); $('#p').popup(document.body); "
                   "$('#p').matches('body p')",
                   "true"},
+                 {"var own = made(); d.append(own); own.remove(); own.attach(d); own.parentNode", "null"},
+                 {"own.outerHTML = 'x'", refused},
+                 {"own.replaceWith(made())", refused},
                  {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
                  {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
                  {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
