@@ -71,14 +71,18 @@ l
 }
 
 TEST(Caret, StandsWhereTheMouseHasPutIt) {
-    page p(
-        "<div>ab <a style='margin:0 9px;border:2px solid'>cd</a><p>e<br>f</p>gh<div "
-        "style='position:absolute;left:200px;top:9px'>ij</div></div>");
-    for (const bookmark& at : p.walk(p.end(caret_move::start), caret_move::forward)) {
-        const gool::rect caret = get_caret_rect(*p.view, at);
-        const bookmark found = p.view->root()->position_at(*p.view, {caret.left, (caret.top + caret.bottom) / 2});
-        EXPECT_EQ(get_caret_rect(*p.view, found), caret) << text_of({at, found});
+    const char *mixed = "<div>ab <a style='margin:0 9px;border:2px solid'>cd</a><p>e<br>f</p>gh<div "
+                        "style='position:absolute;left:200px;top:9px'>ij</div></div>",
+               *columns = "<div style='column-count:2;width:300px'>a<br>b<p>c<br>d</p>e</div>";
+    for (const char* markup : {mixed, columns}) {
+        page p(markup);
+        for (const bookmark& at : p.walk(p.end(caret_move::start), caret_move::forward)) {
+            const gool::rect caret = get_caret_rect(*p.view, at);
+            const bookmark found = p.view->root()->position_at(*p.view, {caret.left, (caret.top + caret.bottom) / 2});
+            EXPECT_EQ(get_caret_rect(*p.view, found), caret) << text_of({at, found});
+        }
     }
+    page p(mixed);
     const gool::rect g = get_caret_rect(*p.view, {p.find(u"p")->next_sibling(), 0});
     EXPECT_EQ(p.view->root()->element_at_point(*p.view, {g.left + 1, g.bottom - 3}), p.find(u"div"));
 }

@@ -1,5 +1,6 @@
 // Which position lies under a point, or nearest to it.
 #include "layout/floats.h"
+#include "layout/flows/column_sheets.h"
 #include "layout/layout_flow.h"
 #include "layout/positioned_elements.h"
 #include "layout/text/caret_geometry.h"
@@ -78,6 +79,13 @@ bool is_nearer(const candidate& a, const candidate& b) { return a.distance < b.d
 
 int64_t distance_across(const gool::rect& box, int x) { return std::max({box.left - x, 0, x - box.right}); }
 
+// Columns show pieces of one long sheet.
+gool::point place_in_item(view& v, const element& e, const element& item, gool::point p) {
+    const gool::point scrolled = e.layout().content_offset;
+    if (layout::is_column_sheet(item)) p = layout::place_on_sheet(e, item, p - scrolled) + scrolled;
+    return p - place_of(v, item);
+}
+
 bookmark find_in_nearest(view& v, const element& e, gool::point p) {
     candidates all = find_candidates(v, e);
     for (candidate& c : all) {
@@ -87,7 +95,7 @@ bookmark find_in_nearest(view& v, const element& e, gool::point p) {
     }
     std::sort(all.begin(), all.end(), is_nearer);
     for (const candidate& c : all) {
-        if (bookmark found = find_position(v, *c.item, p - place_of(v, *c.item)); found.is_valid()) return found;
+        if (bookmark found = find_position(v, *c.item, place_in_item(v, e, *c.item, p)); found.is_valid()) return found;
     }
     return {};
 }
