@@ -90,6 +90,9 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
 
 TEST(ChangedPictures, FollowTheWindow) {
     const std::string sheet = "data:text/css,p%7Bbackground:red%7D";
+    const std::string drawing =
+        "data:image/svg+xml,%3Csvg%20xmlns=%22http://www.w3.org/2000/svg%22%20width=%2250%22%20height=%2230%22%3E"
+        "%3Crect%20width=%2250%22%20height=%2230%22%20fill=%22red%22/%3E%3C/svg%3E";
     const std::string rows[] = {
         "<div style='width:40vh;height:20vh;letter-spacing:2vh;background:tan'>a b</div>",
         // Sheets for other media come when they are wanted, at their place.
@@ -98,11 +101,13 @@ TEST(ChangedPictures, FollowTheWindow) {
         "<style>@import url('" + sheet + "') (max-height:200px); b{color:red}</style><p>a <b>b",
         "<style media='(max-width:250px)'>p{background:red}</style><style>p{background:tan}</style><p>a",
         "<style media='(min-width:250px)'>p{background:red}</style><p>a",
+        "<picture><source media='(max-width:250px)' srcset='" + drawing + "'><img src='none.png'></picture>",
     };
     for (const std::string& markup : rows) {
         tests::laid_out_page page(markup, {300, 300}), anew(markup, size);
         page.view->on_size(size);
         page.view->update();
+        page.view->update();  // a picture has come
         EXPECT_EQ(count_differences(*paint(*page.view), *paint(*anew.view)), 0) << markup;
     }
 }

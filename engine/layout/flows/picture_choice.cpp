@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "graphics/decoded_image.h"
 #include "style/length_resolution.h"
+#include "style/measured_lengths.h"
 #include "view/view.h"
 
 namespace html {
@@ -105,7 +106,13 @@ picture_choice choose_picture(view& v, const element& e) {
         for (const tool::handle<node>& child : around->children()) {
             const element* source = child->as_element();
             if (source == &e) break;
-            if (!source || source->tag != tag::source || !is_for_here(*source)) continue;
+            if (!source || source->tag != tag::source) continue;
+            if (source->has_attribute(attr::media)) {
+                // Another window may want another picture.
+                e.set_flag(sized_by_others, true);
+                v.mark_viewport_dependent();
+            }
+            if (!is_for_here(*source)) continue;
             if (picture_choice chosen = choose_from(v, e, *source); !chosen.url.is_empty()) return chosen;
         }
     }
