@@ -14,13 +14,20 @@ void set_link_state(element& e) { e.set_stored_state(element_state::link, !e.get
 
 bool is_true(tool::wchars value) { return value != u"false" && value != u"no" && value != u"off"; }
 
-// The behaviors that the style gives may depend on the type; the value of a control survives them.
+bool is_checkable(const element& e) {
+    constexpr int check_box = 6, radio_button = 7;
+    return e.role() == check_box || e.role() == radio_button;
+}
+
+// The behaviors that the style gives may depend on the type; the value of a control survives them. Whether a box is
+// checked is no text, though.
 void change_type(element& e, view& v) {
+    const bool was_checkable = is_checkable(e);
     tool::value kept;
     if (!e.get_value(&v, kept, true)) return;
     if (e.tag == tag::input) e.clear(&v);  // all that is in it belongs to the old control
     e.restyle_now(v);
-    e.set_value(&v, kept, true);
+    if (is_checkable(e) == was_checkable) e.set_value(&v, kept, true);
 }
 
 // As scripts change a state: with what has to be restyled, and told.
@@ -68,6 +75,7 @@ void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
         case attr::disabled: return follow(*this, v, element_state::disabled, is_true(value));
         case attr::readonly: return follow(*this, v, element_state::read_only, is_true(value));
         case attr::checked: return follow(*this, v, element_state::checked, is_true(value));
+        case attr::selected: return tag == tag::option ? follow(*this, v, element_state::checked, true) : void();
         case attr::lang:
         case attr::dir: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);
@@ -80,6 +88,7 @@ void element::on_attribute_removed(int id, html::view* v) {
         case attr::disabled: return follow(*this, v, element_state::disabled, false);
         case attr::readonly: return follow(*this, v, element_state::read_only, false);
         case attr::checked: return follow(*this, v, element_state::checked, false);
+        case attr::selected: return tag == tag::option ? follow(*this, v, element_state::checked, false) : void();
         case attr::dir: forget_writing(*this); [[fallthrough]];
         case attr::lang: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);

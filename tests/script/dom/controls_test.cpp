@@ -39,6 +39,8 @@ TEST(ScriptControls, FollowTheStatesThatScriptsSet) {
          "true2twofalse"},
         {"$('[name=n]').innerText = '7'; JSON.stringify($('form').value)", "{\"r\":\"2\",\"s\":\"2\",\"n\":7}"},
         {"$('p').selected = {of: 5}; $('p').selected.of", "5"},
+        {"one.setAttribute('selected', ''); s.value + $('select > caption').textContent", "1one"},
+        {"var n = $('[name=n]'); n.setAttribute('type', 'checkbox'); n.checked", "false"},
     });
 }
 
