@@ -21,6 +21,9 @@ void forget_owners(element& e) {
     }
 }
 
+// Layout and painting may have called a script, and go on with the boxes that they had.
+bool needs_boxes(html::view* v) { return v && (v->laying_out() || v->current_graphics()); }
+
 // From where it stands, to put it somewhere else. The view that shows it there may be another one.
 void take_away(node& child, html::view* v) {
     html::view* before = v ? child.view() : nullptr;
@@ -60,10 +63,8 @@ void element::note_end_position_dependency() const {
 
 void element::children_changed(html::view* v, content_change change, int from) {
     if (!v) {
-        // Layout and painting may have called a script, and still work on these boxes.
         html::view* shown = has_box() ? view() : nullptr;
-        const bool is_busy = shown && (shown->laying_out() || shown->current_graphics());
-        return is_busy ? shown->request_full_relayout(*this) : drop_layout();
+        return needs_boxes(shown) ? shown->request_full_relayout(*this) : drop_layout();
     }
     restyle_scope::places_changed(*v, *this, from);
     text_changed(*v);
@@ -222,6 +223,7 @@ bool element::remove_child(node& child, bool forget_document, html::view* v) {
 
 bool element::remove(bool forget_document, html::view* v) {
     tool::handle<element> keep(this);
+    if (needs_boxes(v)) forget_document = false;  // it is unbound as it ends
     if (v && is_attached()) {
         if (forget_document) {
             // By its number, too, which it loses now.

@@ -53,12 +53,19 @@ TEST(ElementHooks, TellOfSizes) {
     EXPECT_EQ(p.eval("log()"), "true:50,changed");
 }
 
-TEST(ElementHooks, MayReplaceTheTextThatIsBeingLaidOut) {
-    tests::script_page p(
-        "<body><p id=p>1<i style='display: inline-block'>x</i>2</p><script>const p = document.querySelector('#p');"
-        "p.firstElementChild.onsizechanging = () => p.innerHTML = '<b>new</b>'</script>");
-    p.settle();
-    p.expect({{"p.innerHTML + (p.firstElementChild.offsetWidth > 0)", "<b>new</b>true"}});
+TEST(ElementHooks, MayReplaceWhatIsBeingLaidOut) {
+    const struct {
+        const char *deed, *gives;
+    } rows[] = {{"p.innerHTML = '<b>new</b>'", "<p><b>new</b></p>"}, {"p.outerHTML = '<b>new</b>'", "<b>new</b>"}};
+    for (const auto& row : rows) {
+        tests::script_page p(
+            std::string(
+                "<body><div><p>1<i style='display: inline-block'>x</i>2</p></div><script>const d = document.$('div'), "
+                "p = d.$('p'); p.$('i').onsizechanging = () => ") +
+            row.deed + "</script>");
+        p.settle();
+        p.expect({{"d.innerHTML", row.gives}, {"d.$('b').offsetWidth > 0", "true"}});
+    }
 }
 
 TEST(ElementHooks, ClassesHaveValuesAndShapesOfTheirOwn) {
