@@ -197,7 +197,7 @@ void sheet_parser::read_image_map() {
         } else if (property == u"src") {
             for (const value& group : items) {
                 image_map_rule::source source;
-                for (const value& part : group.items()) {
+                for (const value& part : group.style_items()) {
                     if (part.is_string() && part.units() == value::url)
                         source.url = tool::utf8::from_wchars(part.get_chars());
                     if (part.is_number()) source.resolution = part.get_int();

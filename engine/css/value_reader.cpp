@@ -217,11 +217,11 @@ void value_reader::add_constant(const value& constant) {
     constexpr int most = 31;
     if (group_.size() > most) return;
     bool has_groups = constant.units() == value::comma_list || constant.units() == value::slash_list;
-    if (!constant.is(value::kind::array) || !has_groups) return group_.push_range(constant.items());
+    if (!constant.is(value::kind::array) || !has_groups) return group_.push_range(constant.style_items());
     for (int i = 0; i < constant.size() && items_.size() <= most; ++i) {
         if (i && constant.units() == value::comma_list) close_group(value::plain_list);
         if (i && constant.units() == value::slash_list) group_.push(slash()), ++slashes_;
-        group_.push_range(constant.get_element(i).items());
+        group_.push_range(constant.get_element(i).style_items());
     }
 }
 

@@ -140,7 +140,7 @@ namespace {
 
 // Empty where the numbers make no sense. The next cell without any follows this one.
 gool::rect find_cell(const tool::value& item, const image_map& map, int& next) {
-    const tool::slice<tool::value> parts = item.items();
+    const tool::slice<tool::value> parts = item.style_items();
     if (parts.is_empty() || parts[0].is_number()) return {};
     int n[4]{};
     const size_t count = parts.size() - 1;

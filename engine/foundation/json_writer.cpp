@@ -74,7 +74,7 @@ private:
                 put("0d");
                 put(v.to_string());
                 break;
-            case kind::array: list(v.items()); break;
+            case kind::array: list(v.get_array()->items); break;
             case kind::map:
                 out_.push('{');
                 members(*v.get_function());

@@ -296,7 +296,7 @@ void value::append_pair(const value& key, value item) {
     if (!get_function()) *this = make_map();
     get_function()->add_param(key, std::move(item));
 }
-slice<value> value::items() const {
+slice<value> value::style_items() const {
     if (auto* list = get_array()) return list->items;
     return {this, 1};
 }
@@ -317,6 +317,13 @@ bool value::for_each(const std::function<bool(const value&, const value&)>& visi
         return false;
     }
     return true;
+}
+
+void value::each_item(const std::function<void(const value&)>& visit) const {
+    if (is_array())
+        for_each([&](const value&, const value& item) { return visit(item), true; });
+    else if (is_defined())
+        visit(*this);
 }
 
 void value::isolate() {

@@ -185,8 +185,12 @@ public:
     void set_item(const char* ascii_name, value item) { set_item(std::string_view(ascii_name), std::move(item)); }
     void append(value item);
     void append_pair(const value& key, value item);
-    slice<value> items() const;  // of an array; anything else is one item, itself
+    // Of all that has items, until the visitor answers false. Lists have no keys. False for what has no items.
     bool for_each(const std::function<bool(const value& key, const value& item)>&) const;
+    // Of a list, also of one that belongs to a script. What is no list is one item, itself; what is undefined is none.
+    void each_item(const std::function<void(const value& item)>&) const;
+    // Of a list in a style, which never belongs to a script. What is no list is one item, itself.
+    slice<value> style_items() const;
     void isolate();
     value resolve_symbols(const dictionary<ustring, value>& names) const;
 

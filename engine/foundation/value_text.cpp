@@ -161,7 +161,7 @@ ustring value::to_css_string() const {
     if (!is(kind::array) || units_ == plain_list || units_ > appended_list) return to_string();
     char16_t separator = units_ == comma_list ? ',' : units_ == slash_list ? '/' : ' ';
     ustring text;
-    for (const value& item : items()) {
+    for (const value& item : style_items()) {
         if (!text.is_empty()) text += separator;
         text += item.to_css_string();
     }

@@ -115,7 +115,8 @@ JSValue to_js(JSContext* c, const value& v, const path& way) {
             return script_throw(c, SCRIPT_TYPE_ERROR, v.to_string_utf8().c_str());
         case value::kind::date: return date_to_js(c, v);
         case value::kind::array:
-            return way.leads_to(v.get_array()) ? JS_NULL : list_to_js(c, v.items(), way.enter(v.get_array()));
+            return way.leads_to(v.get_array()) ? JS_NULL
+                                               : list_to_js(c, v.get_array()->items, way.enter(v.get_array()));
         case value::kind::map:
             return way.leads_to(v.get_function()) ? JS_NULL
                                                   : map_to_js(c, *v.get_function(), way.enter(v.get_function()));

@@ -29,7 +29,7 @@ int style_prop_list::references() const {
         if (v.is(tool::value::kind::object)) return needs_evaluation(v) ? all : to_element;
         int found = 0;
         if (v.is(tool::value::kind::array)) {
-            for (const tool::value& item : v.items()) found |= self(item, depth + 1, self);
+            for (const tool::value& item : v.style_items()) found |= self(item, depth + 1, self);
         }
         if (!v.is_function_call()) return found;
         const tool::function_value& call = *v.get_function();

@@ -104,7 +104,7 @@ private:
     // "chapter section 2": names, each with a number that may follow it.
     template <class Visit>
     static void each_count(const value& list, int otherwise, Visit&& visit) {
-        const tool::slice<value> items = list.items();
+        const tool::slice<value> items = list.style_items();
         for (size_t i = 0; i < items.size(); ++i) {
             if (!items[i].is_string()) continue;
             const bool has_number = i + 1 < items.size() && items[i + 1].is_number();
@@ -187,7 +187,7 @@ private:
         if (is_word(word, u"no-open-quote") || is_word(word, u"no-close-quote")) return {};
         const value& declared = current_->used_style().rare_text->quotes;
         if (declared.is_null(value::none)) return {};
-        const tool::slice<value> own = declared.items();
+        const tool::slice<value> own = declared.style_items();
         const int pairs = own.size() >= 2 && !declared.is_null(value::automatic) ? int(own.size()) / 2 : 0;
         const size_t at = size_t(std::min(depth, pairs ? pairs - 1 : 1) * 2 + !opens);
         if (pairs) return own[at].to_string();
@@ -220,7 +220,7 @@ int first_list_number(const element& list, int& step) {
 
 bool counts_list_items(const rare_box_style& s) {
     auto names_them = [](const value& counts) {
-        const tool::slice<value> items = counts.items();
+        const tool::slice<value> items = counts.style_items();
         return std::any_of(items.begin(), items.end(),
                            [](const value& v) { return v.is_string() && v.get_string() == list_items; });
     };
@@ -229,7 +229,7 @@ bool counts_list_items(const rare_box_style& s) {
 
 bool is_counted(const value& content) {
     if (is_quote(content) || content.is_function_call(u"counter") || content.is_function_call(u"counters")) return true;
-    return content.is_array() && std::any_of(content.items().begin(), content.items().end(), is_counted);
+    return content.is_array() && std::any_of(content.style_items().begin(), content.style_items().end(), is_counted);
 }
 
 void fill_counted_content(view& v, document& page) { counting(v, page).visit(page); }

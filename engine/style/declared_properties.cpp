@@ -28,7 +28,7 @@ style_prop_list::~style_prop_list() = default;
 bool style_prop_list::apply(element_context& context, style& s, int, bool important) const {
     const style_bag* constants = owner_bag.get();
     for (const declaration& d : important ? important_declarations : declarations)
-        s.apply_property(context, d.property, d.value.items(), list_kind_of(d.value), constants);
+        s.apply_property(context, d.property, d.value.style_items(), list_kind_of(d.value), constants);
     if (!important) s.custom_properties.merge(custom_properties);
     return important && has_important();
 }

@@ -15,7 +15,7 @@ flex_factors flex_factors::of(const value& flex) {
 
     int numbers = 0;
     f.basis = size_v(length_unit::px, 0);
-    for (const value& item : flex.items()) {
+    for (const value& item : flex.style_items()) {
         if (!item.is_number() || numbers == 2)
             f.set_basis(item);
         else

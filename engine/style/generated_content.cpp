@@ -32,9 +32,9 @@ tool::ustring generated_text(element& e, const value& content, counted_text* cou
     if (content.is_array() && content.units() == value::slash_list)
         return generated_text(e, content.get_element(0), counted);
     if (content.is_array()) {
-        if (content.units() == value::slash_list) return generated_text(e, content.items()[0], counted);
+        if (content.units() == value::slash_list) return generated_text(e, content.style_items()[0], counted);
         tool::ustring text;
-        for (const value& item : content.items()) text.append(generated_text(e, item, counted));
+        for (const value& item : content.style_items()) text.append(generated_text(e, item, counted));
         return text;
     }
     if (is_counted(content)) return counted ? counted->text_of(content) : tool::ustring();
@@ -78,7 +78,7 @@ tool::handle<node> make_content(element& e, const value& content) {
         picture->set_attribute(attr::src, content.get_string());
         return picture;
     }
-    const tool::slice<value> items = content.items();
+    const tool::slice<value> items = content.style_items();
     if (std::none_of(items.begin(), items.end(), is_picture)) return new html::text(generated_text(e, content));
     tool::handle<element> all = element::create_synthetic(tag::span);
     for (const value& item : items) all->append_child(make_content(e, item).get());

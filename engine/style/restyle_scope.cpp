@@ -193,7 +193,7 @@ bool restyle_scope::may_style_next(const element& e) const { return has_one_of(e
 // attr(name) reads the element's own; parent-attr(name), that of the element above.
 void restyle_scope::add_attributes_read_by(const tool::value& v, reach readers) {
     if (v.is(tool::value::kind::array)) {
-        for (const tool::value& item : v.items()) add_attributes_read_by(item, readers);
+        for (const tool::value& item : v.style_items()) add_attributes_read_by(item, readers);
     }
     if (!v.is_function_call()) return;
     const tool::function_value& call = *v.get_function();

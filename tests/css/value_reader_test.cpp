@@ -15,7 +15,7 @@ std::string describe(const value& v) {
     if (v.is(value::kind::array)) {
         std::string separator = v.units() == value::comma_list ? ", " : v.units() == value::slash_list ? "/" : " ";
         std::string text;
-        for (const value& item : v.items()) text += (text.empty() ? "" : separator) + describe(item);
+        for (const value& item : v.style_items()) text += (text.empty() ? "" : separator) + describe(item);
         return "(" + text + ")";
     }
     if (const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr) {

@@ -104,9 +104,9 @@ TEST(ElementOperations, ShowInspectorsTheStyleAndWhereItComesFrom) {
     element& e = *page.find(u"#e");
     e.set_attribute(html::attr::style, u"height: 5px", page.view.get());
     const tool::value style = e.used_style_value(*page.view), rules = e.matched_rules_value(*page.view);
-    EXPECT_EQ(style.get_item("width").items()[1].to_string_utf8(), "20px");
+    EXPECT_EQ(style.get_item("width").style_items()[1].to_string_utf8(), "20px");
     std::string found;
-    for (const tool::value& rule : rules.items()) {
+    for (const tool::value& rule : rules.style_items()) {
         const tool::string what = rule.get_item("type").to_string_utf8(),
                            of = rule.get_item("selector").to_string_utf8();
         found += (rule.get_item("selector").is_defined() ? of : what).c_str() + std::string(" ");

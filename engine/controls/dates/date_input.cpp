@@ -61,8 +61,8 @@ tool::value date_ctl::write_groups(const date_parts& d) const {
 // All of them, or none.
 date_parts date_ctl::read_groups(const tool::value& groups) const {
     if (!groups.is_array() || groups.size() != 3) return {};
-    for (const tool::value& group : groups.items()) {
-        if (!group.is_number()) return {};
+    for (int i = 0; i < groups.size(); ++i) {
+        if (!groups.get_element(i).is_number()) return {};
     }
     const places at = places_of(order_);
     return {groups.get_element(at.year).get_int(), groups.get_element(at.month).get_int(),

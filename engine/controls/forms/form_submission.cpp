@@ -1,6 +1,5 @@
 #include "controls/forms/form_submission.h"
 
-#include "controls/shared/list_values.h"
 #include "dom/document_events.h"
 #include "dom/element_walker.h"
 #include "foundation/date_time.h"
@@ -37,8 +36,8 @@ template <class Take>
 bool each_pair(const tool::value& values, Take&& take) {
     bool all = true;
     values.for_each([&](const tool::value& name, const tool::value& value) {
-        each_item(value,
-                  [&](const tool::value& one) { all = all && (one.is_undefined() || take(name.to_string(), one)); });
+        value.each_item(
+            [&](const tool::value& one) { all = all && (one.is_undefined() || take(name.to_string(), one)); });
         return all;
     });
     return all;

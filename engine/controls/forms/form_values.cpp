@@ -1,7 +1,6 @@
 #include "controls/forms/form_values.h"
 
 #include "controls/basic/checkable.h"
-#include "controls/shared/list_values.h"
 #include "dom/element_walker.h"
 #include "view/view.h"
 
@@ -86,7 +85,7 @@ void assign(view& v, element& e, const tool::value& value) {
 // Boxes are ticked when the list has their value, in whatever order. The others take what is left, one by one.
 void assign_list(view& v, const controls& group, const tool::value& value) {
     tool::array<tool::value> items;
-    each_item(value, [&](const tool::value& item) { items.push(item); });
+    value.each_item([&](const tool::value& item) { items.push(item); });
     for (const tool::handle<element>& e : group) {
         if (!has_choice(*e)) continue;
         const auto* found =

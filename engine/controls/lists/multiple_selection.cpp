@@ -2,7 +2,6 @@
 
 #include "controls/basic/buttons.h"
 #include "controls/lists/options.h"
-#include "controls/shared/list_values.h"
 #include "foundation/scope.h"
 #include "view/input/key_codes.h"
 #include "view/scrolling/scroll_commands.h"
@@ -39,7 +38,7 @@ void select_ctl::check_values(view& v, element& list, const tool::value& value) 
     tool::auto_state quiet(setting_value_, true);
     clear_selection(v, false);
     tool::dictionary<tool::ustring, bool> wanted;
-    each_item(value, [&](const tool::value& one) { wanted[one.to_string()] = true; });
+    value.each_item([&](const tool::value& one) { wanted[one.to_string()] = true; });
     each_option(list, [&](element& option) {
         if (wanted.find(option_value(option, u"auto").to_string())) update_item_bits(v, option, checked, 0);
     });

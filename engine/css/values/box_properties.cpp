@@ -90,8 +90,8 @@ bool set_corners(corner_lengths& radii, tool::slice<value> items, bool horizonta
 bool apply_border_radius(style& s, const declared_value& v) {
     s.border_shape = nullptr;
     if (v.list_kind != value::slash_list) return set_corners(s.border_radius, v.items, true, true);
-    return v.items.size() == 2 && set_corners(s.border_radius, v.items[0].items(), true, false) &&
-           set_corners(s.border_radius, v.items[1].items(), false, true);
+    return v.items.size() == 2 && set_corners(s.border_radius, v.items[0].style_items(), true, false) &&
+           set_corners(s.border_radius, v.items[1].style_items(), false, true);
 }
 
 template <int Corner>

@@ -17,8 +17,8 @@ arguments arguments_of(const tool::function_value& call) {
     arguments all;
     if (call.params.size() == 1 && call.param(0).is(value::kind::array)) {
         const value& list = call.param(0);
-        if (list.units() != value::slash_list) return arguments(list.items());
-        all = arguments(list.get_element(0).items());
+        if (list.units() != value::slash_list) return arguments(list.style_items());
+        all = arguments(list.get_element(0).style_items());
         all.push(list.get_element(1));
         return all;
     }
@@ -142,7 +142,7 @@ value mix(const tool::function_value& call, element_context& context) {
     float shares[2] = {-1, -1};
     if (call.params.size() != 3) return {};
     for (int i = 0; i < 2; ++i) {
-        for (const value& item : call.param(i + 1).items()) {
+        for (const value& item : call.param(i + 1).style_items()) {
             const bool is_share = item.is(value::kind::length);
             if (is_share)
                 shares[i] = clamped(number_or_share(item, 1, 0), 0, 1);
@@ -150,7 +150,7 @@ value mix(const tool::function_value& call, element_context& context) {
                 return {};
         }
     }
-    const tool::slice<value> in = call.param(0).items();
+    const tool::slice<value> in = call.param(0).style_items();
     if (!in.front().is_string() || in.front().get_chars() != u"in") return {};
     const std::optional<gool::mixing_space> space =
         in.size() > 1 ? gool::mixing_space_named(in[1].get_chars().view()) : std::nullopt;

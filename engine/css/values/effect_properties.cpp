@@ -34,7 +34,7 @@ bool is_filter(const value& v) {
     if (name == u"drop-shadow") {
         int lengths = 0, colors = 0, others = 0;
         for (const auto& param : call->params) {
-            for (const value& item : param.value.items())
+            for (const value& item : param.value.style_items())
                 ++(is_length_like(item) ? lengths : is_color(item) ? colors : others);
         }
         return lengths >= 2 && lengths <= 4 && colors <= 1 && !others;
@@ -74,9 +74,9 @@ void make_items(transition_def& d) {
     d.items.clear();
     // A list that is too short begins again.
     auto at = [](const value& list, size_t i) {
-        return list.items().is_empty() ? value() : list.items()[i % list.items().size()];
+        return list.style_items().is_empty() ? value() : list.style_items()[i % list.style_items().size()];
     };
-    for (size_t i = 0; i < d.property.items().size(); ++i) {
+    for (size_t i = 0; i < d.property.style_items().size(); ++i) {
         value name = at(d.property, i);
         if (!name.is_string()) continue;
         transition_item item;
@@ -105,7 +105,7 @@ bool apply_transition(style& s, const declared_value& v) {
     tool::array<value> names, durations, delays, timings;
     bool is_list = v.list_kind == value::comma_list;
     for (size_t i = 0; i < (is_list ? v.items.size() : 1); ++i) {
-        tool::slice<value> parts = is_list ? v.items[i].items() : v.items;
+        tool::slice<value> parts = is_list ? v.items[i].style_items() : v.items;
         if (parts.is_empty()) continue;
         value name, times[2], timing = value::make_symbol("quad-out");
         int given = 0;
@@ -161,7 +161,8 @@ template <auto List>
 property_rule transition_part_rule() {
     return {[](style& s, const declared_value& v) {
                 tool::array<value> list;
-                for (const value& group : v.items) list.push(group.items().is_empty() ? value() : group.items()[0]);
+                for (const value& group : v.items)
+                    list.push(group.style_items().is_empty() ? value() : group.style_items()[0]);
                 set_transition_part<List>(s, one_or_list(list));
                 return true;
             },
@@ -212,7 +213,7 @@ bool apply_animation(style& s, const declared_value& v) {
     a.animation_direction = {};
     a.animation_play_state = {};
     int times = 0;
-    for (const value& item : v.list_kind == value::comma_list ? v.first().items() : v.items) {
+    for (const value& item : v.list_kind == value::comma_list ? v.first().style_items() : v.items) {
         if (int count = iteration_count(item)) {
             a.animation_iteration_count = count;
         } else if (item.is(value::kind::duration)) {
@@ -245,7 +246,8 @@ void add_effect_rules(property_rules& rules) {
         rule.apply = [](style& s, const declared_value& v) {
             keep_animation_list(s, int(Id), v);
             const bool is_list = v.list_kind == value::comma_list && !v.items.is_empty();
-            return apply_one(s, {v.context, is_list ? v.items[0].items() : v.items, value::space_list, v.constants});
+            return apply_one(s,
+                             {v.context, is_list ? v.items[0].style_items() : v.items, value::space_list, v.constants});
         };
         add(Id, rule);
     };

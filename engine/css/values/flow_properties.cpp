@@ -109,8 +109,8 @@ bool apply_grid_lines(style& s, const declared_value& v) {
         return (grid.*Start).is_defined();
     }
     if (v.items.size() != 2) return false;
-    grid.*Start = grid_line(v.items[0].items());
-    grid.*End = grid_line(v.items[1].items());
+    grid.*Start = grid_line(v.items[0].style_items());
+    grid.*End = grid_line(v.items[1].style_items());
     return true;
 }
 
@@ -133,7 +133,7 @@ bool apply_grid_area(style& s, const declared_value& v) {
     grid.grid_area = {};
     auto line = [&](size_t i) {
         if (!is_list) return i ? value() : grid_line(v.items);
-        return i < v.items.size() ? grid_line(v.items[i].items()) : value();
+        return i < v.items.size() ? grid_line(v.items[i].style_items()) : value();
     };
     grid.grid_row_start = line(0), grid.grid_column_start = line(1);
     grid.grid_row_end = line(2), grid.grid_column_end = line(3);
@@ -168,9 +168,9 @@ property_rule track_rule() {
 // row; "auto-flow" says instead in which direction the grid grows, and how large what it adds is.
 bool apply_grid_template(style& s, const declared_value& v) {
     const bool is_pair = v.list_kind == value::slash_list;
-    auto list = [](const value& v) { return v.is(value::kind::array) ? v : value::make_array(v.items()); };
+    auto list = [](const value& v) { return v.is(value::kind::array) ? v : value::make_array(v.style_items()); };
     auto is_text = [](const value& v) { return v.is_string() && !v.is_symbol(); };
-    const tool::slice<value> rows = is_pair ? v.items[0].items() : v.items;
+    const tool::slice<value> rows = is_pair ? v.items[0].style_items() : v.items;
     const bool has_areas = std::ranges::any_of(rows, is_text);
     if (!has_areas && !is_pair) {
         if (v.items.size() != 2) return false;
@@ -196,7 +196,7 @@ bool apply_grid_template(style& s, const declared_value& v) {
     };
     for (const value& item : rows) add(item, 0);
     if (waits) sizes[0].push(value::make_null(value::automatic));
-    for (const value& item : is_pair ? v.items[1].items() : tool::slice<value>()) add(item, 1);
+    for (const value& item : is_pair ? v.items[1].style_items() : tool::slice<value>()) add(item, 1);
 
     grid_style& grid = s.grid.edit();
     auto tracks = [&](int way) { return sizes[way].is_empty() ? value() : value::make_array(sizes[way]); };

@@ -17,7 +17,7 @@ class geometry_reader {
 public:
     explicit geometry_reader(const value& argument) {
         // "in oklch longer hue" may stand anywhere.
-        const tool::slice<value> given = argument.items();
+        const tool::slice<value> given = argument.style_items();
         for (size_t i = 0; i < given.size(); ++i) {
             auto is_word = [&](size_t at, tool::wchars word) {
                 return at < given.size() && given[at].is_string() && given[at].get_chars() == word;
@@ -205,9 +205,9 @@ bool read_place(const value& v, color_stop& out) {
 // A colour with up to two positions. A position alone is where the colours around it meet half-way.
 bool read_stop(gradient& g, const value& stop, const value* next) {
     color_v color;
-    tool::slice<value> items = stop.items();
+    tool::slice<value> items = stop.style_items();
     if (color_stop middle; next && !g.stops.is_empty() && items.size() == 1 && read_place(items[0], middle)) {
-        if (next->items().is_empty() || !set_color(color, next->items()[0])) return false;
+        if (next->style_items().is_empty() || !set_color(color, next->style_items()[0])) return false;
         middle.color = gool::mix(g.stops.back().color.to_color(), color.to_color(), 0.5f);
         middle.is_hint = true;
         g.stops.push(middle);

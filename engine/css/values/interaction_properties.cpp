@@ -26,7 +26,7 @@ bool set_cursor(tool::handle<gool::cursor>& out, const declared_value& v) {
     // The first counts; the others stand in for it where its picture can't be shown.
     if (v.list_kind == value::comma_list) {
         for (const value& one : v.items) {
-            if (!set_cursor(out, {v.context, one.items(), value::space_list, v.constants})) return false;
+            if (!set_cursor(out, {v.context, one.style_items(), value::space_list, v.constants})) return false;
             if (out) break;
         }
         return true;
@@ -201,7 +201,7 @@ value context_menu_to_value(const style& s) {
 tool::array<aspect_item> handlers_of(const declared_value& v) {
     tool::array<aspect_item> handlers;
     for (const value& group : v.items) {
-        for (const value& part : group.items()) {
+        for (const value& part : group.style_items()) {
             bool is_url = part.is_string() && part.units() == value::url;
             aspect_item item;
             if (part.is_function_call()) {

@@ -63,7 +63,7 @@ bool apply_background(style& s, const declared_value& v) {
     if (v.list_kind == value::comma_list) {
         for (size_t i = 0; i < v.items.size(); ++i) {
             image_layer& layer = s.background_layer(int(i));
-            read &= read_layer(layer, v.context, v.items[i].items(), color);
+            read &= read_layer(layer, v.context, v.items[i].style_items(), color);
             // There is one colour, and it is named last.
             read &= i + 1 == v.items.size() || color == color_v::transparent();
             if (i) complete_layer(layer, repeat::once, clip::border_box, clip::padding_box);
@@ -82,7 +82,8 @@ bool apply_background(style& s, const declared_value& v) {
 
 bool apply_foreground(style& s, const declared_value& v) {
     color_v color = color_v::transparent();
-    tool::array<value> items = v.list_kind == value::comma_list ? tool::array<value>(v.first().items()) : flattened(v);
+    tool::array<value> items =
+        v.list_kind == value::comma_list ? tool::array<value>(v.first().style_items()) : flattened(v);
     bool read = read_layer(s.foreground_layer(), v.context, items, color);
     s.foreground_color = color;
     return read;
@@ -96,7 +97,7 @@ bool apply_to_background(style& s, const declared_value& v) {
     bool all = true;
     for (size_t i = 0; i < v.items.size(); ++i) {
         // Nothing may stand between two commas.
-        all &= v.items[i].size() && Set(s.background_layer(int(i)), v.context, v.items[i].items());
+        all &= v.items[i].size() && Set(s.background_layer(int(i)), v.context, v.items[i].style_items());
     }
     return all;
 }

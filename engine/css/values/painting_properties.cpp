@@ -33,7 +33,7 @@ bool each_layer(const declared_value& v, Read&& read) {
     if (v.list_kind != value::comma_list) return read(size_t(0), flattened(v));
     bool all = !v.items.is_empty();
     for (size_t i = 0; i < v.items.size(); ++i)
-        all &= v.items[i].size() && read(i, tool::array<value>(v.items[i].items()));
+        all &= v.items[i].size() && read(i, tool::array<value>(v.items[i].style_items()));
     return all;
 }
 
@@ -82,7 +82,7 @@ bool apply_mask(style& s, const declared_value& v) {
     return true;
 }
 
-template <value rare::* Field, bool (*IsKnown)(const value&)>
+template <value rare::*Field, bool (*IsKnown)(const value&)>
 property_rule word_list_rule() {
     return {[](style& s, const declared_value& v) {
                 value words = value::make_array();
@@ -131,7 +131,7 @@ bool read_reference(const value& v, tool::string& id) {
 }
 
 using paint = svg_paint_style;
-template <tool::string paint::* Field>
+template <tool::string paint::*Field>
 property_rule marker_rule() {
     return {[](style& s, const declared_value& v) { return read_reference(v.first(), s.svg.edit().*Field); }, nullptr,
             reset_field<svg_field<Field>>};

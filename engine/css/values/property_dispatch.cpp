@@ -187,7 +187,7 @@ tool::array<value> flattened(const declared_value& v) {
     tool::array<value> all;
     for (const value& group : v.items) {
         if (!all.is_empty()) all.push(value::make_symbol("/"));
-        all.push_range(group.items());
+        all.push_range(group.style_items());
     }
     return all;
 }

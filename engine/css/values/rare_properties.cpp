@@ -47,7 +47,7 @@ bool apply_clip(style& s, const declared_value& v) {
     const tool::function_value* call = v.first().get_function_call(u"rect");
     if (!call) return false;
     tool::array<value> sides;
-    for (const auto& param : call->params) sides.push_range(param.value.items());
+    for (const auto& param : call->params) sides.push_range(param.value.style_items());
     side_lengths clip;
     if (sides.size() != 4) return false;
     for (int i = 0; i < 4; ++i) {
@@ -146,7 +146,7 @@ bool apply_font_features(style& s, const declared_value& v) {
         if (!add(v.items)) return false;
     } else {
         for (const value& item : v.items) {
-            if (!add(item.is(value::kind::array) ? item.items() : tool::slice<value>(&item, 1))) return false;
+            if (!add(item.is(value::kind::array) ? item.style_items() : tool::slice<value>(&item, 1))) return false;
         }
     }
     s.rare_text.edit().font_features = all;

@@ -33,7 +33,7 @@ tool::handle<const shadow_def> parse_shadows(const declared_value& v) {
     if (v.list_kind != value::comma_list) return parse_one(v.items);
     tool::handle<const shadow_def> chain;
     for (size_t i = v.items.size(); i-- > 0;) {
-        tool::handle<shadow_def> shadow = parse_one(v.items[i].items());
+        tool::handle<shadow_def> shadow = parse_one(v.items[i].style_items());
         if (!shadow) return nullptr;
         shadow->next = chain;
         chain = shadow;

@@ -52,7 +52,7 @@ tool::ustring family_text(tool::slice<value> items, bool separated) {
     tool::ustring text;
     for (const value& item : items) {
         if (!text.is_empty()) text.append(separated ? u"," : u" ");
-        text.append(item.is(value::kind::array) ? family_text(item.items(), false) : item.to_string());
+        text.append(item.is(value::kind::array) ? family_text(item.style_items(), false) : item.to_string());
     }
     return text;
 }
@@ -82,7 +82,7 @@ bool apply_font(style& s, const declared_value& v) {
         return true;
     }
     bool has_commas = v.list_kind == value::comma_list;
-    tool::array<value> items = has_commas ? tool::array<value>(v.first().items()) : flattened(v);
+    tool::array<value> items = has_commas ? tool::array<value>(v.first().style_items()) : flattened(v);
     s.font_size = s.line_height = {};
     s.font_style = {};
     s.font_weight = {};
@@ -269,7 +269,7 @@ bool apply_dashes(style& s, const declared_value& v) {
     if (v.first().is_inherit()) return s.svg.edit().stroke_dasharray = v.first(), true;
     value dashes = value::make_array();
     for (const value& group : v.items) {
-        for (const value& item : group.items()) {
+        for (const value& item : group.style_items()) {
             if (!item.is_null(value::none)) dashes.append(item);
         }
     }

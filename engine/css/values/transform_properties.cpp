@@ -117,7 +117,7 @@ tool::handle<transform_t> read_transform(const value& v) {
     const tool::function_value* call = v.is_function_call() ? v.get_function() : nullptr;
     if (!call) return nullptr;
     tool::array<value> p;
-    for (const auto& param : call->params) p.push_range(param.value.items());
+    for (const auto& param : call->params) p.push_range(param.value.style_items());
     const tool::ustring lower = call->name.to_lower();
     const tool::wchars name = lower;
     if (name.starts_with(u"translate")) return read_movement(name, p);

@@ -42,13 +42,13 @@ private:
 
     value list(const value& v) {
         value fresh = value::make_array({}, v.units());
-        for (const value& item : v.items()) {
+        for (const value& item : v.style_items()) {
             value one = run(item);
             // What a variable lists stands among the other values, but for the two sides of a slash.
             bool joins = one.is(value::kind::array) && one.units() == value::appended_list && !is_separated(v);
             items_ += one.size();
             if (joins) {
-                for (const value& part : one.items()) fresh.append(part);
+                for (const value& part : one.style_items()) fresh.append(part);
             } else {
                 fresh.append(std::move(one));
             }
@@ -92,7 +92,8 @@ private:
                 fresh->add_param(param.key, std::move(argument));
                 continue;
             }
-            for (const value& item : argument.items()) fresh->add_param(item.size() == 1 ? item.items()[0] : item);
+            for (const value& item : argument.style_items())
+                fresh->add_param(item.size() == 1 ? item.style_items()[0] : item);
         }
         if (v.is_map()) return value::make_map(fresh.get());
         value made = value::make_function(fresh.get());
@@ -138,7 +139,7 @@ public:
         for (int i = 0; i < v.size(); ++i) {
             if (i && v.units() == value::comma_list) close_group();
             if (i && v.units() == value::slash_list) group_.push(value::make_symbol("/")), has_slashes_ = true;
-            add(v.items()[size_t(i)]);
+            add(v.style_items()[size_t(i)]);
         }
     }
 
@@ -176,7 +177,7 @@ bool needs_evaluation(const value& v) {
         const auto* expression = tool::as<tool::eval::expression>(v.get_resource());
         return expression && may_be_number(*expression);
     }
-    return v.is(value::kind::array) && std::any_of(v.items().begin(), v.items().end(), needs_evaluation);
+    return v.is(value::kind::array) && std::any_of(v.style_items().begin(), v.style_items().end(), needs_evaluation);
 }
 
 value evaluate_value(const value& v, element_context& context) { return evaluation(context, false).run(v); }
@@ -186,12 +187,12 @@ bool evaluate_declaration(tool::slice<value> items, uint32_t list_kind, bool of_
     evaluation all(context, of_lengths);
     value evaluated = all.run(value::make_array(items, list_kind));
     if (all.has_failed() || !evaluated.size()) return false;
-    bool regroups = std::any_of(evaluated.items().begin(), evaluated.items().end(), [&](const value& item) {
-        return is_separated(item) ||
-               (is_separated(evaluated) && std::any_of(item.items().begin(), item.items().end(), is_separated));
+    bool regroups = std::any_of(evaluated.style_items().begin(), evaluated.style_items().end(), [&](const value& item) {
+        return is_separated(item) || (is_separated(evaluated) &&
+                                      std::any_of(item.style_items().begin(), item.style_items().end(), is_separated));
     });
     if (!regroups) {
-        out = {tool::array<value>(evaluated.items()), list_kind};
+        out = {tool::array<value>(evaluated.style_items()), list_kind};
         return true;
     }
     regrouping groups;

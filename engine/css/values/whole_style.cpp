@@ -38,7 +38,7 @@ void revert_property(style& s, element_context& context, int property) {
         reset_property(s, part);
         const tool::value v = built_in->get_property_value(part);
         if (v.is_defined()) {
-            rule_of(part).apply(s, {context, v.items(), tool::value::space_list, nullptr});
+            rule_of(part).apply(s, {context, v.style_items(), tool::value::space_list, nullptr});
             return;
         }
         for (css_property_id longhand : longhands_of(part)) again(int(longhand), again);

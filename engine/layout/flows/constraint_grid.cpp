@@ -92,7 +92,7 @@ public:
     void apply(const tool::value& item) {
         if (next_ >= tracks_.count()) return;
         if (item.is_array()) {
-            for (const tool::value& each : item.items()) apply(each);
+            for (const tool::value& each : item.style_items()) apply(each);
             return;
         }
         const tool::function_value* repeat = item.get_function_call(u"repeat");

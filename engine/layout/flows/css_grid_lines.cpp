@@ -20,7 +20,7 @@ bool has_word(tool::wchars words, tool::wchars wanted) {
 named_areas read_areas(const value& picture, int first_column, int first_row) {
     named_areas areas;
     int row = first_row;
-    for (const value& line : picture.is_array() ? picture.items() : tool::slice<value>()) {
+    for (const value& line : picture.is_array() ? picture.style_items() : tool::slice<value>()) {
         if (!line.is_string()) return {};
         int column = first_column;
         for (tool::wchars rest = line.get_chars(); !(rest = rest.trim_left()).is_empty(); ++column) {
@@ -61,7 +61,7 @@ struct line_name {
 
 line_name read_line(const value& line) {
     line_name l;
-    for (const value& item : line.items()) {
+    for (const value& item : line.style_items()) {
         if (item.is_number()) {
             l.is_span |= item.units() != 0;
             l.number = std::clamp(item.get_int(), -most_grid_lines, most_grid_lines);

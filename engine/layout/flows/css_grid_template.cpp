@@ -67,14 +67,14 @@ private:
             const bool fills = count.is_string() && count.get_chars() == u"auto-fill";
             if (!fills && !(count.is_string() && count.get_chars() == u"auto-fit")) return false;
             // A second one stands there once.
-            if (mode != repeat_mode::none) return read(list.items());
+            if (mode != repeat_mode::none) return read(list.style_items());
             mode = fills ? repeat_mode::fill : repeat_mode::fit;
             times = repeats_;
             repeated.first = int(tracks.size());
         }
         for (int i = 0; i < times && tracks.size() < size_t(most_grid_lines); ++i) {
             const size_t before = tracks.size();
-            if (!read(list.items())) return false;
+            if (!read(list.style_items())) return false;
             if (!count.is_number() && !repeated.end) repeated.end = int(tracks.size());
             if (tracks.size() == before) break;  // again and again nothing
         }
@@ -101,7 +101,7 @@ int count_items(view& v, const element& grid) {
     return count;
 }
 
-tool::slice<value> items_of(const value& list) { return list.is_array() ? list.items() : tool::slice<value>(); }
+tool::slice<value> items_of(const value& list) { return list.is_array() ? list.style_items() : tool::slice<value>(); }
 
 }  // namespace
 
@@ -112,7 +112,7 @@ css_grid_tracks read_track_template(const value& list, const value& implicit, in
     all.template_count = int(reader.tracks.size());
     all.tracks = std::move(reader.tracks);
     all.line_names = std::move(reader.names);
-    for (const value& item : implicit.is_defined() ? implicit.items() : tool::slice<value>()) {
+    for (const value& item : implicit.is_defined() ? implicit.style_items() : tool::slice<value>()) {
         if (css_grid_track track; read_track(item, track)) all.implicit.push_back(track);
     }
     return all;

@@ -50,7 +50,7 @@ void place_by_numbers(const items& children, constraint_grid& grid) {
 
 std::vector<int> read_tags(const value& names) {
     std::vector<int> tags;
-    for (const value& name : names.items()) {
+    for (const value& name : names.style_items()) {
         if (name.is_string()) tags.push_back(tag::id_of_name(tool::utf8::from_wchars(name.get_chars())));
     }
     return tags;
@@ -93,7 +93,7 @@ std::vector<named_cell> read_picture(tool::slice<value> rows, int& column_count)
     for (const value& row : rows) {
         names.emplace_back();
         if (!row.is_array() && !row.is_number() && !row.is_string()) continue;
-        for (const value& name : row.items()) names.back().push_back(name);
+        for (const value& name : row.style_items()) names.back().push_back(name);
         column_count = std::max(column_count, int(names.back().size()));
     }
     for (std::vector<value>& row : names) row.resize(size_t(column_count));

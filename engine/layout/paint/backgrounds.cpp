@@ -149,7 +149,7 @@ private:
 
     tool::slice<tool::value> blend_modes() const {
         if (!style_.rare.is_set() || !style_.rare->background_blend_mode.is_array()) return {};
-        return style_.rare->background_blend_mode.items();
+        return style_.rare->background_blend_mode.style_items();
     }
 
     void paint_color(int clip_code) {

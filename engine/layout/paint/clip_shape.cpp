@@ -27,9 +27,9 @@ public:
         const value& first = call.param(0);
         const bool has_slash = first.is(value::kind::array) && first.units() == value::slash_list;
         const tool::slice<value> items = call.params.is_empty() ? tool::slice<value>()
-                                         : has_slash            ? first.get_element(0).items()
-                                                                : first.items();
-        if (has_slash) radii_down_ = first.get_element(1).items();
+                                         : has_slash            ? first.get_element(0).style_items()
+                                                                : first.style_items();
+        if (has_slash) radii_down_ = first.get_element(1).style_items();
         if (call.name == u"inset") {
             read_inset(items, *path);
         } else if (call.name == u"circle" || call.name == u"ellipse") {
@@ -37,7 +37,7 @@ public:
         } else if (call.name == u"polygon") {
             tool::array<gool::pointf> corners;
             for (const auto& param : call.params) {
-                const tool::slice<value> corner = param.value.items();
+                const tool::slice<value> corner = param.value.style_items();
                 if (corner.size() == 2) corners.push({x(corner[0]), y(corner[1])});
             }
             path->add_polygon(corners, call.param(0).get_chars() == u"evenodd");

@@ -10,7 +10,7 @@ namespace {
 void set_dashes(gool::graphics& g, const svg_paint_style& paint) {
     if (!paint.stroke_dasharray.get_array()) return;
     tool::array<float> dashes;
-    for (const tool::value& dash : paint.stroke_dasharray.items()) dashes.push(float(dash.get_double()));
+    for (const tool::value& dash : paint.stroke_dasharray.style_items()) dashes.push(float(dash.get_double()));
     const bool has_offset = paint.stroke_dashoffset.unit() == length_unit::number;
     if (!dashes.is_empty()) g.set_dash_pattern(dashes, has_offset ? float(paint.stroke_dashoffset.number()) : 0);
 }

@@ -74,7 +74,7 @@ void apply_stroke_style(view& v, const element& e, gool::sizef view_box, svg_ele
     data.miter_limit = paint.stroke_miterlimit.or_default(4);
     data.dash_array.clear();
     if (paint.stroke_dasharray.get_array()) {
-        for (const tool::value& dash : paint.stroke_dasharray.items())
+        for (const tool::value& dash : paint.stroke_dasharray.style_items())
             data.dash_array.push(dash.is_number() ? float(dash.get_double()) : length(size_v(dash), 0));
     }
     data.dash_offset = length(paint.stroke_dashoffset, 0);

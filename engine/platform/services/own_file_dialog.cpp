@@ -75,6 +75,7 @@ public:
         const bool is_on_file = e.target && e.target->closest(u"#files");
         if (e.is_sinking() || e.code() != html::mouse_code::double_click || !is_on_file) return false;
         take_selection();
+        if (selected_.empty()) return false;  // beside them
         std::error_code none;
         if (selected_.size() == 1 && fs::is_directory(selected_[0], none))
             enter(selected_[0]);
@@ -138,11 +139,7 @@ private:
         tool::value names;
         find(u"#files").get_value(&view_, names);
         selected_.clear();
-        if (names.is_array()) {
-            for (const tool::value& one : names.items()) selected_.push_back(folder_ / narrow(one.to_string()));
-        } else {
-            selected_.push_back(folder_ / narrow(names.to_string()));
-        }
+        names.each_item([&](const tool::value& one) { selected_.push_back(folder_ / narrow(one.to_string())); });
         shown_ = {};
         for (const fs::path& p : selected_) shown_ += (shown_.is_empty() ? u"" : u"; ") + wide(p.filename());
         find(u"#name").set_value(&view_, shown_);

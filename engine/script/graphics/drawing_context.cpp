@@ -78,7 +78,7 @@ void drawing_context::take_style(const html::style& s) {
     g.set_line_join(gool::line_join(now.line_join), miter_limit);
     if (paint.stroke_dasharray.get_array()) {
         tool::array<float> dashes;
-        for (const tool::value& dash : paint.stroke_dasharray.items()) dashes.push(float(dash.get_double()));
+        for (const tool::value& dash : paint.stroke_dasharray.style_items()) dashes.push(float(dash.get_double()));
         const html::size_v& offset = paint.stroke_dashoffset;
         if (!dashes.is_empty()) g.set_dash_pattern(dashes, offset.is_defined() ? units(offset) : 0);
     }

@@ -16,7 +16,7 @@ void keep_animation_list(style& s, int property, const declared_value& v) {
         return;
     }
     tool::array<value> all;
-    if (!is_whole && before.is_defined()) all.push_range(before.items());
+    if (!is_whole && before.is_defined()) all.push_range(before.style_items());
     const value pair[] = {property, whole_value(v)};
     all.push(value::make_array(pair));
     s.rare.edit().animation_lists = value::make_array(all);
@@ -25,11 +25,11 @@ void keep_animation_list(style& s, int property, const declared_value& v) {
 int animation_count(const style& s) {
     int count = s.has_animation();
     if (!s.rare.is_set() || s.rare->animation_lists.is_undefined()) return count;
-    for (const value& pair : s.rare->animation_lists.items()) {
-        const int property = pair.items()[0].get_int();
+    for (const value& pair : s.rare->animation_lists.style_items()) {
+        const int property = pair.style_items()[0].get_int();
         const bool names_them =
             property == int(css_property_id::animation) || property == int(css_property_id::animation_name);
-        if (names_them) count = int(pair.items()[1].items().size());
+        if (names_them) count = int(pair.style_items()[1].style_items().size());
     }
     return count;
 }
@@ -39,11 +39,11 @@ tool::handle<const style> animation_settings(view& v, element& e, const style& s
     const tool::handle<style> own = style::make_private(&s);
     const tool::handle<style_bag> sheet = s.animation->animation_keyframes.lock();
     element_context context(&v, e.get_document(), e, own.get());
-    for (const value& pair : s.rare->animation_lists.items()) {
+    for (const value& pair : s.rare->animation_lists.style_items()) {
         // A list that is too short begins again.
-        const tool::slice<value> all = pair.items()[1].items();
+        const tool::slice<value> all = pair.style_items()[1].style_items();
         if (all.is_empty()) continue;
-        own->apply_property(context, pair.items()[0].get_int(), all[size_t(number) % all.size()].items(),
+        own->apply_property(context, pair.style_items()[0].get_int(), all[size_t(number) % all.size()].style_items(),
                             value::space_list, sheet.get());
     }
     return own;

@@ -63,7 +63,7 @@ mixed mix(const value& from, const value& to, double progress) {
         return color_v(gool::mix(a.to_color(), b.to_color(), float(progress))).to_value();
     }
     if (from.is_array() && to.is_array() && from.units() == to.units())
-        return mix_lists(from.items(), to.items(), from.units(), progress);
+        return mix_lists(from.style_items(), to.style_items(), from.units(), progress);
     if (from.is_function_call() && to.is_function_call())
         return mix_calls(*from.get_function(), *to.get_function(), progress);
     return {};
@@ -75,7 +75,7 @@ value neutral(const value& argument, bool is_whole) {
     if (argument.is(value::kind::color)) return color_v::transparent().to_value();
     if (!argument.is_array()) return value(double(is_whole));
     tool::array<value> all;
-    for (const value& item : argument.items()) all.push(neutral(item, is_whole));
+    for (const value& item : argument.style_items()) all.push(neutral(item, is_whole));
     return value::make_array(all, argument.units());
 }
 

@@ -87,7 +87,7 @@ tool::handle<const shadow_def> between(const shadow_def* from, const shadow_def*
                                        const style& s) {
     if (!from || !to) return nullptr;
     tool::handle<shadow_def> mixed = new shadow_def(*from);
-    for (size_v shadow_def::* length : {&shadow_def::x, &shadow_def::y, &shadow_def::blur, &shadow_def::spread})
+    for (size_v shadow_def::*length : {&shadow_def::x, &shadow_def::y, &shadow_def::blur, &shadow_def::spread})
         mixed.get()->*length = interpolate(from->*length, to->*length, progress, *c.view(), c.element());
     auto color = [&](color_v own) {
         return own.is_defined() && !own.is_current() ? own.to_color() : s.color.to_color();
@@ -192,8 +192,8 @@ property_motion::manner property_motion::read_functions(const style& from, const
         return s.rare->clip_path.is_defined() ? tool::value::make_array({&s.rare->clip_path, 1}) : tool::value();
     };
     const tool::value &a = ends_[0].value = read(from), &b = ends_[1].value = read(to);
-    if (a == b || (a.items().is_empty() && b.items().is_empty())) return manner::constant;
-    return mix_functions(a.items(), b.items(), 0.5) ? manner::functions : manner::at_half;
+    if (a == b || (a.style_items().is_empty() && b.style_items().is_empty())) return manner::constant;
+    return mix_functions(a.style_items(), b.style_items(), 0.5) ? manner::functions : manner::at_half;
 }
 
 // ---- Lengths in pixels
@@ -225,7 +225,7 @@ void property_motion::resolve(view& v, element& e) {
 void property_motion::write_value(element_context& context, style& s, const tool::value& v) const {
     tool::value written = v.is_defined() ? v : tool::value::make_null(tool::value::initial);
     uint32_t list_kind = written.is(tool::value::kind::array) ? written.units() : tool::value::space_list;
-    s.apply_property(context, property_, written.items(), list_kind, nullptr);
+    s.apply_property(context, property_, written.style_items(), list_kind, nullptr);
 }
 
 void property_motion::write_length(element_context& context, style& s, float progress) const {
@@ -261,10 +261,10 @@ void property_motion::write(element_context& context, style& s, float progress) 
         case manner::functions: {
             const bool is_end = progress <= 0 || progress == 1;
             const tool::value& end = progress <= 0 ? from.value : to.value;
-            if (is_end && end.items().is_empty())
+            if (is_end && end.style_items().is_empty())
                 return write_value(context, s, tool::value::make_null(tool::value::none));
-            return write_value(context, s,
-                               is_end ? end : *mix_functions(from.value.items(), to.value.items(), progress));
+            return write_value(
+                context, s, is_end ? end : *mix_functions(from.value.style_items(), to.value.style_items(), progress));
         }
         case manner::color:
             return write_value(context, s, color_v(gool::mix(from.color, to.color, progress)).to_value());

@@ -48,7 +48,7 @@ bool apply_css_filters(gool::filter_graph_builder& builder, view& v, element& e,
 
         // "red 2px 3px" is one argument or three.
         tool::array<value> arguments;
-        for (const auto& param : call->params) arguments.push_range(param.value.items());
+        for (const auto& param : call->params) arguments.push_range(param.value.style_items());
         size_v lengths[4];
         int count = 0;
         gool::color color = e.used_style().color.to_color();
