@@ -146,6 +146,38 @@ TEST(DropDowns, TellOfAListElsewhere) {
     page.press("Alt+Down Down Enter");
     EXPECT_EQ(page.notices_heard(), "change1");
     EXPECT_EQ(page.value(u"#d"), "y");
+    page.press("Up");
+    EXPECT_EQ(page.notices_heard(), "change1") << "while it is closed";
+    EXPECT_EQ(page.value(u"#d"), "x");
+    page.find(u"#list")->set_value(page.view.get(), u"y");
+    page.press("Alt+Down Escape");
+    EXPECT_EQ(page.notices_heard(), "") << "a script's choice is no change of the user's";
+    EXPECT_EQ(page.value(u"#d"), "y");
+}
+
+// Only a choice takes the place of what is typed.
+TEST(DropDowns, SuggestWhatCanBeTyped) {
+    const struct {
+        const char *keys, *value, *changes;
+    } cases[] = {
+        {"", "xyz", ""},
+        {"Alt+Down Enter", "xyz", ""},
+        {"Alt+Down Down Escape", "xyz", ""},
+        {"Alt+Down End Enter", "Cherry", "change1"},
+        {"Alt+Down End Enter Alt+Down Enter", "Cherry", "change1"},
+    };
+    for (const auto& c : cases) {
+        drop_down_page page("<select id=d><caption style='behavior: edit'></caption>");
+        EXPECT_EQ(page.value(u"#d"), "Banana");
+        page.view->set_focus(page.find(u"caption"));
+        page.write(u"{Ctrl+KeyA}x");
+        EXPECT_EQ(page.changes().substr(0, 6), "change");
+        page.write(u"yz");
+        page.changes();
+        page.press(c.keys);
+        EXPECT_EQ(page.value(u"#d"), c.value) << c.keys;
+        EXPECT_EQ(page.changes(), c.changes) << c.keys;
+    }
 }
 
 TEST(DropDowns, GiveTheirOptionsBack) {

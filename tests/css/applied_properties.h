@@ -17,7 +17,7 @@ inline std::string text_of(const tool::value& v) {
     if (v.is(value::kind::enumeration) && v.to_string().is_empty()) return std::to_string(v.units());  // several flags
     if (!v.is(value::kind::array)) return std::string(tool::utf8::from_wchars(v.to_css_string()).view());
     std::string text = "[";
-    for (const value& item : v.items()) text += (text.size() > 1 ? " " : "") + text_of(item);
+    for (const value& item : v.style_items()) text += (text.size() > 1 ? " " : "") + text_of(item);
     return text + "]";
 }
 

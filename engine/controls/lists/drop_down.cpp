@@ -40,6 +40,7 @@ bool dd_select_ctl::query_interface(std::string_view name, void** out) {
 }
 
 bool dd_select_ctl::attached(view& v, element& e) {
+    has_to_tell_ = false;
     make_parts(v, e);
     take_choice(v, e);
     // The style that has brought this behavior took it for full.
@@ -134,8 +135,9 @@ void dd_select_ctl::open_list(view& v, element& e, bool takes_focus) {
     const tool::handle<element> popup = popup_list_.lock();
     if (!popup) return;
     if (is_open()) return close_list(v, e);
+    choice_begins(v, e);
     if (select_ctl* choices = list(); choices && !is_multi()) {
-        if (const tool::handle<element> now = chosen_option(v, e)) choices->set_current_option(v, *popup, now.get());
+        if (const tool::handle<element> now = known_option_.lock()) choices->set_current_option(v, *popup, now.get());
     }
     closed_at_.reset();
     if (!v.popups().show(*popup, &e, {window_kind::popup, popup_placement::below_or_above, {}})) return;
@@ -150,14 +152,11 @@ void dd_select_ctl::close_list(view& v, element& e) {
     v.set_focus(back.get(), focus_cause::code);
 }
 
-// However it closes. What was chosen last may still be on its way.
+// However it closes.
 void dd_select_ctl::list_has_closed(view& v, element& e) {
     closed_at_ = v.frame_time();
     show_state(v, e, false);
-    if (is_multi()) return;
-    v.post([self = tool::handle<dd_select_ctl>(this), &v, e = tool::handle<element>(&e)] {
-        if (!self->has_left && e->view() == &v) self->tell_choice(v, *e);
-    });
+    choice_ends(v, e);
 }
 
 // ---- What is chosen
@@ -168,35 +167,54 @@ void dd_select_ctl::restore_option(view& v, element& e) {
     select_ctl* choices = list();
     if (!choices || is_multi()) return;
     choices->set_current_option(v, *popup, known_option_.get());
-    update_caption(v, e);
+    know_choice(v, e);
 }
 
 void dd_select_ctl::take_choice(view& v, element& e) {
-    update_caption(v, e);
+    if (is_typed_in()) update_caption(v, e);
+    know_choice(v, e);
+}
+
+void dd_select_ctl::know_choice(view& v, element& e) {
+    if (!is_typed_in()) update_caption(v, e);
     known_option_ = chosen_option(v, e);
     restyle_scope::states_changed(v, e, element_state::empty);
 }
 
-void dd_select_ctl::tell_choice(view& v, element& e) {
-    if (is_open() && !is_multi()) return;
-    const tool::handle<element> before = known_option_.lock();
-    take_choice(v, e);
-    const tool::handle<element> now = known_option_.lock();
-    if (now == before && !is_multi()) return;
-    v.post_event(event_behavior(now ? now : popup_list_.lock(), &e, behavior_code::change, last_reason_), true);
+// Scripts may have changed the list itself since.
+void dd_select_ctl::choice_begins(view& v, element& e) {
+    if (!has_to_tell_ && chosen_option(v, e) != known_option_.get()) know_choice(v, e);
+}
+
+// Says for the list what that has said too early, while it was open, or can't say: a closed one that stands elsewhere
+// isn't heard here. Behind all that is still on its way.
+void dd_select_ctl::choice_ends(view& v, element& e) {
+    if (is_multi()) return;
+    has_to_tell_ = true;
+    v.post_event(event_behavior(&e, &e, control_code::chosen_in_popup, last_reason_), true);
+}
+
+// Whatever the user does ends here, and only here the page hears of it. Each letter in the caption is a change, and
+// each check mark; one choice is, once the list is closed, if the page knows another one.
+void dd_select_ctl::tell_choice(view& v, element& e, const element* source, int reason) {
+    const tool::handle<element> popup = popup_list_.lock();
+    const bool is_typed = is_typed_in() && source == caption_;
+    if (is_typed && popup) {
+        tool::value text;
+        caption_->get_value(&v, text);
+        popup->set_value(&v, text);
+    }
+    const tool::handle<element> now = chosen_option(v, e);
+    if (!is_typed && !is_multi() && (is_open() || now == known_option_.lock())) return;
+    is_typed ? know_choice(v, e) : take_choice(v, e);
+    v.post_event(event_behavior(is_typed ? caption_ : now ? now : popup, &e, behavior_code::change, reason), true);
 }
 
 bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& what) {
     const bool is_for_list = popup_list_.get() && what.target == popup_list_.get();
     if (what.is_sinking()) {
-        // What is typed in the caption is the drop-down's own change.
         if (what.code() != behavior_code::change || !is_typed_in() || what.target != caption_) return false;
-        tool::value typed;
-        caption_->get_value(&v, typed);
-        if (const tool::handle<element> popup = popup_list_.lock()) popup->set_value(&v, typed);
-        known_option_.reset();
-        v.post_event(event_behavior(caption_, &e, behavior_code::change, what.reason()), true);
-        return true;
+        return tell_choice(v, e, caption_.get(), what.reason()), true;
     }
     switch (what.code()) {
         case behavior_code::press:
@@ -225,17 +243,22 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             return false;
         case control_code::selection_changing: return is_for_list || is_in(what.target.get(), popup_list_.lock());
         case control_code::chosen_in_popup:
-            if (!is_for_list) return false;
-            last_reason_ = what.reason();
-            update_caption(v, e);
-            v.post_event(event_behavior(what.source(), &e, behavior_code::current_state_change), true);
-            tell_choice(v, e);
+            if (!is_for_list && what.target != &e) return false;
+            if (is_for_list) {
+                last_reason_ = what.reason();
+                if (!is_typed_in()) update_caption(v, e);  // what is typed stays until the list is closed
+                v.post_event(event_behavior(what.source(), &e, behavior_code::current_state_change), true);
+            } else {
+                has_to_tell_ = false;
+            }
+            tell_choice(v, e, what.source(), what.reason());
             return true;
         case behavior_code::content_change: {
             widest_ = {};
             make_parts(v, e);
             const tool::handle<element> known = known_option_.lock();
-            if (known ? is_open() || chosen_option(v, e) == known
+            if (is_typed_in() && !chosen_option(v, e)) return false;  // suggestions come and go, the text stays
+            if (known ? is_open() || has_to_tell_ || chosen_option(v, e) == known
                       : !known_option_.is_assigned() && !chosen_option(v, e))
                 return false;
             take_choice(v, e);
@@ -305,9 +328,10 @@ bool dd_select_ctl::press_key(view& v, element& e, event_key& k) {
     }
     const bool navigates = k.key_code >= key::down && k.key_code <= key::end;
     if (is_down ? !navigates : is_typed_in()) return false;
+    choice_begins(v, e);
     if (!popup->handle_event(v, k)) return false;
     last_reason_ = by_keyboard;
-    if (!is_multi()) tell_choice(v, e);
+    choice_ends(v, e);
     return true;
 }
 

@@ -73,12 +73,16 @@ private:
     void list_has_closed(view&, element&);
     void restore_option(view&, element&);
     void take_choice(view&, element&);  // of a script or of the markup: nobody has to hear of it
-    void tell_choice(view&, element&);  // of the user, once the list is closed
+    void know_choice(view&, element&);  // the same, but what is typed stays
+    void choice_begins(view&, element&);
+    void choice_ends(view&, element&);
+    void tell_choice(view&, element&, const element* source, int reason);
     bool press_key(view&, element&, event_key&);
 
     tool::weak_handle<element> known_option_;  // that the page knows to be chosen; what is now, the list says
     std::optional<int64_t> closed_at_;
-    int last_reason_ = 0;  // for a choice
+    int last_reason_ = 0;       // for a choice
+    bool has_to_tell_ = false;  // one that has ended
     bool is_released_inside_ = false;
 };
 

@@ -88,7 +88,9 @@ element* select_ctl::find_cell(view& v, element& list, step s) const {
 bool select_ctl::navigate(view& v, element& list, step s, unsigned modifiers, int reason) {
     const tool::handle<element> to = find_step(v, list, s);
     if (!to) return false;
-    const bool chooses = !keys_move_current_only() && (s != step::start || to->has_attribute(attr::selected));
+    // A drop-down that opens has its choice already, or none.
+    const bool is_declared = to->has_attribute(attr::selected) && !is_popup_list(list);
+    const bool chooses = !keys_move_current_only() && (s != step::start || is_declared);
     set_current_item(v, list, *to, modifiers, chooses);
     if (chooses && s != step::start) notify_change(v, list, *to, reason);
     return true;
