@@ -41,7 +41,7 @@ struct pending_updates {
     tool::dictionary<int, content_change> content;   // by the element's uid
     gool::rect dirty_area;
     bool recheck_mouse = false;
-    bool follows_mouse = false;  // what it has come to, or left, asks for the next layout
+    bool follows_mouse = false;  // what it has come to, or left, asks for this layout
     tool::array<late_request> after_layout;  // what came up during it
 };
 

@@ -229,7 +229,8 @@ view_update_guard::~view_update_guard() {
     const element* before = view_->mouse().hover();
     updates.follows_mouse = true;
     view_->mouse().refresh(true);
-    if (view_->mouse().hover() == before) updates.follows_mouse = false;
+    if (view_->mouse().hover() != before) view_->flush_updates();
+    updates.follows_mouse = false;
 }
 
 // ---- The steps of an update

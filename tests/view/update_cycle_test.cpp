@@ -91,6 +91,21 @@ struct meddler_factory final : ctl_factory {
     tool::handle<ctl> create(element&) override { return new meddler; }
 };
 
+TEST(View, KnowsWhatEachLayoutBringsUnderARestingMouse) {
+    tests::input_page page(
+        "<style>div, p { margin: 0; height: 20px }</style><p style='height:0'></p><div id=a>a</div><div id=b>b</div>"
+        "<div id=c>c</div><div id=d>d</div>");
+    page.mouse(mouse_code::move, {5, 65});
+    EXPECT_EQ(page.view->hover_element(), page.find(u"#d"));
+    const std::pair<const char16_t*, const char16_t*> rows[] = {
+        {u"height:20px", u"#c"}, {u"height:40px", u"#b"}, {u"height:60px", u"#a"}};
+    for (const auto& [height, below] : rows) {
+        page.find(u"p")->set_attribute(attr::style, height, page.view.get());
+        page.view->update();
+        EXPECT_EQ(page.view->hover_element(), page.find(below));
+    }
+}
+
 TEST(View, LetsBehaviorsReplaceAndCloseItInTheMiddleOfItsWork) {
     register_ctl_factory(new meddler_factory);
     tool::handle<gool::bitmap> picture = new gool::bitmap({50, 50}, false);
