@@ -23,8 +23,11 @@ constexpr axis across = axis::horizontal, down = axis::vertical;
 
 const layout_record& with_widths(view& v, element& e) {
     e.ensure_layout(v);
-    if (!e.layout().has_intrinsic_widths() && e.has_box()) e.flow().compute_intrinsic_widths(v, e);
-    return e.layout();
+    layout_record& l = e.layout();
+    if (l.has_intrinsic_widths() || !e.has_box()) return l;
+    e.flow().compute_intrinsic_widths(v, e);
+    if (const int bar = get_lasting_bar_width(v, e)) l.min_content_width += bar, l.max_content_width += bar;
+    return l;
 }
 
 // Heights are found while the content is laid out at a width.

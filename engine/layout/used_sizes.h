@@ -89,5 +89,6 @@ gool::rect get_client_box(view&, element&);
 // view/scroll_context.cpp
 void update_scrollbars(view&, element&);
 int get_horizontal_bar_height(view&, element&);  // that the content needs at its present width
+int get_lasting_bar_width(view&, element&);  // of one that stands there whatever the content
 
 }  // namespace html::layout

@@ -236,6 +236,13 @@ int get_horizontal_bar_height(view& v, element& e) {
     return bar->is_overlay() ? 0 : bar->thickness(v, e);
 }
 
+int get_lasting_bar_width(view& v, element& e) {
+    if (e.used_style().overflow_y != overflow::scroll || v.is_print_view()) return 0;
+    tool::handle<scrollbar> bar = e.layout().scroll ? e.layout().scroll->vertical : nullptr;
+    if (!bar) bar = make_bar(e, true);
+    return room_for(v, e, bar.get());
+}
+
 void expect_scrollbar(view& v, element& e) {
     layout_record& l = e.layout();
     if (l.scroll || v.is_print_view() || !e.used_style().shows_scrollbar_y()) return;

@@ -143,6 +143,14 @@ TEST(Scrolling, FollowsTheFingersBeyondTheEndAndComesBack) {
     EXPECT_FALSE(page.find(u"#box")->animations());
 }
 
+TEST(Scrollbar, HasRoomBesideTheContentThatABoxFits) {
+    tests::input_page page("<b style='float:left;overflow:scroll'>a b c</b><b style='float:left'>a b c</b>");
+    page.view->update();
+    const element &box = *page.find(u"b"), &plain = *page.find(u"b + b");
+    EXPECT_EQ(box.layout().width - box.layout().scrollbar_room.right, plain.layout().width);
+    EXPECT_GT(box.layout().scrollbar_room.right, 0);
+}
+
 TEST(Scrollbar, FollowsTheThemeOfItsPage) {
     tests::laid_out_page page("<div style='width: 17px; height: 100px; overflow-y: scroll'>", {100, 100});
     auto color = [&] {
