@@ -28,7 +28,8 @@ bool element::get_caret_info(html::view& v, const bookmark& at, caret_info& out)
 }
 
 gool::rect get_caret_rect(view& v, const bookmark& at) {
-    element* box = at.is_valid() ? find_text_around(v, at) : nullptr;
+    // Held: asking for the lines may renew the boxes around them.
+    tool::handle<element> box = at.is_valid() ? find_text_around(v, at) : nullptr;
     if (!box && at.is_valid()) box = at.node->as_element();
     caret_info caret;
     if (!box || !box->get_caret_info(v, at, caret)) return {};
