@@ -504,34 +504,33 @@ void parse_markup(element& target, tool::bytes data, const markup_source& source
     if (view) view->request_full_relayout(target);
 }
 
+namespace {
+
+// The first token that tells what kind of page this is.
+markup_token find_beginning(markup_tokenizer& tokens) {
+    for (;;) {
+        const markup_token next = tokens.next();
+        if (next != markup_token::text && next != markup_token::comment && next != markup_token::instruction)
+            return next;
+    }
+}
+
+}  // namespace
+
 bool is_svg_markup(tool::bytes data, const markup_source& source) {
     istream in(data, source);
     markup_tokenizer tokens(in);
-    for (;;) {
-        switch (tokens.next()) {
-            case markup_token::text:
-            case markup_token::comment:
-            case markup_token::instruction: break;
-            case markup_token::start_tag: return tag::id_of_name(tokens.tag_name(), false) == tag::svg;
-            case markup_token::doctype: return (tool::ustring(tokens.text()) + u" ").like(u"*svg *");
-            default: return false;
-        }
-    }
+    const markup_token first = find_beginning(tokens);
+    if (first == markup_token::start_tag) return tag::id_of_name(tokens.tag_name(), false) == tag::svg;
+    return first == markup_token::doctype && (tool::ustring(tokens.text()) + u" ").like(u"*svg *");
 }
 
 tool::ustring doctype_of(const document& page) {
     if (!page.document_request) return {};
     istream in(page.document_request->data_bytes(), {page.url().source, page.document_request->encoding});
     markup_tokenizer tokens(in);
-    for (;;) {
-        switch (tokens.next()) {
-            case markup_token::text:
-            case markup_token::comment:
-            case markup_token::instruction: break;
-            case markup_token::doctype: return u"<!DOCTYPE" + tool::ustring(tokens.text()) + u">\n";
-            default: return {};
-        }
-    }
+    if (find_beginning(tokens) != markup_token::doctype) return {};
+    return u"<!DOCTYPE" + tool::ustring(tokens.text()) + u">\n";
 }
 
 tool::handle<element> insert_markup(element& where, markup_place place, tool::bytes data, const markup_source& source,
