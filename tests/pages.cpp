@@ -4,6 +4,7 @@
 #include "script/script_view.h"
 #include "source_folder.h"
 #include "tests/layout/picture.h"
+#include "view/scrolling/scroll_context.h"
 
 #include <gtest/gtest.h>
 
@@ -37,30 +38,40 @@ constexpr struct {
     std::string (*answer)(const fs::path& page);
 } questions[] = {{".tree", tree_of}};
 
-// Finds the first pixel that differs, but for the rounding of colours.
+// Finds the first pixel that differs, but for the rounding of colours. Scrolls both pages to their end.
 class look_test final : public testing::Test {
 public:
     look_test(fs::path page, fs::path like) : page_(std::move(page)), like_(std::move(like)) {}
 
     void TestBody() override {
-        const canvas given = draw(page_), expected = draw(like_);
-        for (int y = 0; y < size.height; ++y) {
-            for (int x = 0; x < size.width; ++x) {
-                if (is_close(given.at(x, y), expected.at(x, y))) continue;
-                FAIL() << page_ << " at " << x << "," << y << ": " << std::hex << given.at(x, y) << ", not "
-                       << expected.at(x, y);
-            }
-        }
+        const laid_out_page page(read_file(page_), size, new qjs::xview), like(read_file(like_), size, new qjs::xview);
+        const int bottom = std::max(height_of(page), height_of(like));
+        for (int top = 0; top < bottom && !HasFailure(); top += size.height)
+            compare(draw(page, top), draw(like, top), top);
     }
 
 private:
     static constexpr gool::size size{400, 300};
 
-    static canvas draw(const fs::path& page) {
-        const laid_out_page shown(read_file(page), size, new qjs::xview);
+    static int height_of(const laid_out_page& page) {
+        return get_scroll_info(*page.view, *page.view->root()).content.height();
+    }
+
+    static canvas draw(const laid_out_page& page, int top) {
+        show_scroll_position(*page.view, *page.view->root(), {0, top});
         canvas picture(size);
-        shown.view->render(*picture.graphics, {});
+        page.view->render(*picture.graphics, {});
         return picture;
+    }
+
+    void compare(const canvas& given, const canvas& expected, int top) {
+        for (int y = 0; y < size.height; ++y) {
+            for (int x = 0; x < size.width; ++x) {
+                if (is_close(given.at(x, y), expected.at(x, y))) continue;
+                FAIL() << page_ << " at " << x << "," << y << ", scrolled by " << top << ": " << std::hex
+                       << given.at(x, y) << ", not " << expected.at(x, y);
+            }
+        }
     }
 
     static bool is_close(uint32_t a, uint32_t b) {
