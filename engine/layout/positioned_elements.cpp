@@ -181,15 +181,6 @@ bool is_stacked(view& v, element& e) {
     return e.is_positioned(v) || (e.extras_if_any() && e.extras_if_any()->positioned_container.get());
 }
 
-// Whether percentages of its height have something to refer to.
-static bool has_definite_height(const element& e) {
-    const style& s = e.used_style();
-    if (s.position.or_default() >= position::absolute || e.is_document() || !e.layout_parent()) return true;
-    if (s.height.is_percent()) return has_definite_height(*e.layout_parent());
-    return !s.height.is_undefined_or_auto() || is_in_flex_mode(*e.layout_parent()) ||
-           e.layout_parent()->used_style().flow.or_default() == flow::w3grid || e.tag == tag::body;
-}
-
 gool::point get_relative_offset(view& v, const element& e) {
     const style& s = e.used_style();
     if (s.position != position::relative || sticks(s)) return {};

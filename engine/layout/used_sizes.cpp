@@ -397,6 +397,18 @@ int get_fixed_height(view& v, const element& e) {
     return std::max(0, limited - e.layout().inner_insets().vertical());
 }
 
+bool has_definite_height(const element& e) {
+    const style& s = e.used_style();
+    const element* around = e.layout_parent();
+    if (e.is_document() || e.tag == tag::body || !around) return true;
+    if (s.height.is_percent()) return has_definite_height(*around);
+    if (!s.height.is_undefined_or_auto()) return !s.height.is_intrinsic_keyword();
+    if (s.position.or_default() >= position::absolute)
+        return !s.top.is_undefined_or_auto() && !s.bottom.is_undefined_or_auto();
+    if (around->flow().code() == flow_code::w3grid) return true;
+    return (is_flexible_column(*around) || fills_its_row(*around, e)) && has_definite_height(*around);
+}
+
 gool::size get_container_size(view& v, const element& e) {
     const element* container = e.is_view_root() ? nullptr : e.layout_parent();
     return container ? get_client_size(*container) : v.client_size();

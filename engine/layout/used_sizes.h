@@ -80,6 +80,9 @@ gool::size get_client_size(const element&);
 // The height that percentages of the content refer to while the element is measured: the one that its style fixes, or
 // 0.
 int get_fixed_height(view&, const element&);
+// Whether its style, or the boxes around it, give an element its height, and not its content: percentages of heights in
+// it then have something to refer to.
+bool has_definite_height(const element&);
 // The size that percentages of an element refer to: its container's, or the view's.
 gool::size get_container_size(view&, const element&);
 // Whether nothing that happens inside can change the element's own box, so that a new layout begins there.

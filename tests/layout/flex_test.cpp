@@ -69,6 +69,27 @@ TEST(FlexibleRow, LeavesControlsTheirWidth) {
     }
 }
 
+TEST(FlexibleRow, GivesItsHeightToPercentages) {
+    const struct {
+        const char *around, *row;
+        int height;
+    } rows[] = {
+        {"display:flex;flex-direction:column;height:80px", "flex:1", 80},
+        {"display:flex;height:70px", "", 70},
+        {"display:grid;grid-template-rows:60px", "", 60},
+        {"position:relative;height:50px", "position:absolute;top:0;bottom:0", 50},
+        // As high as its content.
+        {"", "", 10},
+        {"display:flex;flex-direction:column", "flex:1;min-height:80px", 10},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page(std::string("<div style='") + row.around + "'><div style='display:flex;" + row.row +
+                                  "'><p style='margin:0;height:100%'><b style='display:block;height:10px'></b></p>"
+                                  "<i style='display:block;width:5px;height:20px'></i></div></div>");
+        EXPECT_EQ(page.find(u"p")->layout().height, row.height) << row.around;
+    }
+}
+
 TEST(FlexibleRow, PlacesWhatIsSmaller) {
     const flex_case cases[] = {
         {"center", "justify-content:center", {"", ""}, "130,0 20x10 / 150,0 20x10"},

@@ -237,7 +237,7 @@ void fit_into_row(view& v, element& box, slot room, int alignment, int row_basel
     const bool has_springs = row && !is_in_flex_mode(*row) && !is_cell;
     if (has_springs) return fit_child_vertically(v, box, room, alignment, row_baseline);
     // A row as high as its content gives its boxes nothing to take a percentage of. Those of a grid have their cell.
-    const bool is_open = !row || row->used_style().has_content_height();
+    const bool is_open = !row || !has_definite_height(*row);
     const gool::size base = {0, is_cell ? room.size : is_open ? 0 : get_client_size(*row).height};
     auto takes_rest = [&](int side) { return s.margin[side].is_auto() || s.margin[side].is_flex(); };
     const bool above = takes_rest(start_side(axis::vertical)), below = takes_rest(end_side(axis::vertical));
