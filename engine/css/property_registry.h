@@ -5,9 +5,6 @@
 
 namespace html {
 
-// What a change of a property asks for.
-enum class change_level : int { none = 0, restyle = 1, position = 2, relayout = 3, full_relayout = 4 };
-
 // The built-in properties, which hosts know by number. Names that pages bring get ids from `count` upwards, and no
 // grammar handles them. Properties that were added later lie behind all of these.
 enum class css_property_id : int {
@@ -91,13 +88,12 @@ constexpr int place_of(int id) {
     return place >= numbered_count && place < built_in_count ? place : -1;
 }
 
-// Never fails: an unknown name becomes a new property with level none.
+// Never fails: an unknown name becomes a new property.
 int id_of_name(tool::chars name);
 // −1 when the name is unknown.
 int find_id(tool::chars name);
 // Empty for an id that doesn't exist.
 tool::string name_of_id(int id);
-change_level level_of_id(int id);
 
 }  // namespace css_property
 }  // namespace html

@@ -150,7 +150,6 @@ bool style_prop_map::add_declaration(int property, value v, bool important) {
         all.pop();
         return true;
     }
-    max_change_level = std::max(max_change_level, css_property::level_of_id(property));
     return style_prop_list::add_declaration(property, std::move(v), important);
 }
 

@@ -73,8 +73,7 @@ public:
     bool add_declaration(int property, tool::value, bool important = false) override;
     tool::value definition() const override;
 
-    change_level max_change_level = change_level::none;  // of all properties ever set
-    bool is_edited = false;                              // piece by piece: no other element will have the same
+    bool is_edited = false;  // piece by piece: no other element will have the same
 };
 
 }  // namespace html

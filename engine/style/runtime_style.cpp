@@ -31,12 +31,7 @@ bool element::edit_runtime_style(html::view* v, const std::function<bool(style_p
     tool::handle<style_prop_map> own = runtime_style();
     if (!edit(*own)) return false;
     own->is_edited = true;
-    if (!v) {
-        reset_style();
-        return true;
-    }
     invalidate_style(v);
-    v->request_update(*this, int(own->max_change_level));
     return true;
 }
 

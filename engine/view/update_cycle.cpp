@@ -124,17 +124,6 @@ void view::request_text_repaint(element& block) {
     l.forget_paint_box();
 }
 
-void view::request_update(element& e, int change_level) {
-    parts_->updates.moves_boxes |= change_level > 1;
-    switch (change_level) {
-        case 1: return request_restyle(e);
-        case 2:
-        case 3: return request_relayout(e);
-        case 4: return request_full_relayout(e);
-        default: return;
-    }
-}
-
 void view::mark_content_changed(element& e, int reason) {
     content_change& change = parts_->updates.content[e.uid()];
     if (!change.reasons) {

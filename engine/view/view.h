@@ -70,7 +70,6 @@ public:
     void request_full_relayout(element&);
     void request_repaint(element&);
     void request_text_repaint(element& block);  // whose letters keep their places
-    void request_update(element&, int change_level);
     void mark_content_changed(element&, int reason);       // 1: something came, 2: something went
     void refresh_element(element&, gool::rect area = {});  // in its own coordinates; empty means all of it
     virtual void invalidate(gool::rect area = {});

@@ -59,15 +59,8 @@ void replace_declarations(const xcontext& c, element& e, tool::handle<style_prop
     e.adopt_style_attribute();
     const tool::handle<style_prop_map> old = e.runtime_style();
     if (!old && !fresh) return;
-    auto level = html::change_level::restyle;
-    for (const auto& one : {old, fresh}) {
-        if (one) level = std::max(level, one->max_change_level);
-    }
     e.extras().runtime_style = std::move(fresh);
-    html::view* v = c.view();
-    if (!v) return e.reset_style();
-    e.invalidate_style(v);
-    v->request_update(e, int(level));
+    e.invalidate_style(c.view());
 }
 
 // null empties, as an empty text does.
