@@ -74,6 +74,10 @@ bool view::load_document(request& r) {
 
 bool view::read_document(document& page, request& r, bool is_next, marked_selection* selection) {
     page.attach_view(this);
+    if (&page != root()) {
+        parts_->framed_pages.remove_if([](const auto& one) { return !one.get(); });
+        parts_->framed_pages.push(&page);
+    }
     send_document_event(page, behavior_code::document_created);
 
     parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this, selection);

@@ -3,6 +3,8 @@
 #include "platform/application.h"
 #include "platform/engine_options.h"
 #include "style/computed_style.h"
+#include "style/heirs.h"
+#include "style/measured_lengths.h"
 #include "style/style_bag.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -71,13 +73,34 @@ void view::set_media_var(const tool::ustring& name, tool::value v) {
     reevaluate_media();
 }
 
+namespace {
+
+// What depends on the window: lengths, and the choice of pictures.
+void measure_again(view& v, element& e) {
+    if (!e.had_style()) return;
+    if (e.has_flag(sized_by_others)) {
+        e.set_flag(sized_by_others, false);
+        v.request_restyle(e);  // its font may be one of them
+        v.request_full_relayout(e);
+    }
+    each_heir(e, [&v](element& below) { measure_again(v, below); });
+}
+
+}  // namespace
+
 void view::reevaluate_media() {
-    document* page = root();
-    if (!page) return;
-    ++page->media_vars_generation;
-    if (!page->styles().update_conditions(*page)) return;
-    page->restyle_for_sheets();
-    page->restyle_all();
+    if (!root()) return;
+    tool::array<tool::handle<document>> pages{root()};
+    for (const tool::weak_handle<document>& framed : parts_->framed_pages) {
+        if (const tool::handle<document> page = framed.lock(); page && page->view() == this) pages.push(page);
+    }
+    for (const tool::handle<document>& page : pages) {
+        ++page->media_vars_generation;
+        if (!page->styles().update_conditions(*page)) continue;
+        page->restyle_for_sheets();
+        page->restyle_all();
+    }
+    if (std::exchange(parts_->viewport_dependent, false)) measure_again(*this, *root());
 }
 
 void view::refresh_media() {
@@ -85,8 +108,7 @@ void view::refresh_media() {
     document* page = root();
     if (!page) return;
     const view_update_guard guard(*this);
-    ++page->media_vars_generation;
-    if (page->styles().update_conditions(*page)) page->restyle_for_sheets();
+    reevaluate_media();
     page->restyle_all();  // colours of the desktop are no conditions
     post_event(event_behavior(page, page, behavior_code::media_change), true);
 }

@@ -6,8 +6,6 @@
 #include "platform/engine_options.h"
 #include "platform/system_services.h"
 #include "style/computed_style.h"
-#include "style/heirs.h"
-#include "style/measured_lengths.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
 #include "view/view_parts.h"
@@ -33,16 +31,6 @@ document* view::root() const { return parts_->root.get(); }
 tool::async::dispatch& view::dispatch() const { return *parts_->dispatch; }
 gool::size view::client_size() const { return parts_->client_size; }
 
-static void measure_again(view& v, element& e) {
-    if (!e.had_style()) return;
-    if (e.has_flag(sized_by_others)) {
-        e.set_flag(sized_by_others, false);
-        v.request_restyle(e);  // its font may be one of them
-        v.request_full_relayout(e);
-    }
-    each_heir(e, [&v](element& below) { measure_again(v, below); });
-}
-
 void view::on_size(gool::size size) {
     if (size == parts_->client_size) return;
     parts_->client_size = size;
@@ -53,7 +41,6 @@ void view::on_size(gool::size size) {
     document* page = root();
     if (!page) return;
     reevaluate_media();
-    if (std::exchange(parts_->viewport_dependent, false)) measure_again(*this, *page);
     request_relayout(*page);
     for (tool::handle<ctl> c = parts_->behaviors; c; c = tool::handle<ctl>(c->next)) {
         if (c->subscription & ctl::size) c->on_size(*this, *page);

@@ -53,6 +53,7 @@ struct view::parts {
         int64_t patience_ends;  // by async::clock_ms
     };
     tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
+    tool::array<tool::weak_handle<document>> framed_pages;
     gool::size client_size, pixels_per_inch;
 
     pending_updates updates;
