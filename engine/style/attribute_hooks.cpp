@@ -66,6 +66,12 @@ void change_language(element& e, view* v) {
     e.on_language_changed(v);
 }
 
+// Without the attribute, a node of a tree is closed, and others are neither open nor closed.
+void forget_expansion(element& e, view* v) {
+    if (e.has_child_with_tag(tag::option)) return follow(e, v, element_state::collapsed, true);
+    follow(e, v, element_state::expanded | element_state::collapsed, false);
+}
+
 }  // namespace
 
 void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
@@ -76,6 +82,8 @@ void element::on_attribute_set(int id, tool::wchars value, html::view* v) {
         case attr::readonly: return follow(*this, v, element_state::read_only, is_true(value));
         case attr::checked: return follow(*this, v, element_state::checked, is_true(value));
         case attr::selected: return tag == tag::option ? follow(*this, v, element_state::checked, true) : void();
+        case attr::expanded:
+            return follow(*this, v, is_true(value) ? element_state::expanded : element_state::collapsed, true);
         case attr::lang:
         case attr::dir: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);
@@ -89,6 +97,10 @@ void element::on_attribute_removed(int id, html::view* v) {
         case attr::readonly: return follow(*this, v, element_state::read_only, false);
         case attr::checked: return follow(*this, v, element_state::checked, false);
         case attr::selected: return tag == tag::option ? follow(*this, v, element_state::checked, false) : void();
+        case attr::expanded: return forget_expansion(*this, v);
+        case attr::styleset:
+            if (extras_) extras_->style_set = nullptr;
+            return;
         case attr::dir: forget_writing(*this); [[fallthrough]];
         case attr::lang: return change_language(*this, v);
         case attr::theme: return on_theme_changed(v);

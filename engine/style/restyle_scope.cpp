@@ -275,8 +275,9 @@ void restyle_scope::attribute_changed(view& v, element& e, int id, tool::wchars 
         }
     }
     all.self |= is_presentational(id) || (e.runtime_style() && e.runtime_style()->refers_to_element());
-    // Cells take borders and paddings from their table.
-    if (e.tag == tag::table && (id == attr::border || id == attr::cellspacing || id == attr::cellpadding))
+    // Cells take borders and paddings from their table, and a set has rules for all that lies below.
+    if (id == attr::styleset ||
+        (e.tag == tag::table && (id == attr::border || id == attr::cellspacing || id == attr::cellpadding)))
         all.descendants = all.anything = true;
     drop(v, e, all);
 }

@@ -65,6 +65,12 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<ol id=t |><li>a<li>b</ol>", "start", "7"},
         {"<table id=t | border=1><td>a</table>", "cellpadding", "9"},
         {"<textarea id=t |></textarea>b", "rows", "2"},
+        {"<select id=t |><option value=1>a</option><option value=2>b</option></select>", "value", "2"},
+        {"<input type=range id=t |>", "value", "80"},
+        {"<meter id=t |></meter>", "value", "0.5"},
+        {"<select type=tree style='width:90px;height:90px'><option id=t |>a<option>b</option></option></select>",
+         "expanded", "true"},
+        {"<style>@set s { p {color:red} :root{background:yellow} }</style><div id=t |><p>a</p>b</div>", "styleset", "#s"},
         {"<style>#t::before{content:attr(data-n)}</style><b id=t |></b>b", "data-n", "250"},
         {"<svg width=99 height=50><g id=g><path id=t | d='M9 9h20v20z'/></g><use href=#g x=40 /></svg>", "fill", "red"},
     };
@@ -102,6 +108,7 @@ TEST(ChangedPictures, FollowTheWindow) {
         "<style media='(max-width:250px)'>p{background:red}</style><style>p{background:tan}</style><p>a",
         "<style media='(min-width:250px)'>p{background:red}</style><p>a",
         "<picture><source media='(max-width:250px)' srcset='" + drawing + "'><img src='none.png'></picture>",
+        "<iframe srcdoc='<style>@media (max-width:250px) {body{background:red}}</style>a'></iframe>",
     };
     for (const std::string& markup : rows) {
         tests::laid_out_page page(markup, {300, 300}), anew(markup, size);

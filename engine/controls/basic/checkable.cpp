@@ -166,6 +166,12 @@ tool::handle<element> check_in_group(view& v, element& e) {
 
 }  // namespace
 
+// Of several that the markup has checked, the last one counts.
+bool radio::attached(view& v, element& e) {
+    if (e.has_state(element_state::checked)) check_in_group(v, e);
+    return abutton::attached(v, e);
+}
+
 void radio::do_click(view& v, element& e, int reason) {
     if (e.has_state(element_state::checked)) return tell(v, e, behavior_code::click, reason);
     const tool::handle<element> before = check_in_group(v, e);

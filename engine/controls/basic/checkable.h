@@ -46,6 +46,7 @@ public:
     tool::string name() const override { return "radio"; }
     int control_type() const override { return 7; }
 
+    bool attached(view&, element&) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool on_state_changing(view&, element&, element& changing, uint64_t) override;  // by a script: one at a time, too

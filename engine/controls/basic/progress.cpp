@@ -9,11 +9,8 @@
 namespace html::behavior {
 
 bool progress_ctl::attached(view& v, element& e) {
-    if (!e.has_attribute(attr::max) && !e.has_attribute(attr::value)) {
-        e.set_state(&v, element_state::busy);
-        return true;
-    }
-    e.clear_state(&v, element_state::busy);
+    const bool is_known = e.has_attribute(attr::max) || e.has_attribute(attr::value);
+    is_known ? e.clear_state(&v, element_state::busy) : e.set_state(&v, element_state::busy);
     show(v, e, number_setting(e, attr::value).value_or(0));
     return true;
 }

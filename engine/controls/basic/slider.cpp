@@ -70,7 +70,7 @@ void slider_ctl::read_range(const element& e, bool also_value) {
     if (min_ > max_) std::swap(min_, max_), is_inverted_ = true;
     if (min_ == max_) max_ = min_ + usual_range;
     step_ = step.is_defined() ? std::optional(step.get_double()) : std::nullopt;
-    value_ = fit(also_value && value.is_defined() ? value.get_double() : value_);
+    value_ = fit(also_value ? value.get_double() : value_);
 }
 
 // Whole steps count from the minimum, others from 0.

@@ -53,6 +53,15 @@ bool dd_select_ctl::attached(view& v, element& e) {
     return true;
 }
 
+void dd_select_ctl::on_attribute_change(view& v, element& e, int attribute) {
+    const tool::handle<element> popup = popup_list_.lock();
+    select_ctl* choices = attribute == attr::value ? list() : nullptr;
+    if (!choices) return;
+    choices->follow_markup(v, *popup);
+    take_choice(v, e);
+    if (is_typed_in() && !known_option_.get()) caption_->set_value(&v, e.get_attribute(attr::value));
+}
+
 // Another behavior finds the options where they were.
 void dd_select_ctl::detached(view* v, element& e) {
     if (v) {

@@ -27,6 +27,7 @@ public:
 
     bool attached(view&, element&) override;
     void detached(view*, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool is_empty(element&, bool&) override;

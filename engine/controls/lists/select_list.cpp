@@ -70,11 +70,24 @@ element* select_ctl::step_to_item(view& v, const element& list, element* from, b
 // ---- Coming and going
 
 bool select_ctl::attached(view& v, element& list) {
-    if (const attribute_item* value = list.attributes().find(attr::value))
-        set_value(v, list, typed_value(*value, list.get_attribute(attr::as)));
-    else
-        select_declared(v, list);
+    // What was chosen before it came here holds over its markup.
+    is_chosen_from(list) ? select_declared(v, list) : follow_markup(v, list);
     return true;
+}
+
+void select_ctl::follow_markup(view& v, element& list) {
+    tool::auto_state quiet(setting_value_, true);
+    const element& owner = value_owner(list);
+    if (const attribute_item* value = owner.attributes().find(attr::value)) {
+        set_value(v, list, typed_value(*value, owner.get_attribute(attr::as)));
+        return;
+    }
+    clear_selection(v, true);
+    select_declared(v, list);
+}
+
+void select_ctl::on_attribute_change(view& v, element& list, int attribute) {
+    if (attribute == attr::value) follow_markup(v, list);
 }
 
 void select_ctl::select_declared(view& v, element& list) {
@@ -200,6 +213,7 @@ bool select_ctl::on_state_changing(view& v, element& list, element& changing, ui
 bool select_ctl::on_state_clearing(view& v, element& list, element& changing, uint64_t bits) {
     if (!list.contains(&changing) || !is_item(v, list, changing)) return false;
     tool::auto_state quiet(setting_value_, true);
+    if (bits & element_state::checked && selection_mode() == mode::single) bits |= element_state::current;
     update_item_bits(v, changing, 0, bits);
     if (bits & element_state::checked && checked_item() == &changing) checked_item_.reset();
     return tell_owner(v, list, changing, bits);

@@ -24,6 +24,7 @@ public:
 
     bool attached(view&, element&) override;
     void detached(view*, element&) override;
+    void on_attribute_change(view&, element&, int attribute) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool intrinsic_width(view&, element&, int&) override;
@@ -49,6 +50,7 @@ public:
     virtual element* get_current_option() const { return checked_item(); }
     // Without telling anybody; null for none.
     virtual bool set_current_option(view&, element& list, element*);
+    void follow_markup(view&, element& list);  // chooses what the "value" names, or what is marked as "selected"
 
 protected:
     enum class mode { single, multiple, checkmarks };
