@@ -21,6 +21,7 @@ bool starts_at_right(const element& e) {
     return s.direction == direction::rtl || s.get_content_halign() == text_align::right;
 }
 bool starts_at_bottom(const element& e) { return e.used_style().get_content_valign() == vertical_align::bottom; }
+bool starts_at_end(const element& e, bool vertical) { return vertical ? starts_at_bottom(e) : starts_at_right(e); }
 
 // Beyond the ends it moves ever less, and never by more than an eighth of a page.
 int elastic_position(int at, int min, int max, int page) {
@@ -48,7 +49,7 @@ tool::handle<scrollbar> make_bar(const element& e, bool vertical) {
     const style& s = e.used_style();
     const int overflow_code = vertical ? s.overflow_y : s.overflow_x;
     const auto kind = overflow_code == overflow::scroll_indicator ? scrollbar::kind::indicator : scrollbar::kind::bar;
-    return new scrollbar(vertical, vertical ? starts_at_bottom(e) : starts_at_right(e), kind);
+    return new scrollbar(vertical, starts_at_end(e, vertical), kind);
 }
 
 int room_for(view& v, element& e, scrollbar* bar) { return bar && !bar->is_overlay() ? bar->thickness(v, e) : 0; }
@@ -76,7 +77,7 @@ bool update_bar(view& v, element& e, bool vertical, bool only_add) {
     if (vertical ? l.scroll->external_vertical : l.scroll->external_horizontal) wanted = false;
     if (!wanted)
         bar = nullptr;
-    else if (!bar)
+    else if (!bar || bar->counts_from_end() != starts_at_end(e, vertical))  // what begins elsewhere shows its beginning
         bar = make_bar(e, vertical);
     int room = room_for(v, e, bar.get());
     if (stands_in_margin(v, e, vertical, room)) room = 0;

@@ -132,7 +132,11 @@ void scrollbar::update_styles(view& v, element& e) {
     tool::string set = vertical_ ? s.vertical_scrollbar : s.horizontal_scrollbar;
     if (set.is_empty()) set = vertical_ ? "std-v-scrollbar" : "std-h-scrollbar";
     style_bag* bag = page ? page->find_style_set(set) : nullptr;
-    if (!bag) return;
+    if (!bag) {
+        look_ = {};
+        styles_ = {};
+        return;
+    }
     const look now{bag,      &s,       bag->rules().size(), page->media_vars_generation_total(), can_scroll(),
                    pressed_, hot_part_};
     if (std::exchange(look_, now) == now) return;

@@ -28,6 +28,7 @@ public:
     // Content that comes only when it is scrolled to: the bar counts it, before and behind the rest.
     void set_surroundings(int before, int after) { before_ = before, after_ = after; }
     bool can_scroll() const { return page_ < whole(); }
+    bool counts_from_end() const { return counts_from_end_; }
     int position() const;
     // Within the range, unless the content may be drawn beyond its ends.
     void set_position(int, bool may_exceed = false);
