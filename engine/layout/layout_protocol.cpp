@@ -79,8 +79,11 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
-// A grid has moved its columns and rows already, and what is left over is theirs.
-bool aligns_tracks(const element& e) { return e.flow().code() == flow_code::w3grid; }
+// A grid has moved its columns and rows already, and what is left over is theirs. Cells stand in their table's columns.
+bool aligns_tracks(const element& e) {
+    const int code = e.flow().code();
+    return code == flow_code::w3grid || code == flow_code::table_row;
+}
 
 // A box that only cuts off its content may have been scrolled by a script.
 bool is_scrolled(const layout_record& l) { return l.scroll && l.scroll->position != gool::point(); }
