@@ -89,7 +89,8 @@ bool is_formatting_root(view& v, element& e) {
     const style& s = e.used_style(v);
     if (s.clips_overflow() || s.position.or_default() >= position::absolute || s.get_float() ||
         s.display == display::inline_block || s.display == display::table || s.display == display::inline_table ||
-        s.display == display::table_cell || s.rare->holds_floats.is_set() || e.is_shown_as_popup() || e.is_document())
+        s.display == display::table_cell || s.rare->holds_floats.is_set() || s.visibility == visibility::collapse ||
+        e.is_shown_as_popup() || e.is_document())
         return true;
     const element* container = e.layout_parent();
     if (!container || is_in_flex_mode(e) || s.flow == flow_code::w3grid || s.flow == flow_code::columns) return true;

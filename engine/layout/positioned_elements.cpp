@@ -525,11 +525,16 @@ bool out_of_flow_list::is_inside_waiting(const element& box) {
     return false;
 }
 
-// Who has met it before an element around it was hidden doesn't know of that.
+// Who has met it before an element around it was hidden, or shows something else, doesn't know of that.
 static bool is_displayed_in(view& v, element& box, const element& container) {
-    element* at = &box;
-    while (at && at != &container && !at->used_style(v).is_hidden()) at = at->style_parent();
-    return !at || at == &container;
+    const element* inner = nullptr;
+    for (element* at = &box; at; inner = at, at = at->style_parent()) {
+        const css_content* made = at->generated();
+        if (inner && inner->parent() == at && made && made->content) return false;
+        if (at == &container) return true;
+        if (at->used_style(v).is_hidden_or_collapsed()) return false;
+    }
+    return true;
 }
 
 bool out_of_flow_list::lay_out_round(view& v, element& container) {
