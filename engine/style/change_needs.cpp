@@ -12,7 +12,7 @@ using enum need;
 // What a change of each field needs. A field that has no entry here doesn't compile.
 struct needs_of {
     // Groups, whose fields have entries of their own or need all the same
-    static constexpr need rare = nothing, rare_text = nothing, animation = nothing, interaction = nothing, svg = paint,
+    static constexpr need rare = nothing, rare_text = nothing, animation = nothing, interaction = nothing, svg = text,
                           grid = layout;
     // Text
     static constexpr need font_family = text | layout, font_size = text | layout, font_style = text | layout,
@@ -53,13 +53,13 @@ struct needs_of {
                           order = container, flex_wrap = boxes, flex_direction = boxes, align_items = layout,
                           justify_items = layout, flow_object = boxes, flow = boxes, overflow_x = boxes | stack,
                           overflow_y = boxes | stack, overscroll_behavior_x = nothing, overscroll_behavior_y = nothing,
-                          behavior = boxes, text_overflow = layout, line_clamp = layout, position = container | stack,
-                          border_spacing_x = layout, border_spacing_y = layout, border_collapse = boxes,
-                          opacity = paint | stack, page_break_before = nothing, page_break_after = nothing,
-                          page_break_inside = nothing, left = layout, top = layout, right = layout, bottom = layout,
-                          z_index = paint | stack, content = boxes, transform_origin_x = paint | place,
-                          transform_origin_y = paint | place, box_shadow = paint, filter = paint | stack,
-                          backdrop_filter = paint | stack, layer = paint;
+                          behavior = boxes, text_overflow = layout, line_clamp = layout,
+                          position = boxes | container | stack, border_spacing_x = layout, border_spacing_y = layout,
+                          border_collapse = boxes, opacity = paint | stack, page_break_before = nothing,
+                          page_break_after = nothing, page_break_inside = nothing, left = layout, top = layout,
+                          right = layout, bottom = layout, z_index = paint | stack, content = boxes,
+                          transform_origin_x = paint | place, transform_origin_y = paint | place, box_shadow = paint,
+                          filter = paint | stack, backdrop_filter = paint | stack, layer = paint;
     static constexpr need mask_layers = paint | stack, clip_path_box = paint | stack, background_blend_mode = paint,
                           isolation = stack, flood_color = paint, flood_opacity = paint, object_position = paint,
                           clip_path = paint | stack, clip = paint, table_part = container, has_fixed_columns = boxes,
@@ -135,6 +135,8 @@ comparison::comparison(const style& a, const style& b)
     if (a.pseudo_element_flags != b.pseudo_element_flags) all_ |= boxes;
     // Scripts and behaviors may paint by them.
     if (!has_same_variables_ || !(a.custom_properties == b.custom_properties)) all_ |= paint;
+    // In a line of text, what stretches stands in the middle.
+    if (!a.flex_extras_y() != !b.flex_extras_y()) all_ |= container;
     // "visibility" hides what is painted, or takes the box away.
     if (a.is_hidden_or_collapsed() != b.is_hidden_or_collapsed()) all_ |= boxes | container | stack;
 }

@@ -55,6 +55,7 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
 }  // namespace
 
 void refresh_as_painted(view& v, element& e) {
+    if (e.is_document()) return v.invalidate();  // nobody has asked what it is painted with
     if (e.has_box() && !e.layout().paint_box.is_empty()) v.refresh_element(e, e.layout().paint_box);
 }
 

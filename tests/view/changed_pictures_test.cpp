@@ -52,6 +52,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>#t{display:inline-block}</style><b id=t |>aaa</b><b style='background:red'>b</b>", "style",
          "background:tan;transform:scale(3)"},
         {"<html id=t |><p>text</p></html>", "style", "background:tan;padding:9px;opacity:0.5"},
+        {"<div id=t |>" + badge + "</div>after", "style", "visibility:collapse"},
+        {"<html id=t |><p>text</p></html>", "style", "translate:20px"},
         // Text in child boxes and beside them.
         {"<div id=t |>a<div>b</div></div>", "style", "text-decoration:underline"},
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
@@ -59,6 +61,10 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "background:tan"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
+        {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
+        {"<table><tr><td>a<td>b<tr id=t |><td>a<td>b</table>", "style", "position:absolute"},
+        {"<style>#t{overflow:auto;width:90px}</style><div id=t |><p style='width:200px;background:tan'>a</div>", "style",
+         "direction:rtl"},
         {"<style>#t{--w:9px}</style><div id=t |><p style='width:calc(var(--w) + 9px);background:red'>a</div>", "style",
          "--w:90px"},
         // Attributes.
@@ -73,6 +79,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>@set s { p {color:red} :root{background:yellow} }</style><div id=t |><p>a</p>b</div>", "styleset", "#s"},
         {"<style>#t::before{content:attr(data-n)}</style><b id=t |></b>b", "data-n", "250"},
         {"<svg width=99 height=50><g id=g><path id=t | d='M9 9h20v20z'/></g><use href=#g x=40 /></svg>", "fill", "red"},
+        {"<svg width=99 height=50><g id=t |><text x=9 y=30>a b</text></g></svg>", "stroke", "red"},
     };
     for (const auto& row : rows) {
         std::string plain = row.markup, changed = row.markup;
