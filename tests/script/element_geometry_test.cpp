@@ -27,6 +27,9 @@ TEST(ScriptGeometry, MeasuresInPixelsOfThePage) {
         {"o.scrollPosition = 'x'", "TypeError: Cannot coerce the value to point"},
         {"var loose = document.createElement('p'); [loose.offsetWidth, loose.getBoundingClientRect().left].join()",
          "0,0"},
+        {"o.style.display = 'none'; [o, i].map(e => [e.offsetWidth, e.clientHeight, "
+         "e.getBoundingClientRect().top]).join()",
+         "0,0,0,0,0,0"},
     });
 }
 

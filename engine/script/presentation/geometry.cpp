@@ -15,8 +15,20 @@ namespace {
 using gool::pointf, gool::rectf, gool::sizef;
 using html::element;
 
+// Others keep the boxes that they had, and these say nothing any more.
+bool is_displayed(html::view& v, const element& e) {
+    const element* top = &e;
+    for (const element* at = &e; at; at = at->style_parent()) {
+        if (at->stored_state().has(html::element_state::popup)) return true;
+        if (at->is_hidden(v)) return false;
+        top = at;
+    }
+    return top->is_document();
+}
+
 rectf bounding_rect(const xcontext& c, element& e) {
     html::view& v = measured_view(c, e);
+    if (!is_displayed(v, e)) return {};
     const gool::rect box = e.get_border_box(v, html::origin::document);
     const pointf start = v.pixels_to_dips(float(box.left), float(box.top)),
                  end = v.pixels_to_dips(float(box.right), float(box.bottom));
@@ -27,7 +39,10 @@ rectf bounding_rect(const xcontext& c, element& e) {
 
 pointf offset_start(const xcontext& c, element& e) { return html::layout::get_offset_position(view_of(c), e); }
 sizef offset_size(const xcontext& c, element& e) { return html::layout::get_offset_size(view_of(c), e); }
-element* offset_parent(const xcontext& c, element& e) { return e.offset_parent(measured_view(c, e)); }
+element* offset_parent(const xcontext& c, element& e) {
+    html::view& v = measured_view(c, e);
+    return is_displayed(v, e) ? e.offset_parent(v) : nullptr;
+}
 
 // ---- What its borders and bars leave
 
@@ -67,26 +82,30 @@ sizef scroll_size(const xcontext& c, element& e) {
 
 using point_measure = pointf(const xcontext&, element&);
 using size_measure = sizef(const xcontext&, element&);
+template <auto& Measure>
+auto measure(const xcontext& c, element& e) {
+    return is_displayed(measured_view(c, e), e) ? Measure(c, e) : decltype(Measure(c, e))();
+}
 template <point_measure& Measure>
 float x_of(const xcontext& c, element& e) {
-    return Measure(c, e).x;
+    return measure<Measure>(c, e).x;
 }
 template <point_measure& Measure>
 float y_of(const xcontext& c, element& e) {
-    return Measure(c, e).y;
+    return measure<Measure>(c, e).y;
 }
 template <size_measure& Measure>
 float width_of(const xcontext& c, element& e) {
-    return Measure(c, e).width;
+    return measure<Measure>(c, e).width;
 }
 template <size_measure& Measure>
 float height_of(const xcontext& c, element& e) {
-    return Measure(c, e).height;
+    return measure<Measure>(c, e).height;
 }
 template <point_measure& Start, size_measure& Size>
 rectf box_of(const xcontext& c, element& e) {
-    const pointf start = Start(c, e);
-    const sizef size = Size(c, e);
+    const pointf start = measure<Start>(c, e);
+    const sizef size = measure<Size>(c, e);
     return {start.x, start.y, start.x + size.width, start.y + size.height};
 }
 
@@ -100,7 +119,8 @@ constinit const auto rows =
             accessor<x_of<scroll_position>, set_scroll_left>("scrollLeft"),
             accessor<y_of<scroll_position>, set_scroll_top>("scrollTop"), getter<width_of<scroll_size>>("scrollWidth"),
             getter<height_of<scroll_size>>("scrollHeight"),
-            accessor<scroll_position, set_scroll_position>("scrollPosition"), getter<scroll_size>("scrollSize"));
+            accessor<measure<scroll_position>, set_scroll_position>("scrollPosition"),
+            getter<measure<scroll_size>>("scrollSize"));
 
 }  // namespace
 
