@@ -115,6 +115,7 @@ element* element::positioned_container(html::view& v) {
         if (!l.out_of_flow) l.out_of_flow = tool::make_owned<out_of_flow_list>();
         l.out_of_flow->add(*this);
         extras().positioned_container = container;
+        forget_paint_boxes(*container);
     }
     return container;
 }

@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "style/animation/animation_start.h"
 #include "style/counters.h"
+#include "style/field_operations.h"
 #include "style/list_item_style.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
@@ -70,6 +71,8 @@ void request_style_update(view& v, element& e, const style& fresh, const style& 
         v.request_text_repaint(e);
     else if (n != need::nothing)
         v.request_repaint(e);
+    // Nobody knows how far the shadows in a text reach out of it.
+    if (is_in_text && !fields::equal(fresh.box_shadow, old.box_shadow)) v.invalidate();
     if (has_any(n, need::container)) request_container(v, e);
     if (has_any(n, need::stack) && layout::has_other_part_in_stack(fresh, old)) layout::note_restacking(e);
 

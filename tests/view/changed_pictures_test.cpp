@@ -47,6 +47,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div id=t |>" + badge + "</div>after", "style", "display:none"},
         {"<div id=t |>" + badge + "</div>after", "style", "opacity:0.3"},
         {"<div id=t |>" + badge + "</div>after", "style", "clip-path:inset(0 50% 0 0)"},
+        {"<style>#t{display:flex}</style><div id=t |><p>a</p><b style='background:red;rotate:20deg'>b</b></div>", "style",
+         "opacity:0.3"},
         {"<div id=t |>a<i style='position:fixed;right:0;top:9px'>b</i></div>", "style", "transform:scale(.5)"},
         {"<button id=t |>button</button>", "style", "transform:translate(50px,20px)"},
         {"<style>#t{display:inline-block}</style><b id=t |>aaa</b><b style='background:red'>b</b>", "style",
