@@ -1,9 +1,9 @@
 // What a value of a host is: numbers, texts, bytes, and its text form.
 #include "api/values.h"
+#include "css/css_parser.h"
 #include "foundation/json_reader.h"
 #include "foundation/json_writer.h"
 #include "foundation/text_convert.h"
-#include "style/color_value.h"
 
 #include <new>
 
@@ -98,7 +98,7 @@ fenlow_value_result ValueIntDataImp(const fenlow_value* value, int32_t* out) {
     if (v.is_number() || v.is(kind::boolean)) return *out = v.get_int(), FENLOW_VALUE_OK;
     html::color_v color;
     if (html::is_color_function_value(v))
-        color = html::read_color_text(v.to_string_utf8());
+        color = html::parse_color_text(v.to_string());
     else if (!v.is(kind::color) || !color.from_value(v))
         return FENLOW_VALUE_INCOMPATIBLE;
     *out = int32_t(color.to_color().packed_rgb());

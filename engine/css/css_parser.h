@@ -44,6 +44,8 @@ bool set_style_property_text(style_prop_list&, int property, document*, const to
 
 // One value, as scripts and hosts write it; undefined when it is none.
 tool::value parse_css_value(document*, const tool::string& base_url, tool::wchars text);
+// A colour; undefined when it is none, and when only an element would know it.
+color_v parse_color_text(tool::wchars);
 // All that a variable may hold, as "5px 60px"; undefined when it makes no sense.
 tool::value parse_css_variable(document*, const tool::string& base_url, tool::wchars text);
 

@@ -1,5 +1,7 @@
 #include "style/attribute_color.h"
 
+#include "css/css_parser.h"
+
 #include <algorithm>
 
 namespace html {

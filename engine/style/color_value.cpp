@@ -242,39 +242,6 @@ constexpr struct {
 constexpr tool::name_index<std::size(named_colors), tool::name_case::ignored> named_index([](size_t i) { return named_colors[i].name; });
 constexpr tool::name_index<std::size(system_colors), tool::name_case::ignored> system_index([](size_t i) { return system_colors[i].name; });
 
-int clamp_byte(double n) { return int(std::clamp(n, 0.0, 255.0)); }
-
-// One part of "rgb(1, 50%, 3)": a number, of which the percentage counts of the whole.
-bool read_part(tool::chars& parts, double whole, double& out) {
-    if (parts.is_empty()) return false;
-    tool::chars part = parts.chop(',').trim();
-    if (!tool::parse_double(part, out)) return false;
-    if (part.trim().starts_with("%")) out = out * whole / 100;
-    return true;
-}
-
-color_v read_function_text(tool::chars text) {
-    int open = text.index_of('(');
-    if (open < 0 || !text.ends_with(")")) return {};
-    tool::chars name = text.sub(0, open).trim(), parts = text.sub(open + 1, int(text.length()) - open - 2);
-    double n[4] = {0, 0, 0, 1};
-    bool has_alpha = name == "rgba";
-    if (name == "rgb" || has_alpha) {
-        for (int i = 0; i < 3; ++i) {
-            if (!read_part(parts, 255, n[i])) return {};
-        }
-        if (has_alpha && !read_part(parts, 1, n[3])) return {};
-        return gool::color(uint8_t(clamp_byte(n[0])), uint8_t(clamp_byte(n[1])), uint8_t(clamp_byte(n[2])),
-                           uint8_t(clamp_byte(n[3] * 255)));
-    }
-    if (name != "hsl" && name != "hsv") return {};
-    for (int i = 0; i < 3; ++i) {
-        if (!read_part(parts, 100, n[i])) return {};
-    }
-    float hue = float(std::clamp(n[0], 0.0, 359.99)), s = float(std::clamp(n[1], 0.0, 100.0) / 100), l = float(std::clamp(n[2], 0.0, 100.0) / 100);
-    return name == "hsl" ? gool::hsl(hue, s, l).to_color() : gool::hsv(hue, s, l).to_color();
-}
-
 }  // namespace
 
 color_v color_v::from_bits(uint64_t bits) {
@@ -364,24 +331,9 @@ color_v read_color_text(tool::chars text) {
         default: return {};
         }
     }
-    if (text.contains('(')) return read_function_text(text);
     color_v color;
     color.from_name(text);
     return color;
-}
-
-color_v parse_color_text(tool::wchars text) {
-    text = text.trim();
-    char buffer[64];
-    if (text.is_empty() || text.length() > sizeof buffer) return {};
-    for (size_t i = 0; i < text.length(); ++i) {
-        if (text[i] > 127) return {};
-        buffer[i] = char(text[i] >= 'A' && text[i] <= 'Z' ? text[i] + 32 : text[i]);
-    }
-    tool::chars lower(buffer, text.length());
-    if (lower == "inherit") return color_v::inherit();
-    if (lower == "none") return gool::color(255, 255, 255, 0);
-    return read_color_text(lower);
 }
 
 }  // namespace html

@@ -52,10 +52,8 @@ private:
 };
 static_assert(sizeof(color_v) == 8);
 
-// #rgb, #rrggbbaa, rgb(…), rgba(…), hsl(…), hsv(…) and names; undefined when it is none of them.
+// #rgb, #rrggbbaa and names; undefined when it is none of them. css/css_parser.h knows all that sheets may write.
 color_v read_color_text(tool::chars);
-// The same for attributes: "inherit" and "none" too, whatever the case.
-color_v parse_color_text(tool::wchars);
 
 }  // namespace html
 

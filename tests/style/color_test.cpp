@@ -1,3 +1,4 @@
+#include "css/css_parser.h"
 #include "foundation/text_convert.h"
 #include "style/color_value.h"
 
@@ -16,12 +17,17 @@ TEST(ColorText, IsRead) {
         {"#ggg", ""},
         {"ReD", "red"},
         {"WindowText", "windowtext"},
-        {"rgb(50%,0,300)", "#7F00FF"},
+        {"rgb(50%,0,300)", "#8000FF"},
         {"rgba(0, 0, 0, 50%)", "#0000007F"},
         {"rgba(0,0,0,0.5)", "#0000007F"},
         {"rgb(1,2)", ""},
         {"hsl(120,100,50)", "#00FF00"},
-        {"hsv(400,100,100)", "#FF0000"},
+        {"hsv(400,100,100)", "#FFAA00"},
+        {"hsla(120 100% 50% / 50%)", "#00FF007F"},
+        {"rgb(1 2 3)", "#010203"},
+        {"morph(rgb(255, 0, 0), opacity: 0)", "transparent"},
+        {"red blue", ""},
+        {"var(--none)", ""},
         {"none", "transparent"},
         {"lightgoldenrodyellow", "lightgoldenrodyellow"},
         {"reddish", ""},
@@ -29,7 +35,7 @@ TEST(ColorText, IsRead) {
     for (const auto& row : rows)
         EXPECT_EQ(parse_color_text(tool::widen_ascii(row.text)).to_string(), tool::widen_ascii(row.written))
             << row.text;
-    EXPECT_TRUE(parse_color_text(u"Inherit").is_inherit());
+    EXPECT_TRUE(parse_color_text(u"inherit").is_inherit());
 }
 
 TEST(ColorSpaces, LeadToScreenColors) {

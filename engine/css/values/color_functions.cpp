@@ -1,4 +1,7 @@
+#include "css/css_parser.h"
+#include "css/values/property_rule.h"
 #include "css/values/value_evaluation.h"
+#include "dom/element.h"
 #include "style/color_mixing.h"
 #include "style/computed_style.h"
 
@@ -243,6 +246,18 @@ value evaluate_color_function(const value& v, element_context& context) {
         return to_value(
             gool::color_from_lab(part(0, 100, 0, 100), part(1, 125, -125, 125), part(2, 125, -125, 125), opacity));
     return {};
+}
+
+color_v parse_color_text(tool::wchars text) {
+    value read = parse_css_variable(nullptr, {}, text);
+    if (needs_evaluation(read)) {
+        const auto nobody = tool::make_handle<element>(tag::div);
+        element_context context(nullptr, nullptr, *nobody);
+        read = evaluate_value(read, context);
+    }
+    color_v color;
+    set_color(color, read);
+    return color;
 }
 
 }  // namespace html

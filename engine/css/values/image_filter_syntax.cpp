@@ -1,5 +1,6 @@
 #include "css/values/image_filter_syntax.h"
 
+#include "css/css_parser.h"
 #include "css/values/value_evaluation.h"
 #include "foundation/debug_output.h"
 #include "graphics/image_filters.h"

@@ -1,5 +1,6 @@
 #include "layout/svg/svg_filters.h"
 
+#include "css/css_parser.h"
 #include "foundation/text_convert.h"
 #include "foundation/unicode_case.h"
 #include "graphics/skia/filter_graph.h"
