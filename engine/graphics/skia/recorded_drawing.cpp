@@ -13,13 +13,15 @@ void command_list::set_picture(sk_sp<SkPicture> picture) {
 void command_list::draw(gool::graphics& g, const gool::rectf& to, const gool::rect& from, int opacity) {
     SkCanvas* canvas = canvas_of(g);
     if (!picture_ || !canvas || to.is_empty() || from.is_empty()) return;
-    SkPaint paint = static_cast<graphics&>(g).image_paint(opacity);
+    auto& own = static_cast<graphics&>(g);
+    SkPaint paint = own.image_paint(opacity);
     bool is_plain = paint.getAlpha() == 255 && paint.asBlendMode() == SkBlendMode::kSrcOver;
     SkMatrix matrix = SkMatrix::RectToRectOrIdentity(to_sk(from), to_sk(to));
-    canvas->save();
-    canvas->clipRect(to_sk(to), true);
-    canvas->drawPicture(picture_, &matrix, is_plain ? nullptr : &paint);  // any other paint needs a layer
-    canvas->restore();
+    own.blend([&] {
+        const SkAutoCanvasRestore clip(canvas, true);
+        canvas->clipRect(to_sk(to), true);
+        canvas->drawPicture(picture_, &matrix, is_plain ? nullptr : &paint);  // any other paint needs a layer
+    });
 }
 
 tool::handle<gool::bitmap> command_list::get_bitmap(gool::graphics*, gool::size size) {

@@ -121,6 +121,11 @@ SkBlendMode blend_mode(gool::composite c) {
     }
 }
 
+bool blends_surroundings(gool::composite c) {
+    using enum gool::composite;
+    return c == copy || c == source_in || c == source_out || c == destination_in || c == destination_atop;
+}
+
 void apply_color(gool::argb color, float opacity, SkPaint& paint) {
     if (paint.getShader()) paint.setShader(nullptr);
     paint.setColor(to_sk(color));

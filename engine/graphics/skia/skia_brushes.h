@@ -9,6 +9,8 @@
 namespace xskia {
 
 SkBlendMode blend_mode(gool::composite);
+// Whether it changes what lies outside of a shape, too: nothing is painted there.
+bool blends_surroundings(gool::composite);
 
 // As a colour shader, fills would take several times as long on the CPU.
 void apply_color(gool::argb, float opacity, SkPaint&);

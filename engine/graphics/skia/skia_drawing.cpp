@@ -2,7 +2,6 @@
 
 #include "graphics/skia/filter_graph.h"
 #include "graphics/skia/skia_access.h"
-#include "graphics/skia/skia_brushes.h"
 #include "graphics/skia/skia_path.h"
 #include "platform/application.h"
 
@@ -191,6 +190,12 @@ bool graphics::open_mask_layer(gool::image& mask, mask_mode mode, int opacity) {
     save_layer(*canvas_, bounds, opacity, nullptr);
     layers_.push_back({&mask, mode});
     return true;
+}
+
+void graphics::open_whole_layer() {
+    SkPaint paint;
+    paint.setBlendMode(blend_mode(state_.composite));
+    canvas_->saveLayer(nullptr, &paint);
 }
 
 bool graphics::close_layer() {

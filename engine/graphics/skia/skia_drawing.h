@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/drawing_interface.h"
+#include "graphics/skia/skia_brushes.h"
 #include "style/computed_style.h"
 
 #include "include/core/SkCanvas.h"
@@ -92,6 +93,13 @@ public:
 
     // The paint of an image that is drawn whole: with its own opacity, and blended as the state says.
     SkPaint image_paint(int opacity) const;
+    // Draws, blended as the state says. Within that, all are painted plainly where their surroundings change with them.
+    template <class Draw>
+    void blend(Draw&& draw) {
+        const SkAutoCanvasRestore end(canvas_, false);
+        if (blends_surroundings(state_.composite)) open_whole_layer();
+        draw();
+    }
     SkSamplingOptions sampling() const;
 
 protected:
@@ -136,6 +144,10 @@ private:
         mask_mode mode = mask_mode::remove_masked;
     };
 
+    void open_whole_layer();
+    SkBlendMode shape_blending() const {
+        return blends_surroundings(state_.composite) ? SkBlendMode::kSrcOver : blend_mode(state_.composite);
+    }
     static paint_source source_of(tool::handle<gool::brush>);
     void set_fill(paint_source);
     void set_stroke_source(paint_source);

@@ -1,6 +1,5 @@
 // Pictures: drawn once, repeated, or as the filling of a path.
 #include "graphics/skia/skia_access.h"
-#include "graphics/skia/skia_brushes.h"
 #include "graphics/skia/skia_drawing.h"
 #include "graphics/skia/skia_path.h"
 
@@ -17,7 +16,7 @@ SkPaint graphics::image_paint(int opacity) const {
     SkPaint paint;
     paint.setAntiAlias(state_.antialiasing || is_turned());
     paint.setAlpha(alpha_of(opacity));
-    paint.setBlendMode(blend_mode(state_.composite));
+    paint.setBlendMode(shape_blending());
     return paint;
 }
 
@@ -33,9 +32,11 @@ void graphics::blit_image(gool::bitmap& pixels, const gool::rectf& to, const goo
     if (from.height() == 1) target.fTop = seen.fTop, target.fBottom = seen.fBottom;
     // What lies beside a part doesn't mix with it.
     const bool is_whole = from.size() == pixels.get_size();
-    canvas_->drawImageRect(picture.get(), to_sk(from), target,
-                           shows_pixels(from, target) ? SkSamplingOptions() : sampling(), &paint,
-                           is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
+    const SkSamplingOptions smoothing = shows_pixels(from, target) ? SkSamplingOptions() : sampling();
+    blend([&] {
+        canvas_->drawImageRect(picture.get(), to_sk(from), target, smoothing, &paint,
+                               is_whole ? SkCanvas::kFast_SrcRectConstraint : SkCanvas::kStrict_SrcRectConstraint);
+    });
 }
 
 // Whether each pixel stays one, or becomes an even stripe, so that there is nothing to smooth.

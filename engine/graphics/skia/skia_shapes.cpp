@@ -1,6 +1,5 @@
 // Lines, boxes and paths: with the brushes of the state, or with a colour of their own.
 #include "graphics/skia/skia_access.h"
-#include "graphics/skia/skia_brushes.h"
 #include "graphics/skia/skia_drawing.h"
 #include "graphics/skia/skia_path.h"
 
@@ -34,7 +33,7 @@ bool graphics::prepare(ready_paint& p, const paint_source& source) {
     if (p.is_ready && !(source.brush && source.brush->get_kind() == gool::brush::kind::image)) return p.paints;
     p.is_ready = true;
     p.paint.setAntiAlias(state_.antialiasing);
-    p.paint.setBlendMode(blend_mode(state_.composite));
+    p.paint.setBlendMode(shape_blending());
     if (source.color == gool::argb::none)
         return p.paints = source.brush && apply_brush(*source.brush, *this, sampling(), state_.opacity, p.paint);
     apply_color(source.color, state_.opacity, p.paint);
@@ -55,8 +54,10 @@ bool graphics::prepare_stroke() {
 
 template <class Draw>
 void graphics::paint_shape(gool::paint_mode mode, Draw&& draw) {
-    if (fills(mode) && prepare(fill_, state_.fill)) draw(fill_.paint);
-    if (strokes(mode) && prepare_stroke()) draw(stroke_.paint);
+    blend([&] {
+        if (fills(mode) && prepare(fill_, state_.fill)) draw(fill_.paint);
+        if (strokes(mode) && prepare_stroke()) draw(stroke_.paint);
+    });
 }
 
 void graphics::line(float x1, float y1, float x2, float y2) {
