@@ -21,11 +21,18 @@ namespace {
 
 constexpr axis across = axis::horizontal, down = axis::vertical;
 
+// Canvases and films: what they show is all that lies in their box.
+bool is_picture_of_behavior(const element& e) { return e.tag == tag::canvas || e.tag == tag::video; }
+
 const layout_record& with_widths(view& v, element& e) {
     e.ensure_layout(v);
     layout_record& l = e.layout();
     if (l.has_intrinsic_widths() || !e.has_box()) return l;
     e.flow().compute_intrinsic_widths(v, e);
+    if (is_picture_of_behavior(e)) {
+        l.max_content_width = or_zero(get_behavior_size(v, e, across));
+        l.min_content_width = e.used_style().max_width.is_percent() ? 0 : l.max_content_width;
+    }
     if (const int bar = get_lasting_bar_width(v, e)) l.min_content_width += bar, l.max_content_width += bar;
     return l;
 }
@@ -33,7 +40,9 @@ const layout_record& with_widths(view& v, element& e) {
 // Heights are found while the content is laid out at a width.
 const layout_record& with_heights(view& v, element& e) {
     if (!with_widths(v, e).has_intrinsic_heights() && e.has_box()) e.set_width(v, e.layout().width);
-    return e.layout();
+    layout_record& l = e.layout();
+    if (is_picture_of_behavior(e)) l.min_content_height = l.max_content_height = or_zero(get_behavior_size(v, e, down));
+    return l;
 }
 
 int min_content(view& v, element& e, axis a) {
@@ -108,7 +117,7 @@ int width_by_ratio(view& v, element& e, int width) {
 
 // Canvases and films keep their proportions when the style changes one side.
 int keep_proportions(view& v, element& e, ctl& c, axis a, int size) {
-    if ((e.tag != tag::canvas && e.tag != tag::video) || e.used_style().width.is_flex()) return size;
+    if (!is_picture_of_behavior(e) || e.used_style().width.is_flex()) return size;
     const int now = a == down ? e.layout().width - inner_insets(e, across) : find_definite_height(v, e);
     int own = 0;
     const bool has_both = a == down ? c.intrinsic_width(v, e, own) : c.intrinsic_height(v, e, own);
