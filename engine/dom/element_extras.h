@@ -34,8 +34,9 @@ public:
     tool::handle<animation> animations;           // the newest first
     bool is_listed_as_animated = false;           // by the view
     tool::handle<ctl> behaviors;
-    tool::handle<ctl> leaving_behavior;  // until nobody calls it any more
+    tool::handle<ctl> leaving_behavior;      // until nobody calls it any more
     tool::handle<tool::resource> placement;  // of an element that flies above its page
+    tool::handle<tool::resource> drawing;    // of a canvas: what scripts draw on it with, and have drawn
     tool::handle<css_content> generated;
     tool::handle<style_set_holder> style_set;
     named_value_list variables;

@@ -38,6 +38,7 @@ struct white_space {
 struct unicode_bidi {
     enum : int { normal = 0, embed = 1, isolate = 2, override_ = 3, isolate_override = 4, plaintext = 5 };
 };
+struct image_rendering { enum : int { rough = 1, smooth = 2 }; };
 struct hyphens { enum : int { manual = 0, none = 1 }; };
 struct line_break { enum : int { auto_ = 0, anywhere = 1 }; };
 struct object_fit { enum : int { fill = 0, contain = 1, cover = 2, none = 3, scale_down = 4 }; };

@@ -10,8 +10,13 @@ using gool::brush;
 tool::handle<brush> make_linear_gradient(float x1, float y1, float x2, float y2) {
     return new gool::linear_brush({x1, y1}, {x2, y2});
 }
-tool::handle<brush> make_radial_gradient(float x, float y, float radius) {
-    return new gool::radial_brush({x, y}, radius, radius);
+tool::handle<brush> make_radial_gradient(float x, float y, float radius, std::optional<float> end_x,
+                                         std::optional<float> end_y, std::optional<float> end_radius) {
+    if (!end_radius) return new gool::radial_brush({x, y}, radius, radius);
+    const tool::handle<gool::radial_brush> made = new gool::radial_brush({*end_x, *end_y}, *end_radius, *end_radius);
+    made->focus = {x, y};
+    made->focal_radius = radius;
+    return made;
 }
 
 namespace {

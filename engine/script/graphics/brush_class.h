@@ -9,6 +9,8 @@ namespace qjs {
 extern const script_class brush_class;
 
 tool::handle<gool::brush> make_linear_gradient(float x1, float y1, float x2, float y2);
-tool::handle<gool::brush> make_radial_gradient(float x, float y, float radius);
+// Around a point, or from one circle to another, as on the web.
+tool::handle<gool::brush> make_radial_gradient(float x, float y, float radius, std::optional<float> end_x,
+                                               std::optional<float> end_y, std::optional<float> end_radius);
 
 }  // namespace qjs

@@ -1,10 +1,12 @@
 #include "script/graphics/canvas_element.h"
 
+#include "dom/element_extras.h"
 #include "foundation/text_scan.h"
 #include "graphics/decoded_image.h"
 #include "layout/paint/box_shape.h"
 #include "platform/application.h"
 #include "script/document_context.h"
+#include "script/dom/wrapper_cache.h"
 #include "script/graphics/drawing_context.h"
 #include "script/graphics/script_painting.h"
 #include "script/value_conversion.h"
@@ -16,20 +18,24 @@ namespace qjs {
 
 using html::element, html::view;
 
-// Scripts may keep it for longer than there is a canvas; then it draws nowhere.
+// What has been drawn on a canvas, and what scripts draw on it with. It belongs to the element.
 class canvas_context final : public tool::resource_x<canvas_context, drawing_context> {
 public:
-    canvas_context(html::view& v, html::element& e, canvas_element& canvas) : resource_x(v, &e), canvas_(&canvas) {}
-    void forget_canvas() { canvas_ = nullptr; }
-
-private:
-    void open_surface() override {
-        const tool::handle<html::view> v = view();
-        const tool::handle<html::element> e = element();
-        if (canvas_ && v && e) canvas_->open_surface(*v, *e);
+    using resource_x::resource_x;
+    static canvas_context* of(const html::element& e) {
+        const html::element_extras* extras = e.extras_if_any();
+        return extras ? tool::as<canvas_context>(extras->drawing.get()) : nullptr;
     }
 
-    canvas_element* canvas_;
+    const tool::handle<gool::bitmap>& picture();
+    const tool::handle<gool::bitmap>& painted_picture();  // the next drawing has the element painted again
+    void clear();
+
+private:
+    void open_surface() override;
+
+    tool::handle<gool::bitmap> pixels_;
+    tool::handle<gool::graphics> surface_;
 };
 
 namespace {
@@ -62,24 +68,17 @@ gool::sizef canvas_size(const element& e) {
     return {length_of(e, html::attr::width, usual_size.width), length_of(e, html::attr::height, usual_size.height)};
 }
 
-canvas_element::canvas_element() : resource_x(draw | attribute_change) {}
-canvas_element::~canvas_element() {
-    if (context_) context_->forget_canvas();
-}
-
 bool canvas_element::query_interface(std::string_view name, void** out) {
     if (name != script_answers::interface_name) return ctl::query_interface(name, out);
     if (out) *out = static_cast<script_answers*>(this);
     return true;
 }
 
-void canvas_element::detached(view*, element&) { clear(); }
-
 // ---- Its size
 
 void canvas_element::on_attribute_change(view& v, element& e, int attribute) {
     if (attribute != html::attr::width && attribute != html::attr::height) return;
-    clear();
+    if (canvas_context* context = canvas_context::of(e)) context->clear();
     e.drop_intrinsic_sizes();
     v.request_relayout(e);
     v.refresh_element(e);
@@ -93,7 +92,7 @@ bool canvas_element::get_drawing_size(view&, element& e, gool::sizef& size) {
 // Setting a length that it has already is how scripts clear a canvas.
 bool canvas_element::set_drawing_size(view& v, element& e, gool::sizef size) {
     const gool::sizef before = canvas_size(e);
-    clear();
+    if (canvas_context* context = canvas_context::of(e)) context->clear();
     auto set = [&](int attribute, float length) {
         e.set_attribute(attribute, tool::value(double(length)).to_string(), &v);
     };
@@ -114,58 +113,73 @@ bool canvas_element::intrinsic_height(view& v, element& e, int& height) {
 
 // ---- What scripts draw on
 
-void canvas_element::open_surface(view& v, element& e) {
-    gool::sizef size = canvas_size(e);
+void canvas_context::open_surface() {
+    const tool::handle<html::view> v = view();
+    const tool::handle<html::element> e = element();
+    if (!v || !e) return;
+    v->refresh_element(*e);
+    if (surface_) return go_on();
+    gool::sizef size = canvas_size(*e);
     if (size.width < 1 || size.height < 1) size = usual_size;
-    const gool::pointf extent = v.dips_to_pixels_f(std::floor(size.width), std::floor(size.height));
+    size = {std::floor(size.width), std::floor(size.height)};
+    const gool::pointf extent = v->dips_to_pixels_f(size.width, size.height);
     if (!gool::is_possible_size(int64_t(extent.x), int64_t(extent.y))) return;
-    const gool::size pixels{int(std::lround(extent.x)), int(std::lround(extent.y))};
-    const tool::handle<gool::bitmap> before = pixels_;
-    if (!pixels_ || pixels_->get_size() != pixels) pixels_ = new gool::bitmap(pixels, true);
-    surface_ = v.application().create_graphics_for_image(*pixels_, gool::application::keep_pixels);
-    // On a screen with finer pixels, what is there looks as before.
-    if (before && before != pixels_) surface_->draw_image(*before, gool::rect::at({}, pixels).to_rectf());
-    const gool::pointf unit{float(pixels.width) / std::floor(size.width),
-                            float(pixels.height) / std::floor(size.height)};
-    context_->begin(*surface_, unit, gool::affine_t::scaling(unit.x, unit.y));
-    v.refresh_element(e);
+    pixels_ = new gool::bitmap({int(std::lround(extent.x)), int(std::lround(extent.y))}, true);
+    surface_ = v->application().create_graphics_for_image(*pixels_, gool::application::keep_pixels);
+    const gool::pointf unit{float(pixels_->get_size().width) / size.width,
+                            float(pixels_->get_size().height) / size.height};
+    begin(*surface_, unit, gool::affine_t::scaling(unit.x, unit.y));
 }
 
-// The page shows what has been drawn until then; what comes next begins anew.
-void canvas_element::close_surface() {
-    if (context_) context_->end();
+void canvas_context::clear() {
+    end();
     surface_ = nullptr;
-}
-
-void canvas_element::clear() {
-    close_surface();
     pixels_ = nullptr;
 }
 
-tool::handle<gool::bitmap> canvas_element::picture() {
-    if (pixels_ && surface_) pixels_->drop_caches();  // they don't know what is drawn meanwhile
+const tool::handle<gool::bitmap>& canvas_context::picture() {
+    if (pixels_ && !is_resting()) pixels_->drop_caches();  // they don't know what has been drawn meanwhile
     return pixels_;
+}
+
+const tool::handle<gool::bitmap>& canvas_context::painted_picture() {
+    while (now.layers) pop_layer();  // what a script has left open is seen, too
+    picture();
+    rest();
+    return pixels_;
+}
+
+tool::handle<gool::bitmap> canvas_element::picture(const element& e) {
+    canvas_context* context = canvas_context::of(e);
+    return context ? context->picture() : nullptr;
 }
 
 bool canvas_element::draw_content(view&, element& e, gool::graphics& g, gool::point origin) {
     if (painted_by_script::includes(e)) return true;
-    if (!pixels_) return false;
-    close_surface();
+    canvas_context* context = canvas_context::of(e);
+    const tool::handle<gool::bitmap> pixels = context ? context->painted_picture() : nullptr;
+    if (!pixels) return false;
     gool::state_guard state(g);
-    constexpr int smooth = 2;
-    if (!e.used_style().image_rendering.is_set()) g.set_image_rendering(smooth);
-    g.draw_image(*pixels_, html::clip_area(e, html::clip::content_box).translated(origin).to_rectf());
+    if (!e.used_style().image_rendering.is_set()) g.set_image_rendering(html::image_rendering::smooth);
+    g.draw_image(*pixels, html::clip_area(e, html::clip::content_box).translated(origin).to_rectf());
     return true;
 }
 
 // ---- For scripts
 
+// A script may keep nothing of a canvas but what it draws with.
+void keep_canvas(JSContext* c, JSValueConst context, element& e) {
+    JS_DefinePropertyValueStr(c, context, "canvas", wrap_node(c, &e), 0);
+}
+
 tool::value canvas_element::context_value(view& v, element& e) {
     const html::document* around = e.get_document() ? e.get_document() : v.root();
     context* page = around ? context::existing(*around) : nullptr;
     if (!page) return {};
-    if (!context_) context_ = new canvas_context(v, e, *this);
-    const hvalue object(wrap(*page, tool::handle<drawing_context>(context_.get())));
+    tool::handle<drawing_context> drawn = canvas_context::of(e);
+    if (!drawn) e.extras().drawing = drawn = new canvas_context(v, &e);
+    const hvalue object(wrap(*page, drawn));
+    keep_canvas(*page, object.get(), e);
     return js_to_value(*page, object.get());
 }
 

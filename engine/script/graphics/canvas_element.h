@@ -8,25 +8,20 @@
 
 namespace qjs {
 
-class canvas_context;
-
 // Its pixels are those of the screen. Scripts draw on them at once; a unit is one pixel of the page, whatever the
-// screen has.
+// screen has. What they have drawn, and in which colours and font, stays with the element wherever that goes, until
+// its size is set.
 class canvas_element final : public tool::resource_x<canvas_element, html::ctl>, public html::script_answers {
 public:
-    canvas_element();
-    ~canvas_element() override;
+    canvas_element() : resource_x(draw | attribute_change) {}
     static canvas_element* of(const html::element& e) { return tool::as<canvas_element>(e.behaviors()); }
 
     // Null while nothing has been drawn. It goes on changing.
-    tool::handle<gool::bitmap> picture();
-    // For its context.
-    void open_surface(html::view&, html::element&);
+    static tool::handle<gool::bitmap> picture(const html::element&);
 
     tool::string name() const override { return "graphics"; }
     int control_type() const override { return 39; }  // shared by all that draw their content themselves
     bool query_interface(std::string_view name, void** out) override;
-    void detached(html::view*, html::element&) override;
     void on_attribute_change(html::view&, html::element&, int attribute) override;
     bool intrinsic_width(html::view&, html::element&, int&) override;
     bool intrinsic_height(html::view&, html::element&, int&) override;
@@ -38,16 +33,13 @@ public:
     bool set_drawing_size(html::view&, html::element&, gool::sizef) override;
 
 private:
-    void close_surface();
-    void clear();
-    tool::value context_value(html::view&, html::element&);
-
-    tool::handle<canvas_context> context_;  // made when a script asks for it
-    tool::handle<gool::bitmap> pixels_;
-    tool::handle<gool::graphics> surface_;  // from the first drawing after a paint to the next one
+    static tool::value context_value(html::view&, html::element&);
 };
 
 void register_canvas();
+
+// As long as that object lives, its canvas does.
+void keep_canvas(JSContext*, JSValueConst context, html::element&);
 
 // What an element's first behavior says of drawing; null for none. A canvas outside of the page gets its own now.
 html::script_answers* drawing_answers(const xcontext&, html::element&);

@@ -23,7 +23,7 @@ tool::handle<html::view> drawing_context::view() const { return view_.lock(); }
 tool::handle<html::element> drawing_context::element() const { return element_.lock(); }
 
 gool::graphics* drawing_context::surface() {
-    if (!surface_) open_surface();
+    if (!surface_ || is_resting_) open_surface();
     return surface_;
 }
 
@@ -37,6 +37,7 @@ path_builder path_of(drawing_context& c) {
 void drawing_context::begin(gool::graphics& g, pointf pixels_per_unit, const affine_t& ground) {
     end();
     surface_ = &g;
+    is_resting_ = false;
     depth_ = g.state_depth();
     outer_scale_ = g.device_scale();
     outer_clip_ = std::exchange(g.clip_box, everywhere);
@@ -44,8 +45,8 @@ void drawing_context::begin(gool::graphics& g, pointf pixels_per_unit, const aff
     now = {};
     g.save_state();
     g.set_antialiasing(true);
+    g.set_image_rendering(html::image_rendering::smooth);
     g.set_device_scale(pixels_per_unit);
-    if (!transform_.is_identity()) set_transform(transform_);
     const tool::handle<html::view> v = view();
     if (const tool::handle<html::element> e = element(); v && e) take_style(e->used_style(*v));
 }
@@ -108,7 +109,6 @@ void drawing_context::pop_layer() {
 }
 
 void drawing_context::set_transform(const affine_t& m) {
-    transform_ = m;
     affine_t whole = m;
     if (gool::graphics* g = surface()) g->set_transform(whole.multiply(ground_));
 }

@@ -51,12 +51,15 @@ public:
     void save();
     void restore();  // never more than has been saved in this turn
     void pop_layer();
-    // Above the ground; it outlasts the turn.
+    // Above the ground.
     void set_transform(const gool::affine_t&);
 
 protected:
-    // A canvas makes its surface when a script needs it.
+    // A canvas makes its surface when a script needs it, and wants to know who draws on it once it has been painted.
     virtual void open_surface() {}
+    void rest() { is_resting_ = true; }  // until the next call for the surface
+    void go_on() { is_resting_ = false; }
+    bool is_resting() const { return is_resting_; }
 
 private:
     void take_style(const html::style&);
@@ -64,10 +67,11 @@ private:
     const tool::weak_handle<html::view> view_;
     const tool::weak_handle<html::element> element_;
     gool::graphics* surface_ = nullptr;  // during a turn
-    int depth_ = 0;                      // of the surface's states before the turn
+    bool is_resting_ = false;
+    int depth_ = 0;  // of the surface's states before the turn
     gool::pointf outer_scale_;
     gool::rect outer_clip_;
-    gool::affine_t ground_, transform_;
+    gool::affine_t ground_;
     std::vector<state> saved_;
 };
 

@@ -31,6 +31,7 @@ tool::handle<const html::style> drawing_memory::text_style(html::view& v, html::
         if (!fresh->font_style.is_set()) fresh->font_style = html::font_style::normal;
     }
     fresh->line_height = html::size_v::of(100, html::length_unit::percent);  // its top is that of the letters
+    fresh->white_space = html::white_space::pre;
     fresh->display = html::display::block;
     fresh->inherit_from(v, e, around);
     v.application().request_fonts(fresh->font_family, v);
@@ -41,7 +42,9 @@ drawing_memory::laid_out_text& drawing_memory::text(html::view& v, html::documen
                                                     const tool::handle<const html::style>& style, tool::wchars text) {
     const gool::font& font = v.get_font(*style);  // another one when the view's resolution or its fonts have changed
     if (laid_out_text* known = texts_.find(wanted{text, style.get()}); known && known->font == &font) return *known;
-    laid_out_text fresh{new gool::text_layout(text, &page), {}, 0, &font, nullptr};
+    tool::ustring line(text);
+    for (char16_t blank : {u'\t', u'\n', u'\f', u'\r'}) line.replace_char(blank, u' ');
+    laid_out_text fresh{new gool::text_layout(line, &page), {}, 0, &font, nullptr};
     fresh.layout->use_style(style);
     fresh.size = fresh.layout->get_size();
     const auto lines = fresh.layout->get_lines();

@@ -40,10 +40,13 @@ void set_alpha(drawing_context& on, float opacity) {
     if (g && opacity >= 0 && opacity <= 1) g->set_opacity(on.now.opacity = opacity);
 }
 
-enum renderings { rough = 1, smooth = 2 };
-bool smooths_images(drawing_context& on) { return on.surface() && on.surface()->image_rendering() == smooth; }
+using html::image_rendering;
+bool smooths_images(drawing_context& on) {
+    return on.surface() && on.surface()->image_rendering() == image_rendering::smooth;
+}
 void set_smooths_images(drawing_context& on, bool yes) {
-    if (gool::graphics* g = on.surface()) g->set_image_rendering(yes ? smooth : rough);
+    if (gool::graphics* g = on.surface())
+        g->set_image_rendering(yes ? image_rendering::smooth : image_rendering::rough);
 }
 
 // ---- States and transforms

@@ -22,7 +22,7 @@ shown_picture picture_of(gool::image* image) {
 shown_picture picture_of(element& e) {
     view* v = e.view();
     if (v) e.ensure_layout(*v);  // it is only then what it is
-    if (canvas_element* canvas = canvas_element::of(e)) return {canvas->picture(), canvas_size(e)};
+    if (tool::handle<gool::bitmap> drawn = canvas_element::picture(e)) return {drawn, canvas_size(e), true};
     if (gl_element* canvas = gl_element::of(e)) return picture_of(canvas->picture().get());
     if (gool::image* shown = e.flow().get_picture(e)) return picture_of(shown);
     // One that is hidden is asked for by whoever needs it.

@@ -14,6 +14,7 @@ namespace qjs {
 struct shown_picture {
     tool::handle<gool::image> image;
     gool::sizef size;
+    bool is_canvas = false;  // that scripts may draw on later
 
     // Both areas may be given from any corner.
     void draw(gool::graphics&, gool::rectf to, gool::rectf part, int opacity) const;

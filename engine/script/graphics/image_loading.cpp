@@ -2,13 +2,14 @@
 
 #include "foundation/text_format.h"
 #include "graphics/decoded_image.h"
+#include "graphics/drawing_interface.h"
 #include "platform/application.h"
 #include "script/dom/wrapper_cache.h"
-#include "script/graphics/canvas_element.h"
 #include "script/graphics/element_snapshot.h"
 #include "script/graphics/image_class.h"
 #include "script/web/request_class.h"
 #include "script/web/waiting_function.h"
+#include "style/style_codes.h"
 #include "view/view.h"
 
 namespace qjs {
@@ -41,13 +42,12 @@ struct loaded_image {
 // A canvas goes on changing, and may have more pixels than it says.
 tool::handle<image> image_of(html::element& e) {
     const shown_picture shown = picture_of(e);
-    if (!shown.image || !canvas_element::of(e)) return shown.image;
+    if (!shown.is_canvas) return shown.image;
     const gool::size size{int(shown.size.width), int(shown.size.height)};
     tool::handle<bitmap> copy = new bitmap(size, true);
     const gool::rectf all = gool::rectf::at({}, shown.size);
     const auto g = html::application::instance().create_graphics_for_image(*copy, gool::application::keep_pixels);
-    constexpr int smooth = 2;
-    g->set_image_rendering(smooth);
+    g->set_image_rendering(html::image_rendering::smooth);
     shown.draw(*g, all, all, 255);
     return copy;
 }

@@ -153,7 +153,8 @@ void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box
     const SkRect bounds = xskia::to_sk(ink);
     SkPaint blend;
     if (!blends_plainly(on)) blend.setBlendMode(xskia::blend_mode(gool::composite(on.now.composite)));
-    const int outside = canvas.saveLayer(&bounds, &blend);
+    const bool is_local = !xskia::blends_surroundings(gool::composite(on.now.composite));
+    const int outside = canvas.saveLayer(is_local ? &bounds : nullptr, &blend);
     draw_in(argb::black);
     {
         gool::state_guard state(g);
@@ -200,7 +201,7 @@ std::optional<text_metrics> measure_text(const xcontext& c, drawing_context& on,
     const gool::font::metrics& font = laid_out.font->get_metrics();
     return text_metrics{.box = {offset.x * unit.x, offset.y * unit.y, (offset.x + float(laid_out.size.width)) * unit.x,
                                 (offset.y + float(laid_out.size.height)) * unit.y},
-                        .width = laid_out.layout->natural_width() * unit.x,
+                        .width = text.is_empty() ? 0 : laid_out.layout->natural_width() * unit.x,
                         .font_ascent = font.ascent * unit.y,
                         .font_descent = font.descent * unit.y};
 }

@@ -40,6 +40,19 @@ TEST(ScriptDrawing, PaintsPixels) {
          "g.fillStyle = b; g.fillRect(0, 0, 100, 10); g.globalCompositeOperation = 'destination-out';"
          "g.fillRect(0, 0, 10, 10)",
          {{0, 0, 0}, {99, 5, 0xFF0100FE}}},
+        // What lies outside of the shape is blended, too.
+        {"g.fillRect(0, 0, 50, 50); g.globalCompositeOperation = 'destination-in'; g.arc(25, 25, 20, 0, 7); g.fill()",
+         {{25, 25, tests::black}, {2, 2, 0}, {80, 80, 0}}},
+        {"g.globalCompositeOperation = 'source-out'; g.font = '60px monospace'; g.fillText('\u2588', 0, 50)",
+         {{10, 30, 0}, {80, 80, 0}}},
+        {"const b = g.createRadialGradient(50, 50, 0, 50, 50, 40); b.addColorStop(0, 'red');"
+         "b.addColorStop(0.5, 'hsl(0deg 100% 50%)'); b.addColorStop(1, 'blue'); g.fillStyle = b;"
+         "g.fillRect(0, 0, 100, 100)",
+         {{50, 60, red}, {95, 50, blue}}},
+        // Each eighth column is black: reduced to an eighth, all is grey.
+        {"const i = new Graphics.Image(400, 400, 'white', p => { for (let x = 0; x < 400; x += 8)"
+         "p.fillRect(x, 0, 1, 400) }); g.drawImage(i, 0, 0, 50, 50)",
+         {{20, 20, 0xFFDFDFDF}}},
         {"g.setTransform(1, 0, 0, 1, 50, 0); g.fillRect(0, 0, 10, 10); g.resetTransform(); g.fillRect(0, 0, 5, 5)",
          {{55, 5, tests::black}, {2, 2, tests::black}, {30, 2, white}}},
         {"g.moveTo(NaN, 5); g.lineTo(10, 10); g.lineTo(30, 10); g.lineTo(30, 30); g.fill()",

@@ -149,9 +149,29 @@ TEST(ScriptPainting, KeepsWhatIsOnACanvas) {
         EXPECT_EQ(s.at(45 * x, 15 * x), green);
         page.expect({{"c.width = 40; createImageBitmap(c).width",
                       "TypeError: createImageBitmap: cannot get an image from source"},
-                     {"c.remove(); c = null; g.fillRect(0, 0, 5, 5).lineWidth", "0"}});
+                     {"c.remove(); c = null; g.fillRect(0, 0, 5, 5).lineWidth", "1"}});
         EXPECT_EQ(shown(page).at(2 * x, 8 * x), green);
     }
+}
+
+// Path, colours and font outlast its frames, and it may stand elsewhere meanwhile.
+TEST(ScriptPainting, GoesOnWhereACanvasWasLeft) {
+    script_page page("<style>body { margin: 0 }</style><body><canvas width=40 height=20></canvas><div>");
+    page.eval(
+        "var c = document.$('canvas'), g = c.getContext('2d'); g.fillStyle = 'red'; g.font = '20px monospace';"
+        "g.scale(2, 2); g.moveTo(0, 0); g.lineTo(10, 0); g.lineTo(10, 5); var letters = g.measureText('a  b ').width");
+    const shown before(page);
+    page.eval("g.lineTo(0, 5); g.fill(); document.$('div').append(c)");
+    const shown after(page);
+    EXPECT_EQ(after.at(18, 8), red);
+    page.expect(
+        {{"c.remove(); g.fillRect(10, 0, 1, 1); document.body.prepend(c);"
+          "[g.font == '15pt monospace', g.measureText('a  b ').width == letters, letters > 50].join()",
+          "true,true,true"}});
+    const shown back(page);
+    EXPECT_EQ(back.at(21, 1), red);
+    page.expect({{"c.width = c.width; [g.fillStyle, g.measureText('').width].join()", "#000000,0"}});
+    EXPECT_EQ(shown(page).at(18, 8), back.at(39, 19));
 }
 
 }  // namespace
