@@ -138,13 +138,20 @@ bool is_plain_number(wchars text) {
     return !(whole.is_empty() && text.is_empty()) && all_digits(whole) && all_digits(text);
 }
 
-ustring format_decimal(const ustring& name, const ustring& text, bool money, const ustring& currency = {}) {
+ustring format_decimal(const ustring& name, const ustring& text, bool money, std::optional<int> most_digits,
+                       const ustring& currency = {}) {
     static thread_local kept_formats<icu::DecimalFormat> kept;
     if (!is_plain_number(text)) return text;
-    const icu::DecimalFormat* format = kept.get(currency.is_empty() ? name : name + u"/" + currency, money, [&] {
+    const int most = std::clamp(most_digits.value_or(-1), -1, 20);
+    const int kind = money + 2 * (most + 1);
+    const icu::DecimalFormat* format = kept.get(currency.is_empty() ? name : name + u"/" + currency, kind, [&] {
         auto opened = open_number_format(name, money);
         UErrorCode status = U_ZERO_ERROR;
         if (opened && currency.length() == 3) opened->setCurrency(currency.c_str(), status);
+        if (opened && most >= 0) {
+            opened->setMinimumFractionDigits(std::min(most, opened->getMinimumFractionDigits()));
+            opened->setMaximumFractionDigits(most);
+        }
         return opened;
     });
     if (!format) return text;
@@ -262,9 +269,11 @@ ustring locale::format_time(const date_time& when, length length) const {
                         when);
 }
 
-ustring locale::format_number(const ustring& text) const { return format_decimal(name_, text, false); }
-ustring locale::format_currency(const ustring& text, const ustring& currency) const {
-    return format_decimal(name_, text, true, currency);
+ustring locale::format_number(const ustring& text, std::optional<int> most_digits) const {
+    return format_decimal(name_, text, false, most_digits);
+}
+ustring locale::format_currency(const ustring& text, const ustring& currency, std::optional<int> most_digits) const {
+    return format_decimal(name_, text, true, most_digits, currency);
 }
 
 ustring locale::number_pattern() const {

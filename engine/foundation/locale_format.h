@@ -4,6 +4,8 @@
 #include "foundation/date_time.h"
 #include "foundation/text.h"
 
+#include <optional>
+
 namespace tool {
 
 // Patterns and texts are in Latin digits and on the Gregorian calendar, with plain spaces, since controls parse them
@@ -36,9 +38,11 @@ public:
     ustring format_date(const date_time&, length) const;
     ustring format_time(const date_time&, length) const;  // without seconds when brief
 
-    // For a text like "-1234.5"; any other comes back as it is.
-    ustring format_number(const ustring&) const;
-    ustring format_currency(const ustring&, const ustring& code = {}) const;  // as "EUR"; by default the country's
+    // For a text like "-1234.5"; any other comes back as it is. What is written beyond the usual digits of the fraction
+    // are no zeros.
+    ustring format_number(const ustring&, std::optional<int> most_digits = {}) const;
+    // A code as "EUR"; by default the country's.
+    ustring format_currency(const ustring&, const ustring& code = {}, std::optional<int> most_digits = {}) const;
     // "#,##0.00", and for money with "¤" in the place of the symbol and the negative form after ";".
     ustring number_pattern() const;
     ustring currency_pattern() const;

@@ -15,9 +15,9 @@ tool::locale::length length_of_name(tool::wchars name) {
     return name == tool::wchars(u"short") ? brief : name == tool::wchars(u"medium") ? medium : full;
 }
 
-locale_arguments::locale_arguments(call& c) : context_(c.context) {
-    hvalue locales = hvalue::hold(c.argument(0));
-    options_ = hvalue::hold(c.argument(1));
+locale_arguments::locale_arguments(call& c, int first) : context_(c.context) {
+    hvalue locales = hvalue::hold(c.argument(first));
+    options_ = hvalue::hold(c.argument(first + 1));
     if (JS_IsArray(context_, locales.get()) > 0) locales = hvalue(JS_GetPropertyUint32(context_, locales.get(), 0));
     if (JS_IsObject(locales.get()))
         options_ = std::move(locales);

@@ -1,4 +1,5 @@
-// What formatting functions of scripts are called with: (locales, options), or one of them.
+// What formatting functions of scripts are called with, perhaps after something else: (locales, options), or one of
+// them.
 #pragma once
 
 #include "foundation/locale_format.h"
@@ -9,7 +10,7 @@ namespace qjs {
 // Nothing, null and an empty name mean the language of the page; of several locales the first one counts.
 class locale_arguments {
 public:
-    explicit locale_arguments(call&);
+    explicit locale_arguments(call&, int first = 0);
 
     const tool::ustring& name() const { return name_; }
     tool::ustring option(const char* key) const;  // empty when it isn't given

@@ -1,8 +1,9 @@
-// (1234.5).toLocaleString("de"), new Date().toLocaleDateString(): the engine's own methods know no languages.
+// (1234.5).toLocaleString("de"), new Date().toLocaleDateString(), "ä".localeCompare("b"): the engine's own methods know
+// no languages.
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "script/intl/intl_object.h"
-#include "script/intl/locale_arguments.h"
+#include "script/intl/number_format.h"
 
 #include <cmath>
 
@@ -11,12 +12,15 @@ namespace qjs {
 namespace {
 
 tool::ustring number_text(call& c) {
-    const double number = to_double(c.context, c.self);
-    const locale_arguments wanted(c);
-    const tool::locale locale(wanted.name());
-    const tool::ustring text = tool::wformat("%.6f", number);
-    return wanted.option("style") == u"currency" ? locale.format_currency(text, wanted.option("currency"))
-                                                 : locale.format_number(text);
+    tool::ustring text = to_wstring(c.context, c.self);
+    if (text.to_slice().contains(u'e')) text = tool::wformat("%.6f", to_double(c.context, c.self));
+    return number_format(locale_arguments(c)).text_of(text);
+}
+
+int compare_texts(call& c) {
+    const tool::locale locale(locale_arguments(c, 1).name());
+    return locale.compare(tool::locale::sensitivity::variant, to_wstring(c.context, c.self),
+                          to_wstring(c.context, c.argument(0)));
 }
 
 enum : int { date_and_time, date_only, time_only };
@@ -37,6 +41,7 @@ tool::ustring date_text(call& c) {
 }
 
 constinit const auto number_methods = functions(method<number_text>("toLocaleString", 0));
+constinit const auto text_methods = functions(method<compare_texts>("localeCompare", 1));
 constinit const auto date_methods = functions(method<date_text>("toLocaleString", 0, hidden, date_and_time),
                                               method<date_text>("toLocaleDateString", 0, hidden, date_only),
                                               method<date_text>("toLocaleTimeString", 0, hidden, time_only));
@@ -55,6 +60,7 @@ void declare_intl(JSContext* c) {
         install(c, prototype.get(), methods);
     };
     replace("Number", number_methods);
+    replace("String", text_methods);
     replace("Date", date_methods);
 }
 

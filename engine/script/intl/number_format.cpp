@@ -1,27 +1,29 @@
 // new Intl.NumberFormat("de", {style: "currency"})
+#include "script/intl/number_format.h"
+
+#include "foundation/text_convert.h"
 #include "script/intl/intl_object.h"
-#include "script/intl/locale_arguments.h"
 
 namespace qjs {
 
+number_format::number_format(const locale_arguments& wanted)
+    : locale(wanted.name()), of_money(wanted.option("style") == u"currency"), currency(wanted.option("currency")) {
+    const tool::ustring digits = wanted.option("maximumFractionDigits");
+    if (!digits.is_empty()) most_digits = tool::to_int(digits);
+}
+
+tool::ustring number_format::text_of(const tool::ustring& number) const {
+    return of_money ? locale.format_currency(number, currency, most_digits) : locale.format_number(number, most_digits);
+}
+
 namespace {
 
-struct number_format {
-    tool::locale locale;
-    bool of_money;
-    tool::ustring currency;  // empty for that of the country
-};
-
-number_format make(call& c) {
-    const locale_arguments wanted(c);
-    return {tool::locale(wanted.name()), wanted.option("style") == u"currency", wanted.option("currency")};
-}
+number_format make(call& c) { return number_format(locale_arguments(c)); }
 
 // Texts stay as they are.
 tool::ustring format(const xcontext& c, const number_format& f, JSValueConst number) {
     const tool::ustring text = to_wstring(c, number);
-    if (JS_IsString(number)) return text;
-    return f.of_money ? f.locale.format_currency(text, f.currency) : f.locale.format_number(text);
+    return JS_IsString(number) ? text : f.text_of(text);
 }
 
 tool::ustring group_separator(const number_format& f) { return f.locale.group_separator(f.of_money); }

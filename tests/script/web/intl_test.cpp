@@ -15,6 +15,8 @@ TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
         {"(1234.5).toLocaleString(undefined)", "1.234,50"},
         {"(5).toLocaleString(undefined, {style: 'currency', currency: 'EUR'})", "5,00 €"},
         {"new Intl.NumberFormat(undefined, {style: 'currency', currency: 'EUR'}).format(5)", "5,00 €"},
+        {"(200605).toLocaleString('en-US', {maximumFractionDigits: 0})", "200,605"},
+        {"new Intl.NumberFormat('en-US', {maximumFractionDigits: 3}).format(0.1234)", "0.123"},
         {"new Intl.NumberFormat(['en-US']).format(1234.5)", "1,234.50"},
         {"new Intl.NumberFormat('en-US').format('12.5')", "12.5"},
         {"new Intl.NumberFormat('en-US').format(NaN)", "NaN"},
@@ -27,6 +29,8 @@ TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
         {"new Intl.DateTimeFormat('en-US').dateOrder()", "MDY"},
         {"Intl.Collator('en', {sensitivity: 'base'}).compare('a', 'á')", "0"},
         {"Intl.Collator('en').compare('a', 'á')", "-1"},
+        {"['z', 'B', 'ä', 'a', 'b', 'A'].sort((a, b) => a.localeCompare(b)).join('')", "aAäbBz"},
+        {"'ä'.localeCompare('z', 'sv')", "1"},
     });
     platform::set_system(nullptr);
 }
