@@ -37,7 +37,14 @@ value value::make_utf8(chars text, uint32_t units) { return value(utf8::to_wide_
 value value::make_symbol(std::string_view name) { return value(widen_ascii(name), symbol); }
 
 value value::make_length(int unit, double number) {
-    return make_length_raw(unit, takes_number(uint32_t(unit)) ? saturate(number * 1000) : 0);
+    const double longest = longest_length(unit);
+    const bool is_kept = takes_number(uint32_t(unit)) && !std::isnan(number);
+    return make_length_raw(unit, is_kept ? int64_t(std::clamp(number, -longest, longest) * 1000) : 0);
+}
+
+double value::longest_length(int unit) {
+    constexpr int px = 7, dip = 13, ppx = 23;
+    return unit == px || unit == dip || unit == ppx ? 1 << 25 : INT32_MAX / 1000.0;
 }
 
 value value::make_enumeration(int code, const keyword_table& table) {
@@ -128,9 +135,9 @@ void value::release() noexcept {
 
 int value::length_to_int() const {
     // rem and ch have no whole number of their own
-    return takes_number(units_) && units_ != 22 && units_ != 24 ? length_thousandths() / 1000 : 0;
+    return takes_number(units_) && units_ != 22 && units_ != 24 ? int(length_thousandths() / 1000) : 0;
 }
-double value::length_to_double() const { return takes_number(units_) ? length_thousandths() / 1000.0 : 0; }
+double value::length_to_double() const { return takes_number(units_) ? double(length_thousandths()) / 1000 : 0; }
 
 int value::get_int(int otherwise) const {
     switch (type_) {

@@ -109,9 +109,13 @@ public:
     static value make_utf8(chars text, uint32_t units = plain);
     static value make_symbol(std::string_view ascii_name);
     static value make_error(chars message) { return make_utf8(message, error); }
-    // The number is kept in thousandths of the unit, saturated; units that take no number keep 0.
+    // The number is kept in thousandths of the unit, up to its bound; units that take no number keep 0.
     static value make_length(int unit, double number);
-    static value make_length_raw(int unit, int thousandths) { return raw(kind::length, uint32_t(unit), thousandths); }
+    static value make_length_raw(int unit, int64_t thousandths) {
+        return raw(kind::length, uint32_t(unit), thousandths);
+    }
+    // Pixels go further than the others: a list of two million lines is that high.
+    static double longest_length(int unit);
     static value make_date(int64_t ticks, uint32_t format_bits) { return raw(kind::date, format_bits, ticks); }
     static value make_range(int first, int last) {
         return raw(kind::range, 0, int64_t(uint64_t(uint32_t(first)) << 32 | uint32_t(last)));
@@ -160,7 +164,7 @@ public:
     bool get_bool(bool otherwise = false) const;
     // For flag attributes and options: all but "false", "no" and "off" is true.
     bool to_bool() const;
-    int length_thousandths() const { return int(payload_.integer); }
+    int64_t length_thousandths() const { return payload_.integer; }
     uint64_t color_bits() const { return uint64_t(payload_.integer); }
     int range_first() const { return int(uint64_t(payload_.integer) >> 32); }
     int range_last() const { return int(payload_.integer); }

@@ -83,7 +83,7 @@ value with_unit(double number, wchars suffix) {
 value whole_number(int64_t n) { return n == int(n) ? value(int(n)) : value(n); }
 
 ustring length_text(const value& v) {
-    if (v.units() == uint32_t(length_unit::flex)) return wformat("%g*", v.length_thousandths() / 1000.0);
+    if (v.units() == uint32_t(length_unit::flex)) return wformat("%g*", double(v.length_thousandths()) / 1000);
     return html::unit_text(length_unit(v.units()), v.length_thousandths());
 }
 

@@ -88,9 +88,10 @@ constexpr keyword_name image_size_names[] = {
 
 constexpr uint32_t resolution_units = 2;  // of an integer, as in 96dpi
 
-int to_thousandths(double number) {
+int64_t to_thousandths(double number, length_unit unit) {
     if (std::isnan(number)) return 0;
-    return int(std::clamp(std::round(number * 1000), double(INT32_MIN + 2), double(INT32_MAX)));
+    const double longest = value::longest_length(int(unit));
+    return std::llround(std::clamp(number, -longest, longest) * 1000);
 }
 
 size_v bare_length(double number, bare_number kind, length_unit pixels) {
@@ -125,7 +126,7 @@ size_v::size_v(tool::handle<const tool::eval::expression> program) : unit_(lengt
 
 size_v size_v::of(double number, length_unit unit) {
     bool is_code = unit == length_unit::size_step || unit == length_unit::keyword;
-    return {unit, is_code ? int(number) : to_thousandths(number)};
+    return {unit, is_code ? int64_t(number) : to_thousandths(number, unit)};
 }
 
 const tool::eval::expression* size_v::expression() const {
@@ -344,7 +345,7 @@ tool::ustring size_v::to_string() const {
                         : text;
 }
 
-tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
+tool::ustring unit_text(length_unit unit, int64_t thousandths, bool name_only) {
     auto keyword_text = [&](std::span<const keyword_name> names) {
         for (const keyword_name& k : names) {
             if (int(k.keyword) == thousandths) return k.text;
@@ -360,9 +361,9 @@ tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
         case length_unit::size_step: return name_only ? u"" : thousandths < 0 ? u"smaller" : u"larger";
         case length_unit::expression: return u"calc()";
         case length_unit::width_percent:
-            return name_only ? u"width(%)" : tool::wformat("width(%g%%)", thousandths / 1000.0);
+            return name_only ? u"width(%)" : tool::wformat("width(%g%%)", double(thousandths) / 1000);
         case length_unit::height_percent:
-            return name_only ? u"height(%)" : tool::wformat("height(%g%%)", thousandths / 1000.0);
+            return name_only ? u"height(%)" : tool::wformat("height(%g%%)", double(thousandths) / 1000);
         case length_unit::number: name = u"#"; break;
         case length_unit::flex: name = u"*"; break;
         default:
@@ -370,7 +371,7 @@ tool::ustring unit_text(length_unit unit, int thousandths, bool name_only) {
                 if (n.unit == unit && name.empty()) name = n.text;
             }
     }
-    return name_only ? tool::ustring(tool::wchars(name)) : tool::wformat("%g%S", thousandths / 1000.0, name);
+    return name_only ? tool::ustring(tool::wchars(name)) : tool::wformat("%.11g%S", double(thousandths) / 1000, name);
 }
 
 }  // namespace html

@@ -6,7 +6,7 @@
 
 namespace html {
 
-enum class length_unit : int {
+enum class length_unit : int8_t {
     undefined = 0,
     em,
     ex,
@@ -72,7 +72,7 @@ enum class bare_number { plain = 0, pixels = 1, dips = 2, fraction = 3 };
 class size_v {
 public:
     size_v() = default;
-    size_v(length_unit unit, int value) : unit_(unit), value_(value) {}
+    size_v(length_unit unit, int64_t value) : value_(value), unit_(unit) {}
     size_v(length_keyword k) : size_v(length_unit::keyword, int(k)) {}
     explicit size_v(tool::handle<const tool::eval::expression>);
     explicit size_v(const tool::value& v) { set_from_value(v, bare_number::plain); }
@@ -81,8 +81,8 @@ public:
     static size_v ppx(int pixels) { return of(pixels, length_unit::ppx); }
 
     length_unit unit() const { return unit_; }
-    int value() const { return value_; }
-    double number() const { return value_ / 1000.0; }
+    int64_t value() const { return value_; }
+    double number() const { return double(value_) / 1000; }
     const tool::eval::expression* expression() const;
     bool has_bounds() const;
     size_v min_bound() const;  // undefined without bounds
@@ -98,8 +98,8 @@ public:
     bool is_undefined_or_auto() const { return !is_defined() || is_auto(); }
     bool is_percent() const { return unit_ == length_unit::percent; }
     bool is_flex() const { return unit_ == length_unit::flex; }
-    int flex_weight() const { return is_flex() && value_ > 0 ? value_ : 0; }  // in thousandths
-    bool is_intrinsic_keyword() const;                                        // auto, min-content, max-content
+    int flex_weight() const { return is_flex() && value_ > 0 ? int(value_) : 0; }  // in thousandths
+    bool is_intrinsic_keyword() const;                                             // auto, min-content, max-content
     bool is_definite_length() const;  // needs neither a container nor the content
     bool depends_on_context() const;  // a box or a viewport
 
@@ -115,8 +115,8 @@ public:
 private:
     struct extras;  // an expression, the bounds
 
+    int64_t value_ : 56 = 0;
     length_unit unit_ = length_unit::undefined;
-    int value_ = 0;
     tool::handle<const tool::resource> extras_;
 };
 
@@ -132,7 +132,7 @@ struct unit_match {
 unit_match parse_length_unit(tool::wchars text);
 // A number with an optional unit at the front of a text, which is advanced past it.
 size_v parse_length_prefix(tool::wchars& text);
-tool::ustring unit_text(length_unit, int value, bool name_only = false);
+tool::ustring unit_text(length_unit, int64_t value, bool name_only = false);
 
 // a × b / c, rounded to the nearest, halves away from zero; saturates.
 int mul_div(int64_t a, int64_t b, int64_t c);

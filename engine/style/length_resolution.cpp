@@ -19,7 +19,7 @@ constexpr int font_sizes[] = {7500, 10000, 12000, 14000, 18000, 24000, 36000};
 
 // Thousandths of a point for the units that are fixed lengths.
 double points_of(const size_v& length) {
-    double n = length.value();
+    double n = double(length.value());
     switch (length.unit()) {
         case length_unit::in: return n * 72;
         case length_unit::cm: return n * 7200 / 254;
@@ -38,15 +38,16 @@ int border_dips(length_keyword keyword) {
     }
 }
 
-float viewport_share(length_unit unit, int thousandths, gool::size viewport) {
+float viewport_share(length_unit unit, double thousandths, gool::size viewport) {
     int side = unit == length_unit::vw     ? viewport.width
                : unit == length_unit::vh   ? viewport.height
                : unit == length_unit::vmin ? std::min(viewport.width, viewport.height)
                                            : std::max(viewport.width, viewport.height);
-    return float(double(side) * thousandths / 100000);
+    return float(side * thousandths / 100000);
 }
 
-int rounded(float n) { return int(std::lround(std::clamp(double(n), -2e9, 2e9))); }
+// Sums of such lengths still fit into an integer.
+int rounded(float n) { return int(std::lround(std::clamp(double(n), -1e8, 1e8))); }
 
 }  // namespace
 
@@ -156,7 +157,7 @@ namespace {
 flex_length to_flex_length(const size_v& length, const pixels& converter, bool horizontal) {
     flex_length out;
     if (length.is_flex())
-        out.flex = length.value();
+        out.flex = length.flex_weight();
     else if (length.is_defined())
         out.pixels = horizontal ? converter.get_px_x() : converter.get_px_y();
     return out;
@@ -247,7 +248,7 @@ public:
     font_size_pixels(view& v, const element& e, const size_v& calc, const size_v& parent, const style* being_computed)
         : pixels(v, e, calc), parent_(parent), being_computed_(being_computed) {}
     float convert(const size_v& other, bool) const override {
-        int points = resolve_font_size(other, view_, element_, parent_, being_computed_).value();
+        const int64_t points = resolve_font_size(other, view_, element_, parent_, being_computed_).value();
         return float(points) * float(view_.pixels_per_inch().height) / 72000;
     }
 
@@ -290,7 +291,7 @@ size_v resolve_font_size(const size_v& length, view& v, const element& e, const 
         case length_unit::size_step: {
             int at = int(std::lower_bound(std::begin(font_sizes), std::end(font_sizes), int(above)) -
                          std::begin(font_sizes));
-            return points(font_sizes[std::clamp(at + length.value(), 0, 6)]);
+            return points(font_sizes[std::clamp(at + int(length.value()), 0, 6)]);
         }
         case length_unit::keyword: {
             int keyword = length.value();

@@ -20,7 +20,7 @@ TEST(Value, NumbersSaturate) {
     EXPECT_EQ(value(int64_t(5'000'000'000)).get_double(), 5e9);
     EXPECT_EQ(value(int64_t(5'000'000'000)).get_int(), INT32_MAX);
     EXPECT_EQ(value(1e300).get_int(), INT32_MAX);
-    EXPECT_EQ(value::make_length(7, 9999999).length_thousandths(), INT32_MAX);
+    EXPECT_EQ(value::make_length(11, 9999999).length_thousandths(), INT32_MAX);
     EXPECT_EQ(value(2.5).get_int_rounded(), 3);
 }
 

@@ -17,7 +17,7 @@ TEST(Length, IsReadFromText) {
         const char* text;
         bare_number kind;
         unit in;
-        int thousandths;
+        int64_t thousandths;
     } rows[] = {
         {"", bare_number::pixels, unit::undefined, 0},
         {"*", bare_number::plain, unit::flex, 1000},
@@ -32,7 +32,8 @@ TEST(Length, IsReadFromText) {
         {"-1.25em", bare_number::plain, unit::em, -1250},
         {"5pct", bare_number::plain, unit::percent, 5000},
         {"larger", bare_number::plain, unit::size_step, 1},
-        {"9999999px", bare_number::plain, unit::px, INT32_MAX},
+        {"9999999em", bare_number::plain, unit::em, INT32_MAX},
+        {"9999999px", bare_number::plain, unit::px, 9'999'999'000},
         {"infinite", bare_number::plain, unit::undefined, 0},
         {"window-caption-height", bare_number::plain, unit::keyword, 25},
     };

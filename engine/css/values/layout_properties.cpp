@@ -127,7 +127,7 @@ property_rule page_break_rule() {
     return {[](style& s, const declared_value& v) {
                 const value& avoid = v.first();
                 if (avoid.is(value::kind::length) && avoid.units() == uint32_t(length_unit::percent))
-                    return s.*Field = std::clamp(avoid.length_thousandths() / 1000, 0, 100), true;
+                    return s.*Field = std::clamp(avoid.get_int(), 0, 100), true;
                 if (avoid.is_null(value::automatic)) return s.*Field = -1, true;
                 if (avoid.is_number())
                     return s.*Field = std::clamp<int>(avoid.get_int(), break_rule::at_column, break_rule::avoid),

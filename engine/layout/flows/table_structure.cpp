@@ -329,7 +329,7 @@ int table_row_spacing(view& v, element& table) {
 }
 
 int table_weight_of(const size_v& length) {
-    if (length.is_percent()) return std::max(0, length.value() / 1000) * 10;
+    if (length.is_percent()) return std::max(0, int(length.value()) / 1000) * 10;
     return length.flex_weight();
 }
 

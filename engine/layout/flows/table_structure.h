@@ -97,7 +97,7 @@ int table_column_spacing(view&, element& table);
 int table_row_spacing(view&, element& table);
 int table_weight_of(const size_v&);
 // A percentage of the table, in thousandths.
-inline int share_of(const size_v& width) { return width.is_percent() ? std::max(0, width.value()) : 0; }
+inline int share_of(const size_v& width) { return width.is_percent() ? std::max(0, int(width.value())) : 0; }
 
 struct table_need {
     int least, most, weight;

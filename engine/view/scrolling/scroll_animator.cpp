@@ -196,10 +196,9 @@ int scroll_animator::approach(view& v, element& e, bool vertical, int now) {
     const axis& a = vertical ? y_ : x_;
     const int rest = a.target - now;
     if (!rest) return now;
-    const int size = vertical ? e.layout().height : e.layout().width;
     const gool::size ppi = v.pixels_per_inch();
     const double three_dips = 3.0 * (vertical ? ppi.height : ppi.width) / 96;
-    const int step = std::max(1, std::min(size, int(std::abs(rest) / three_dips)));
+    const int step = std::max(1, int(std::abs(rest) / three_dips));
     // At the end of the content there is no way on to a target beyond it.
     gool::point at = shown_;
     along(at, vertical) = now + (rest < 0 ? -step : step);
