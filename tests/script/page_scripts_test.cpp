@@ -42,6 +42,10 @@ TEST(PageScripts, ImportWhatTheyNeed) {
         {"loadScriptModule('waits.js') === loadScriptModule('waits.js')", "true"},
         {"evalModule('export const a = await import(\"kit\")').a.name", "module "},
         {"try { evalModule('export let = 1'); 'fine' } catch (e) { e.name }", "SyntaxError"},
+        // Patterns export their names, and none of the functions in them.
+        {"Object.keys(evalModule('export const {a, b: [c, {d = (() => { const {e} = {e: 5}; return e })()}], ...f} = '"
+         " + '{a: 1, b: [3, {}]}')).join()",
+         "a,c,d,f"},
         {"try { loadScript('missing.js'); 'fine' } catch (e) { e.message }", "script file not found"},
         {"try { evalModule('import \"@nothing\"'); 'fine' } catch (e) { e.message }",
          "Unknown built-in module '@nothing'"},

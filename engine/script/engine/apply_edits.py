@@ -137,6 +137,12 @@ EDITS = {
              '            return -1;\n        }\n        return FALSE;\n    }\n}\n'
              '#define call_setter(ctx, setter, this_obj, val, flags) call_setter(ctx, setter, this_obj, val, flags, prop)\n'),
 
+        edit('        JS_ThrowSyntaxError(ctx, "Could not find export \'%s\' in module \'%s\'",\n', INSTEAD,
+             '        JS_ThrowSyntaxError(ctx, !strcmp(JS_AtomGetStr(ctx, buf1, sizeof(buf1), m->module_name), "@sys")\n'
+             '                            ? "Could not find export \'%s\' in module \'%s\': the host allows it by '
+             'FENLOW_SCRIPT_FEATURES"\n'
+             '                            : "Could not find export \'%s\' in module \'%s\'",\n'),
+
         # ---- A ninth kind of error, and the end of a context
         edit('    JS_NATIVE_ERROR_COUNT, /* number', BEFORE, '    JS_ASSERTION_ERROR,\n'),
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),
@@ -161,6 +167,33 @@ EDITS = {
         # ---- What a module throws belongs to whoever imports it
         edit('            *pvalue = JS_PromiseResult(ctx, promise);\n', BEFORE,
              '            script_rejection_taken(ctx, promise);\n'),
+
+        # ---- An arrow function that only assigns something gives no answer to events
+        edit('    BOOL arguments_allowed; /* true if the \'arguments\' identifier is allowed */\n', AFTER,
+             '    BOOL script_assigns;\n'),
+        edit('    /* XXX: 4 bits available */\n', INSTEAD, '    uint8_t script_assigns : 1;\n'),
+        edit('            if (func_kind != JS_FUNC_NORMAL)\n                emit_op(s, OP_return_async);\n'
+             '            else\n                emit_op(s, OP_return);\n\n            if (!(fd->js_mode & JS_MODE_STRIP)) {\n', BEFORE,
+             '            fd->script_assigns = script_ends_by_assigning(fd);\n'),
+        edit('    b->arguments_allowed = fd->arguments_allowed;\n', AFTER, '    b->script_assigns = fd->script_assigns;\n'),
+        edit('    bc_set_flags(&flags, &idx, b->is_direct_or_indirect_eval, 1);\n', AFTER,
+             '    bc_set_flags(&flags, &idx, b->script_assigns, 1);\n'),
+        edit('    bc.is_direct_or_indirect_eval = bc_get_flags(v16, &idx, 1);\n', AFTER,
+             '    bc.script_assigns = bc_get_flags(v16, &idx, 1);\n'),
+
+        # ---- Patterns export their names
+        edit('    BOOL ext_json; /* true if accepting JSON superset */\n', AFTER,
+             '    JSFunctionDef *exporting; /* whose patterns do */\n'),
+        edit('        set_val:\n            if (tok) {\n                if (js_define_var(s, var_name, tok))\n', INSTEAD,
+             '        set_val:\n            if (tok) {\n                if (script_define_var(s, var_name, tok))\n'),
+        edit('                        goto var_error;\n                    if (js_define_var(s, var_name, tok))\n', INSTEAD,
+             '                        goto var_error;\n                    if (script_define_var(s, var_name, tok))\n'),
+        edit('                if (js_parse_destructuring_element(s, tok, 0, TRUE, skip_bits & SKIP_HAS_ELLIPSIS, TRUE) < 0)\n'
+             '                    return -1;\n            } else {\n', INSTEAD,
+             '                if (export_flag)\n                    s->exporting = fd;\n'
+             '                if (js_parse_destructuring_element(s, tok, 0, TRUE, skip_bits & SKIP_HAS_ELLIPSIS, TRUE) < 0)\n'
+             '                    return -1;\n                if (export_flag)\n                    s->exporting = NULL;\n'
+             '            } else {\n'),
 
         # ---- Modules that can't be loaded
         edit('    /* XXX: should free all the unresolved dependencies */\n    if (m)\n        js_free_module_def(ctx, m);\n', INSTEAD,

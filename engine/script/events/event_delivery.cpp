@@ -31,7 +31,8 @@ public:
             const bool is_function = JS_IsFunction(c_, handler);
             const hvalue answer = is_function ? c_.call(handler, self, passed)
                                               : c_.call(c_.get(handler, name::handleEvent).get(), handler, passed);
-            if (JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get())) event_.code_word |= html::event::handled;
+            const bool is_true = JS_IsBool(answer.get()) && JS_VALUE_GET_BOOL(answer.get());
+            if (is_true && !(is_function && script_only_assigns(handler))) event_.code_word |= html::event::handled;
         };
         reported(c_, run, dropped_nodes::may_end);
     }

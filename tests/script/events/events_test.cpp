@@ -47,6 +47,8 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
     p.expect({
         {"li.addEventListener('click', () => say(1)); li.on('click', () => { say(2); return 1 }); li.click(), log()",
          "2 1"},
+        // What an arrow function only assigns is no answer.
+        {"var was; li.on('click', () => was = true); li.click() + log()", "false2 1"},
         {"li.on('click', () => { say(3); return true }); li.click() + log()", "true3"},
         {"li.off('click'); li.once('click', () => say(4)); li.click(), li.click(), log()", "4"},
         {"li.on('click', e => { say('bad'); throw Error('no') }); li.click(), li.click(), log()", "bad bad"},
