@@ -52,6 +52,20 @@ TEST(Painting, KeepsNoStyleThatShowsAGradient) {
     EXPECT_EQ(shown.reset(), 0);
 }
 
+TEST(Painting, ShowsSymbolsAsTextUnlessTheyAskForTheEmoji) {
+    auto is_coloured = [](const char* text) {
+        const picture page(std::string("<p style='margin:0;font-size:60px'>") + text);
+        for (int i = 0; i < 100 * 100; ++i) {
+            const uint32_t c = page.at(i % 100, i / 100), blue = c & 255;
+            if ((c >> 8 & 255) != blue || (c >> 16 & 255) != blue) return true;
+        }
+        return false;
+    };
+    EXPECT_FALSE(is_coloured("✉"));
+    EXPECT_TRUE(is_coloured("✉\uFE0F"));
+    EXPECT_TRUE(is_coloured("😀"));
+}
+
 TEST(Painting, FitsRadiiIntoTheBox) {
     // 80 and 80 on a width of 100 become 50 each: a half circle on top.
     picture round("<div style='width:100px;height:90px;background:#0f0;border-radius:80px 80px 0 0'></div>");

@@ -238,6 +238,7 @@ sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFon
 sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family[], const SkFontStyle& style,
                                                                const char* languages[], int language_count,
                                                                SkUnichar c) const {
+    const bool is_text_symbol = language_count && languages[language_count - 1] == text_symbols;
     UErrorCode error = U_ZERO_ERROR;
     question asked{family ? family : "", language_count ? languages[language_count - 1] : "",
                    uscript_getScript(c, &error), style.weight(), int(style.slant())};
@@ -255,12 +256,17 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
     FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
     owned<FcLangSet> in(FcLangSetCreate());
     for (int i = 0; i < language_count; ++i) FcLangSetAdd(in.get(), to_fc(languages[i]));
-    if (language_count) FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
+    if (is_text_symbol)
+        FcPatternAddBool(wanted.get(), FC_COLOR, FcFalse);
+    else if (language_count)
+        FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
     FcResult result;
     owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
     sk_sp<SkTypeface> typeface = typeface_of(found.get());
+    const bool has_it = typeface && typeface->unicharToGlyph(c);
+    if (!has_it && is_text_symbol) return onMatchFamilyStyleCharacter(family, style, nullptr, 0, c);
     std::lock_guard guard(mutex_);
-    if (!typeface || !typeface->unicharToGlyph(c)) return in_no_font_.insert(c), nullptr;
+    if (!has_it) return in_no_font_.insert(c), nullptr;
     served_[asked].push_back(typeface);
     return typeface;
 }

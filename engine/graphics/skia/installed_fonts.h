@@ -17,6 +17,9 @@
 
 namespace xskia {
 
+// The language of symbols that are no emoji, though there are coloured pictures of them: ▶, ✉.
+inline constexpr std::string_view text_symbols = "und-Zsyt";
+
 // One for the process, serving all threads. It remembers its answers: each question to fontconfig takes a fraction of a
 // millisecond, and the paragraph library asks one for each style, and for each character that a family lacks.
 class installed_fonts final : public SkFontMgr {

@@ -1,5 +1,6 @@
 #include "layout/text/glyph_lines.h"
 
+#include "graphics/skia/installed_fonts.h"
 #include "graphics/skia/paragraph_fonts.h"
 #include "layout/text/line_breaks.h"
 #include "layout/text/paragraph_access.h"
@@ -12,6 +13,8 @@
 #include "layout/text/text_styles.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
+
+#include <unicode/uchar.h>
 
 namespace html {
 
@@ -27,13 +30,33 @@ PlaceholderStyle placeholder_of(const inline_object& o) {
     return {o.width, o.height, o.alignment, TextBaseline::kAlphabetic, o.baseline};
 }
 
+// The length of a symbol that stands there as text, though there is an emoji of it; 0 for all else. The sign behind it
+// may ask for the emoji.
+size_t text_symbol_at(std::u16string_view text, size_t at) {
+    constexpr char16_t first_symbol = 0x203C, as_emoji = 0xFE0F;
+    if (text[at] < first_symbol) return 0;
+    size_t end = at;
+    UChar32 c;
+    U16_NEXT(text, end, text.size(), c);
+    const bool is_emoji = end < text.size() && text[end] == as_emoji;
+    return u_hasBinaryProperty(c, UCHAR_EMOJI) && !u_hasBinaryProperty(c, UCHAR_EMOJI_PRESENTATION) && !is_emoji
+               ? end - at
+               : 0;
+}
+
 // Collects what the library makes a paragraph of.
 class paragraph_source {
 public:
     void add_text(std::u16string_view units, const TextStyle& style) {
-        const size_t start = text_.size();
-        text_.append(SkUnicode::convertUtf16ToUtf8(units.data(), int(units.size())));
-        blocks_.emplace_back(start, text_.size(), style);
+        for (size_t at = 0, end; at < units.size(); at = end) {
+            const size_t symbol = text_symbol_at(units, at);
+            end = at + std::max<size_t>(symbol, 1);
+            while (!symbol && end < units.size() && !text_symbol_at(units, end)) ++end;
+            const size_t start = text_.size();
+            text_.append(SkUnicode::convertUtf16ToUtf8(units.data() + at, int(end - at)));
+            blocks_.emplace_back(start, text_.size(), style);
+            if (symbol) blocks_.back().fStyle.setLocale(SkString(xskia::text_symbols));
+        }
     }
     void add_object(const inline_object& o, TextStyle around) {
         const TextRange before = text_since_object();
