@@ -43,6 +43,8 @@ bool mouse_input::take(int kind, unsigned buttons, unsigned modifiers, gool::poi
     } else if (kind == mouse_code::move) {
         view_.start_timer(platform::system().double_click_ms() + 2, input_timer::mouse_idle);
         tooltips.mouse_moved(at);
+    } else if (kind == mouse_code::down) {
+        tooltips.mouse_pressed(at);
     }
 
     const bool is_handled = process(rests ? int(mouse_code::refresh) : kind, buttons, modifiers);

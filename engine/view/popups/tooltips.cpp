@@ -14,6 +14,11 @@ namespace {
 
 using kind = document::tooltip;
 
+int tooltip_attribute() {
+    static const int id = attr::id_of_name("tooltip");
+    return id;
+}
+
 struct found_tooltip {
     tool::handle<element> popup, owner;
 };
@@ -32,12 +37,11 @@ bool ask_element(view& v, element& e, found_tooltip& found) {
         title = request.data.to_string();
     }
     if (e.view() != &v) return true;  // a handler has loaded another page
-    static const int tooltip = attr::id_of_name("tooltip");
     const struct {
         kind what;
         const tool::ustring& text;
     } rows[] = {{kind::of_text, title},
-                {kind::of_markup, e.get_attribute(tooltip)},
+                {kind::of_markup, e.get_attribute(tooltip_attribute())},
                 {kind::of_id, e.get_attribute(attr::titleid)}};
     document& page = *e.get_document();
     for (const auto& row : rows) {
@@ -79,6 +83,15 @@ void tooltips::mouse_moved(gool::point at) {
     if (!owner_.is_assigned()) return;
     const element *owner = owner_.get(), *under = owner ? view_.hit_test(at, 1) : nullptr;
     if (!under || !is_inside_in_view(*under, *owner)) mouse_left();
+}
+
+void tooltips::mouse_pressed(gool::point at) {
+    mouse_left();
+    for (tool::handle<element> e = view_.hit_test(at); e && !owner_.is_assigned(); e = e->parent()) {
+        for (int name : {int(attr::title), tooltip_attribute(), int(attr::titleid)}) {
+            if (e->has_attribute(name)) owner_ = e;
+        }
+    }
 }
 
 void tooltips::mouse_left() {

@@ -12,7 +12,8 @@ public:
     explicit tooltips(view& v) : view_(v) {}
 
     void mouse_rests(gool::point);
-    void mouse_moved(gool::point);  // away from the element, it goes
+    void mouse_moved(gool::point);    // away from the element, it goes
+    void mouse_pressed(gool::point);  // it goes, too, and doesn't come again before the mouse has left the element
     void mouse_left();
 
 private:

@@ -51,6 +51,12 @@ TEST(Tooltips, ShowWhereTheMouseRests) {
     EXPECT_EQ(page.view->hover_element(), page.find(u"div[tooltip]:nth-of-type(2)"));
     EXPECT_EQ(page.tooltip(), "");
 
+    // Who has clicked the element doesn't want to be told about it, until the mouse comes back.
+    page.click({5, 5});
+    EXPECT_EQ(page.tooltip_at({10, 5}), "");
+    EXPECT_EQ(page.tooltip_at({5, 25}), "second");
+    EXPECT_EQ(page.tooltip_at({5, 5}), "first");
+
     // Who is asked may say something else, or nothing at all.
     tests::listener& asked = page.listen(u"tooltiprequest", u"#asked");
     asked.answer = [](event& e) { return e.data = u"other", true; };
@@ -95,6 +101,11 @@ TEST(ContextMenu, OpensWhereThePageHasOne) {
     ASSERT_TRUE(open({9, 50}));
     EXPECT_EQ(page.boxes(u"#m"), "9,50 50x40");
     v.popups().close(menu);
+    // Who listens there is asked first.
+    tests::listener& refuses = page.listen(u"contextmenu", u"#styled");
+    refuses.answer = [](event& e) { return e.code_word |= event::default_prevented, false; };
+    EXPECT_FALSE(open({9, 50}));
+    refuses.answer = [](event&) { return false; };
     EXPECT_FALSE(open({5, 70}));
     page.find(u"#styled")->set_attribute(attr::tabindex, u"0", &v);
     v.set_focus(page.find(u"#styled"));
