@@ -191,7 +191,7 @@ TEST_F(DesktopServices, ShowAnIconInThePanel) {
     EXPECT_EQ(known, 1);
     constexpr const char *object = "/StatusNotifierItem", *interface = "org.kde.StatusNotifierItem",
                          *properties = "org.freedesktop.DBus.Properties";
-    std::string picture, tip;
+    std::string picture, tip, title;
     auto ask = [&](const char* property, std::string& answer) {
         panel->call(object, properties, "Get", g_variant_new("(ss)", interface, property), [&](GVariant* reply) {
             char* text = reply ? g_variant_print(reply, false) : nullptr;
@@ -204,6 +204,8 @@ TEST_F(DesktopServices, ShowAnIconInThePanel) {
     EXPECT_TRUE(picture.starts_with("(<[(64, 64, [byte 0x80, 0xff, 0x00, 0x00, 0x80,")) << picture.substr(0, 60);
     ask("ToolTip", tip);
     EXPECT_EQ(std::count(tip.begin(), tip.end(), 'x'), 127);
+    ask("Title", title);
+    EXPECT_EQ(std::count(title.begin(), title.end(), 'x'), 127);
     panel->call(object, interface, "Activate", g_variant_new("(ii)", 30, 40));
     panel->call(object, interface, "ContextMenu", g_variant_new("(ii)", 31, 40));
     EXPECT_TRUE(run_until([&] { return l->heard.find("31") != l->heard.npos; }));

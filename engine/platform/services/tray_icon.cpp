@@ -25,7 +25,7 @@ constexpr const char* description =
     "<method name='Activate'><arg type='i' direction='in'/><arg type='i' direction='in'/></method>"
     "<method name='ContextMenu'><arg type='i' direction='in'/><arg type='i' direction='in'/></method>"
     "<method name='SecondaryActivate'><arg type='i' direction='in'/><arg type='i' direction='in'/></method>"
-    "<signal name='NewIcon'/><signal name='NewToolTip'/></interface></node>";
+    "<signal name='NewIcon'/><signal name='NewToolTip'/><signal name='NewTitle'/></interface></node>";
 
 // Alpha first, then red.
 GVariant* pixmap_of(const wing::picture& p) {
@@ -66,8 +66,7 @@ bool tray_icon::show(gool::image* image, const tool::ustring& tip) {
     if (image) picture_ = icon_picture(*image, {size, size});
     if (!tip.is_empty()) tip_ = tool::utf8::from_wchars(tip.to_slice().sub_range(0, longest_tip));
     if (!is_taken_) return is_taken_ = introduce();
-    bus_->emit(path, interface, "NewIcon");
-    bus_->emit(path, interface, "NewToolTip");
+    for (const char* changed : {"NewIcon", "NewToolTip", "NewTitle"}) bus_->emit(path, interface, changed);
     return true;
 }
 
@@ -89,6 +88,7 @@ void tray_icon::on_click(const dbus::message& place, unsigned buttons) {
 GVariant* tray_icon::get(const tool::string& property) const {
     const auto text = [](const char* s) { return dbus::glib().g_variant_new("s", s); };
     if (property == "Category") return text("ApplicationStatus");
+    if (property == "Title" && !tip_.is_empty()) return text(tip_.c_str());
     if (property == "Id" || property == "Title") return text(program_invocation_short_name);
     if (property == "Status") return text("Active");
     if (property == "IconPixmap") return pixmap_of(picture_);
