@@ -56,6 +56,16 @@ TEST(Pager, ShowsSheetsOfADocument) {
     page.expect({{"p.pages", "1"}});
 }
 
+// As a script that runs while the page is loaded: nobody has to wait for anything.
+TEST(Pager, IsReadyAtOnce) {
+    tests::script_page page(
+        "<body><frame id=p type=pager page-size=a4><script>const p = document.getElementById('p').pager;"
+        "console.log(p.loadHtml('<p>Tea'), p.pages, p.savePDF({}).byteLength > 2000)</script>");
+    EXPECT_EQ(page.take_messages(), "true 1 true\n");
+    page.settle();
+    page.expect({{"p.document.$('p').textContent", "Tea"}});
+}
+
 TEST(Pager, TakesAnotherTemplate) {
     tests::script_page page(pager);
     load_ten_paragraphs(page);

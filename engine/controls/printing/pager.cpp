@@ -37,9 +37,11 @@ bool pager_ctl::attached(view& v, element& e) {
     grid_.columns = count_in(e, "cols");
     paper_ = parse_page_size(e.get_attribute(attr::id_of_name("page-size"))).value_or(*parse_page_size(u"letter"));
     v.post([self = tool::handle<pager_ctl>(this), &v, e = tool::handle<element>(&e)] {
-        if (self->has_left || e->view() != &v || !self->open(v, *e, {})) return;
+        if (self->has_left || e->view() != &v) return;
         const tool::string source = e->get_url_attribute(attr::src);
-        if (!source.is_empty()) self->load(v, *e, {}, source);
+        // A script may have loaded something else already.
+        if (!self->sheets_ && self->open(v, *e, {}) && !source.is_empty()) self->load(v, *e, {}, source);
+        if (!self->sheets_) return;
         event_behavior ready(e, e, behavior_code::named);
         ready.custom_name = u"paginationready";
         v.post_event(ready);
@@ -70,8 +72,8 @@ bool pager_ctl::open(view& v, element& e, const tool::string& template_address) 
 }
 
 // From the address, or markup with this address.
-bool pager_ctl::load(view&, element& e, const tool::value& markup, const tool::string& address) {
-    const tool::handle<element> frame = sheets_ ? sheets_->frame() : nullptr;
+bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool::string& address) {
+    const tool::handle<element> frame = sheets_ || open(v, e, {}) ? sheets_->frame() : nullptr;
     if (!frame) return false;
     page_ = 1;
     print_view& paper = sheets_->paper();
@@ -80,7 +82,9 @@ bool pager_ctl::load(view&, element& e, const tool::value& markup, const tool::s
                          &paper);
     if (!markup.is_defined()) return load_into(paper, *frame, address, &e), true;
     method_call call{by_name, u"loadDocument", {markup, tool::value::make_utf8(address)}, {}};
-    return frame->call_behavior_method(paper, call) && call.result.to_bool();
+    const bool is_loaded = frame->call_behavior_method(paper, call) && call.result.to_bool();
+    if (is_loaded) cut_soon();
+    return is_loaded;
 }
 
 void pager_ctl::set_paper(const paper_size& paper) {
@@ -96,9 +100,12 @@ void pager_ctl::cut_soon() {
     view* v = element_ ? element_->view() : nullptr;
     if (!v || std::exchange(is_cut_soon_, true)) return;
     v->post([self = tool::handle<pager_ctl>(this), v] {
-        self->is_cut_soon_ = false;
-        if (!self->has_left && self->sheets_ && self->element_->view() == v) self->cut(*v, *self->element_);
+        if (!self->has_left && self->element_->view() == v) self->cut_if_due(*v);
     });
+}
+
+void pager_ctl::cut_if_due(view& v) {
+    if (std::exchange(is_cut_soon_, false) && sheets_) cut(v, *element_);
 }
 
 void pager_ctl::cut(view& v, element& e) {

@@ -18,7 +18,7 @@ public:
     void on_size(view&, element&) override;
     void on_attribute_change(view&, element&, int attribute) override;
 
-    // The document has changed. It is cut into pages with the next update.
+    // The document has changed. It is cut into pages with the next update, or when somebody asks for them.
     void cut_soon();
 
 private:
@@ -26,6 +26,7 @@ private:
     bool open(view&, element&, const tool::string& template_address);
     bool load(view&, element&, const tool::value& source, const tool::string& address);
     void set_paper(const paper_size&);
+    void cut_if_due(view&);
     void cut(view&, element&);
     void update_grid(view&, element&);
 

@@ -41,7 +41,8 @@ tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
     return given.size() && load(v, e, given[0], address_in(e, argument(given, 1)));
 }
 
-tool::value pager_ctl::save_pdf(view&, element& e, arguments given) {
+tool::value pager_ctl::save_pdf(view& v, element& e, arguments given) {
+    cut_if_due(v);
     if (!sheets_) return false;
     const tool::array<int> pages = pages_in(argument(given, 1), sheets_->page_count());
     tool::value options = tool::value::make_map();
@@ -60,7 +61,10 @@ tool::value pager_ctl::save_pdf(view&, element& e, arguments given) {
 
 // ---- What is shown
 
-tool::value pager_ctl::get_page_count(view&, element&) { return sheets_ ? sheets_->page_count() : 0; }
+tool::value pager_ctl::get_page_count(view& v, element&) {
+    cut_if_due(v);
+    return sheets_ ? sheets_->page_count() : 0;
+}
 tool::value pager_ctl::get_page(view&, element&) { return page_; }
 
 void pager_ctl::set_page(view& v, element& e, const tool::value& page) {
