@@ -76,10 +76,26 @@ bool append_content(const xcontext& c, element& e, JSValueConst value, std::opti
 
 namespace {
 
-bool prepend(const xcontext& c, element& e, JSValueConst value) {
+// One value and the place among the elements that it goes to, or as many as one likes.
+bool append(const xcontext& c, element& e, rest<hvalue> values) {
+    if (values.empty()) return append_content(c, e, JS_UNDEFINED, {});
+    if (values.size() > 1 && JS_IsNumber(values[1].get()))
+        return append_content(c, e, values[0].get(), to_int(c, values[1].get()));
+    bool all = true;
+    for (const hvalue& one : values) all &= append_content(c, e, one.get(), {});
+    return all;
+}
+
+bool prepend_one(const xcontext& c, element& e, JSValueConst value) {
     element& content = changeable_content_of(e);
     const auto fresh = nodes_of(c, value, content);
     return fresh ? insert(content, 0, *fresh) : insert_markup(c, content, markup_place::first, to_string(c, value));
+}
+bool prepend(const xcontext& c, element& e, rest<hvalue> values) {
+    if (values.empty()) return prepend_one(c, e, JS_UNDEFINED);
+    bool all = true;
+    for (size_t i = values.size(); i-- > 0;) all &= prepend_one(c, e, values[i].get());
+    return all;
 }
 
 constexpr tool::keyword place_words[] = {{int(markup_place::before), u"beforebegin"},
@@ -97,7 +113,7 @@ bool insert_adjacent_html(const xcontext& c, element& e, keyword_in<places> wher
 
 constinit const auto rows =
     members(method<insert_adjacent_html>("insertAdjacentHTML", 2), method<set_content>("content", 1),
-            method<prepend>("prepend", 1), method<append_content>("append", 2));
+            method<prepend>("prepend", 1), method<append>("append", 2));
 
 }  // namespace
 

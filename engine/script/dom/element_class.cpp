@@ -5,6 +5,7 @@
 #include "script/collections/attribute_list.h"
 #include "script/collections/class_list.h"
 #include "script/components/element_building.h"
+#include "script/dom/attribute_hints.h"
 #include "script/dom/element_hooks.h"
 #include "script/dom/element_members.h"
 #include "script/dom/element_upgrade.h"
@@ -80,7 +81,10 @@ int get_own_property(JSContext* c, JSPropertyDescriptor* out, JSValueConst objec
 
 int define_own_property(JSContext* context, JSValueConst object, JSAtom name, JSValueConst, JSValueConst, JSValueConst,
                         int) {
-    if (element* e = element_of(object)) note_hook(context, *e, name);
+    if (element* e = element_of(object)) {
+        note_hook(context, *e, name);
+        hint_at_attribute(context, object, name);
+    }
     return ordinary;
 }
 

@@ -63,37 +63,39 @@ TEST(ScriptChanges, ChangeAttributesMarkupAndText) {
 TEST(ScriptChanges, PutNothingWhereItCantStand) {
     script_page page("<body>text <b id=b>x</b> <div id=d><p id=p></div><template id=t><i>1</i></template>");
     page.settle();
-    page.eval("var $ = s => document.$(s), made = () => document.createElement('u'), b = $('#b'), d = $('#d'), t = "
-              "$('#t'), off = made()");
+    page.eval(
+        "var $ = s => document.$(s), made = () => document.createElement('u'), b = $('#b'), d = $('#d'), t = "
+        "$('#t'), off = made()");
     const char *refused = "TypeError: operation disabled", *owned = "TypeError: is already owned";
-    page.expect({{"$('#p').append(d)", refused},
-                 {"d.append([d])", refused},
-                 {"off.append(document)", refused},
-                 {"t.append([t])", refused},
-                 {"t.content.firstElementChild.append(t)", refused},
-                 {"off.ownerElement = d; off.append(d)", refused},
-                 {"d.attach(off)", owned},
-                 {"$('#p').attach(d)", owned},
-                 {"var gone = made(); d.append(gone); gone.remove(); gone.popup($('#p')); $('#p').popup(document.body); "
-                  "$('#p').matches('body p')",
-                  "true"},
-                 {"var own = made(); d.append(own); own.remove(); own.attach(d); own.parentNode", "null"},
-                 {"own.outerHTML = 'x'", refused},
-                 {"own.replaceWith(made())", refused},
-                 {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
-                 {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
-                 {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
-                 {"var deep = made(); for (let i = 0; i < 600; ++i) { const t = document.createElement('template'); "
-                  "t.innerHTML = '<s>'; t.append(deep); deep = t }",
-                  refused}});
+    page.expect(
+        {{"$('#p').append(d)", refused},
+         {"d.append([d])", refused},
+         {"off.append(document)", refused},
+         {"t.append([t])", refused},
+         {"t.content.firstElementChild.append(t)", refused},
+         {"off.ownerElement = d; off.append(d)", refused},
+         {"d.attach(off)", owned},
+         {"$('#p').attach(d)", owned},
+         {"var gone = made(); d.append(gone); gone.remove(); gone.popup($('#p')); $('#p').popup(document.body); "
+          "$('#p').matches('body p')",
+          "true"},
+         {"var own = made(); d.append(own); own.remove(); own.attach(d); own.parentNode", "null"},
+         {"own.outerHTML = 'x'", refused},
+         {"own.replaceWith(made())", refused},
+         {"b.ownerElement.tag", "body"},  // not the block that layout has made around the text
+         {"var e = made(), i = t.content.firstElementChild; d.content([e, i, e]); d.innerHTML", "<i>1</i><u></u>"},
+         {"document.head.append('x<p>y'); document.head.innerHTML", "x<p>y</p>"},
+         {"var deep = made(); for (let i = 0; i < 600; ++i) { const t = document.createElement('template'); "
+          "t.innerHTML = '<s>'; t.append(deep); deep = t }",
+          refused}});
 }
 
 TEST(ScriptChanges, TakeSheetsOffAndPutThemOn) {
     script_page page("<html><head><style>p{width:9px}</style></head><body><p>a");
     page.eval("var s = document.$('style'), width = () => document.$('p').style.width");
-    page.expect({{"s.disabled = true; [s.disabled, s.hasAttribute('disabled'), width() == '9px'].join()",
-                  "true,true,false"},
-                 {"s.disabled = false; [s.disabled, s.hasAttribute('disabled'), width()].join()", "false,false,9px"}});
+    page.expect(
+        {{"s.disabled = true; [s.disabled, s.hasAttribute('disabled'), width() == '9px'].join()", "true,true,false"},
+         {"s.disabled = false; [s.disabled, s.hasAttribute('disabled'), width()].join()", "false,false,9px"}});
 }
 
 TEST(ScriptChanges, ListClassesAndAttributes) {
@@ -181,6 +183,7 @@ TEST(ScriptChanges, MoveNodes) {
         {"l.content(['x', n]); ids()", "n"},
         {"try { l.content([n, l]) } catch { ids() }", "abc"},
         {"l.prepend(n); l.append('<li id=x>'); l.append(b, 0); ids()", "bnacx"},
+        {"l.append('<li id=y>', n); l.prepend(b, '<li id=z>'); ids()", "bzacyn"},
         // In a template, the content is what scripts see.
         {"var t = $('template'); t.insertBefore(n, t.firstElementChild); ids(t) + t.content.childNodes.length", "n2"},
         {"var t = document.createElement('template'); t.innerHTML = '<b id=b>'; ids(t.content)", "b"},
@@ -259,6 +262,18 @@ TEST(ScriptCollections, LetALibraryBindData) {
     page.expect(
         {{"show(['x', 'y', 'z'])", "xyz"}, {"list.selectChildren('.big').size()", "2"}, {"show(['z', 'x'])", "xz"}});
     EXPECT_EQ(page.take_messages(), "");
+}
+
+// What browsers have as properties of elements is set by attributes only. Classes of a page may use the names as they
+// like.
+TEST(ScriptChanges, ThatDoNothingAreTold) {
+    script_page page("<body><input>");
+    page.eval(
+        "const field = document.$('input'); class Card extends Element {}; document.createElement('p');"
+        "field.placeholder = 'Name'; field.placeholder = 'Again'; field.mine = 5; new Card().title = 'x'");
+    EXPECT_EQ(page.take_messages(),
+              "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
+              "does.\n");
 }
 
 }  // namespace
