@@ -7,9 +7,17 @@
 //
 // The same functions are exported with the ending "Imp", for programs that link with the library: FenlowLoadFileImp.
 //
-// - A window belongs to the thread that creates it. Functions that take a window, and those that change what is shown,
-//   may be called from any thread: they wait until the window's thread has done it, and fail after 20 seconds. Those
-//   that only read an element are for the thread of its window.
+// - A window belongs to the thread that creates it, and its elements and nodes do so, too.
+//   - From any thread: functions that take a window, that change an element, or ask for its place, its style or its
+//     value. They wait until the window's thread has done it, and fail after 20 seconds. FenlowPostCallback,
+//     FenlowDataReadyAsync and the request functions never wait.
+//   - On the window's own thread: FenlowProcX, and what only reads the tree, as FenlowGetParentElement,
+//     FenlowGetNthChild, FenlowGetElementHtmlCB, FenlowGetElementTextCB, FenlowGetAttributeByNameCB,
+//     FenlowGetElementState and their kin for nodes; also Fenlow_UnuseElement and FenlowNodeRelease.
+//   - By one thread at a time: a value, an image, a path.
+// - A null pointer where something is needed does no harm: the function answers that it has failed. These may be null:
+//   `parameter`, `tag` and `unused`; texts and lists whose length is 0; base addresses; the `out` of functions that
+//   call scripts; and what a comment says.
 // - Windows go by their X11 id, cast to a pointer. Views without a window go by any address that the host chooses.
 // - 8-bit text is UTF-8, wide text UTF-16. Without a length, it ends with a zero.
 // - What a function passes to a callback is valid during that call, unless it says otherwise.

@@ -10,6 +10,7 @@
 #include "net/request.h"
 #include "platform/application.h"
 #include "platform/desktop/engine_window.h"
+#include "platform/engine_options.h"
 #include "platform/wing/errors.h"
 #include "script/script_view.h"
 #include "view/window_params.h"
@@ -44,6 +45,7 @@ int show_usage() {
     std::fputs(
         "usage: render_page FILE_OR_ADDRESS [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
         "  --window         shows the page in a window until that is closed\n"
+        "  --trusted        lets the page's scripts use files, programs and sockets\n"
         "  --size 1280x800  the view's size\n"
         "  --dpi 192        pixels per inch; 96 without it\n"
         "  --time MS        the moment that animations are drawn at\n"
@@ -69,6 +71,8 @@ bool read_arguments(int count, char** words, arguments& out) {
             out.timings = true;
         } else if (word == "--window") {
             out.in_window = true;
+        } else if (word == "--trusted") {
+            platform::options().script_features = ~0u;
         } else if (word == "--own-client") {
             html::change_network_options([](html::network_options& o) { o.uses_own_client = true; });
         } else if (word == "--size") {

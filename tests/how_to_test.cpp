@@ -1,0 +1,55 @@
+// The pages of docs/how-to.md run as they stand.
+#include "foundation/scope.h"
+#include "platform/engine_options.h"
+#include "tests/script/script_page.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace {
+
+std::string page_below(std::string_view heading) {
+    std::ifstream file(SOURCE_FOLDER "/docs/how-to.md");
+    const std::string text = (std::ostringstream() << file.rdbuf()).str();
+    constexpr std::string_view opening = "```html\n";
+    const size_t section = text.find("## " + std::string(heading) + "\n"), start = text.find(opening, section);
+    if (section == text.npos || start == text.npos) return "";
+    return text.substr(start + opening.size(), text.find("```", start + opening.size()) - start - opening.size());
+}
+
+TEST(HowTo, RunsAsItStands) {
+    const tool::auto_state allowed(platform::options().script_features, ~0u);
+    const struct {
+        const char *heading, *script, *gives;
+    } rows[] = {
+        {"Ask for a file, and write it", "$('#open').click(), $('#save').click(), $('#text').value", ""},
+        {"Ask a question", "$('#remove').textContent", "Delete"},
+        {"Show an icon in the panel", "typeof Window.this.trayIcon", "function"},
+        {"Open a menu by the right mouse button",
+         "const li = $('li:nth-child(2)'); li.dispatchEvent(new Event('contextmenu', {bubbles: true}));"
+         "$('#contacts').dispatchEvent(new Event('click', {bubbles: true})); $('#contacts').textContent",
+         "AnnBob"},
+        {"Let people select text", "$('article').hasAttribute('selectable')", "true"},
+        {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
+         "Line 199999"},
+        {"Draw a chart", "chart.getDatasetMeta(0).data.length", "3"},
+        {"Print", "$('#sheets').pager.pages", "1"},
+        {"Follow the desktop's light or dark colours", "getComputedStyle($('section')).getPropertyValue('--line')",
+         "#CCCCCC"},
+        {"Write from right to left", "getComputedStyle($('li')).direction", "rtl"},
+    };
+    for (const auto& row : rows) {
+        std::string page = page_below(row.heading);
+        ASSERT_NE(page, "") << row.heading;
+        constexpr std::string_view fetched = "node_modules/";
+        if (const size_t at = page.find(fetched); at != page.npos) page.replace(at, fetched.size(), "modules/");
+        tests::script_page shown(page, "file://" WEB_MODULES "/page.html");
+        shown.settle();
+        shown.eval("globalThis.$ = s => document.querySelector(s)");
+        shown.expect({{row.script, row.gives}});
+        shown.settle();
+        EXPECT_EQ(shown.take_messages(), "") << row.heading;
+    }
+}
+
+}  // namespace
