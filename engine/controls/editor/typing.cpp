@@ -1,7 +1,7 @@
 // What people write and delete in an editor.
+#include "controls/editor/commands/character_deletion.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/text_insertion.h"
-#include "controls/editor/core/character_deletion.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/tree_actions.h"
 #include "controls/editor/rich_text_editor.h"

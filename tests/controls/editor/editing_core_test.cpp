@@ -1,5 +1,5 @@
 // Commands of an editor, and the way back.
-#include "controls/editor/core/character_deletion.h"
+#include "controls/editor/commands/character_deletion.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "foundation/error.h"
@@ -23,6 +23,10 @@ TEST(EditingCore, DeletesRangesOfAnyExtent) {
          "id=\"a\">o[ne</p><table><tbody><tr><td>1</td><td>tw]o</td></tr><tr><td>3</td><td>4</td></tr></tbody></table>",
          "<p id=\"a\">o|</p><table><tbody><tr><td></td><td>o</td></tr><tr><td>3</td><td>4</td></tr></tbody></table>"},
         {"<p>[one</p><p>two]</p>", "|"},
+        {"<p>a[b</p><ul><li>c</li>]</ul>", "<p>a|</p>"},
+        {"<ul>[<li>a</li></ul><p>t]wo</p>", "<p>|wo</p>"},
+        {"<ul>[<li>a</li></ul><ul><li>b</li>]</ul>", "|"},
+        {"<ul><li>a</li></ul><dl>[<dt>b</dt>]</dl><ul><li>c</li></ul>", "<ul><li>a</li></ul><ul><li>|c</li></ul>"},
     };
     for (const auto& c : cases) {
         editor_page page(c.before);
@@ -31,6 +35,24 @@ TEST(EditingCore, DeletesRangesOfAnyExtent) {
         EXPECT_TRUE(page.history().undo(*page.view));
         EXPECT_EQ(page.now(), c.before);
         EXPECT_FALSE(page.history().is_modified());
+    }
+}
+
+TEST(EditingCore, DeletesBackwards) {
+    const struct {
+        const char *before, *expected;
+    } cases[] = {
+        {"<p>a</p><ul><li>|b</li></ul>", "<p>a|b</p>"},
+        {"<ul><li>|a</li><li>b</li></ul>", "<p>|a</p><ul><li>b</li></ul>"},
+        {"<p>a</p><hr/><p>|b</p>", "<p>a</p><p>|b</p>"},
+        {"<table><tbody><tr><td>|1</td></tr></tbody></table>", "<table><tbody><tr><td>|1</td></tr></tbody></table>"},
+        {"<table><tbody><tr><td>1</td></tr></tbody></table><p>|</p>",
+         "<table><tbody><tr><td>1|</td></tr></tbody></table>"},
+    };
+    for (const auto& c : cases) {
+        editor_page page(c.before);
+        delete_character(*page.view, page.editor, page.history(), false);
+        EXPECT_EQ(page.now(), c.expected);
     }
 }
 

@@ -1,17 +1,20 @@
 #include "tests/controls/editor/random_edits.h"
 
+#include "controls/editor/commands/character_deletion.h"
 #include "controls/editor/commands/indentation.h"
 #include "controls/editor/commands/lists_and_blocks.h"
 #include "controls/editor/commands/markup_paste.h"
 #include "controls/editor/commands/paragraph_breaks.h"
 #include "controls/editor/commands/preformatted_text.h"
 #include "controls/editor/commands/text_insertion.h"
-#include "controls/editor/core/character_deletion.h"
+#include "controls/editor/commands/text_runs.h"
+#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/range_deletion.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "dom/markup_writer.h"
 #include "foundation/text_convert.h"
+#include "tests/controls/editor/editor_page.h"
 
 #include <random>
 #include <vector>
@@ -53,8 +56,14 @@ struct place_in_history {
     std::string by;  // the command that has led here
 };
 
+bool is_control(const element& e) { return tag::get_kind(e.tag) == tag::kind::inline_block; }
+
+// What controls hold is their own business, and columns and the like hold nothing.
 void list_nodes(const node& n, std::vector<const node*>& all) {
+    const element* e = n.as_element();
+    if (e && tag::get_kind(e->tag) == tag::kind::none) return;
     all.push_back(&n);
+    if (e && is_control(*e)) return;
     for (const tool::handle<node>& child : n.children()) list_nodes(*child, all);
 }
 
@@ -64,10 +73,19 @@ const tool::bytes pieces_of_markup[] = {bytes_of("one <b>two</b>"), bytes_of("<p
                                         bytes_of("a<h2>b</h2>c"), bytes_of("<ul><li>a</li><li>b</li></ul>"),
                                         bytes_of("<table><tr><td>1<td>2<tr><td>3</table>")};
 
+// In half of the texts, a list or a table comes first and last.
+std::string with_edges(std::string_view markup, unsigned seed) {
+    constexpr std::string_view edges[] = {"<ul><li>first<li>second</ul>", "<table><tr><td>1<td>2<tr><td>3</table>",
+                                          "<ol><li>outer<ul><li>inner</ul></ol>", "<dl><dt>term<dd>meaning</dl>"};
+    const auto dice = std::minstd_rand(seed)() >> 8;
+    if (dice % 2) return std::string(markup);
+    return std::string(edges[dice / 2 % 4]) + std::string(markup) + std::string(edges[dice / 8 % 4]);
+}
+
 class random_writer {
 public:
     random_writer(std::string_view markup, unsigned seed)
-        : page_(markup), editor_(*page_.find(u"body")), random_(seed) {
+        : page_(with_edges(markup, seed)), editor_(*page_.find(u"body")), random_(seed) {
         editor_.select(*page_.view, random_place(), {});
         states_.push_back({now(), now(), "the start"});
     }
@@ -119,6 +137,32 @@ private:
                       tool::utf8::from_wchars(std::u16string_view(found.markup)).c_str();
     }
 
+    // In lists and tables stand items, rows and cells, and all else in these.
+    bool is_sound() const {
+        std::vector<const node*> all;
+        list_nodes(*editor_.root(), all);
+        return std::all_of(all.begin(), all.end(), [&](const node* n) {
+            const element *e = n->as_element(), *around = n->parent();
+            const tag::kind kind = e ? tag::get_kind(e->tag) : tag::kind::inline_;
+            const bool is_part =
+                kind > tag::kind::table || (e && (is_item(*e) || is_list(*e) || e->tag == tag::caption));
+            return n == editor_.root() || n->is_space() || is_part || around->tag == tag::figure ||
+                   !holds_only_parts(*around);
+        });
+    }
+
+    // With what was selected before.
+    void tell_broken() {
+        const std::string made = tool::utf8::from_wchars(now().markup).c_str();
+        editor_.history.undo(*page_.view);
+        difference_ = what_ + ": breaks a list or a table\n" + markup_with(selected(), *editor_.root()) + "\n" + made;
+    }
+
+    bookmark_range selected() const {
+        const bookmark &a = editor_.anchor, &b = editor_.caret;
+        return bookmark::compare(a, b) <= 0 ? bookmark_range{a, b} : bookmark_range{b, a};
+    }
+
     void walk(int by) {
         const bool back = by < 0, can = back ? at_ > 0 : at_ + 1 < states_.size();
         if ((back ? editor_.history.undo(*page_.view) : editor_.history.redo(*page_.view)) != can) {
@@ -134,7 +178,10 @@ private:
     void edit() {
         editor_.select(*page_.view, random_place(), below(2) ? random_place() : bookmark());
         const state before = now();
+        const bool was_sound = is_sound();
+        is_command_ = false;
         if (!change()) return compare(before, "refused");
+        if (is_command_ && was_sound && !is_sound()) return tell_broken();
         const bool is_new = editor_.history.size() == int(at_) + 1 && !editor_.history.can_redo();
         if (!is_new && now().nodes == before.nodes && now().markup == before.markup) return;  // nothing to record
         if (is_new) {
@@ -159,10 +206,16 @@ private:
                     entry.caret = insert_text(v, entry, editor_.caret, texts[below(std::size(texts))]);
                     return true;
                 });
-            case 2: return delete_character(v, editor_, history, true);
-            case 3: return delete_character(v, editor_, history, false);
+            case 2:
+            case 3:
+                what_ += ", delete character";
+                is_command_ = true;
+                return delete_character(v, editor_, history, below(2));
             case 4:
-            case 5: return delete_selection(v, editor_, history);
+            case 5:
+                what_ += ", delete selection";
+                is_command_ = true;
+                return delete_selection(v, editor_, history);
             default: {
                 const bool stands = below(5);
                 return history.run_transaction(v, u"rebuild", [&](range_action& entry) {
@@ -183,10 +236,9 @@ private:
         if (below(4)) pending.apply(span);
         if (below(2)) pending.remove(spans);
         view& v = *page_.view;
-        const bool in_order = bookmark::compare(editor_.anchor, editor_.caret) <= 0;
-        const bookmark_range at =
-            in_order ? bookmark_range{editor_.anchor, editor_.caret} : bookmark_range{editor_.caret, editor_.anchor};
+        const bookmark_range at = selected();
         what_ += ", command " + std::to_string(what);
+        is_command_ = true;
         return editor_.history.run_transaction(v, u"command", [&](range_action& entry) {
             switch (what) {
                 case 0: return insert_text_at(v, editor_, entry, at, u"x", pending);
@@ -228,7 +280,7 @@ private:
             case 1: delete_node(v, entry, *n); return;
             case 2: wrap_nodes(v, entry, *above, below(index + 1), index + 1, new element(tag::div)); return;
             case 3: return e ? unwrap_element(v, entry, *e) : void();
-            case 4: return e ? morph_element(v, entry, *e, below(2) ? tag::p : tag::h2) : void();
+            case 4: return e && !is_control(*e) ? morph_element(v, entry, *e, below(2) ? tag::p : tag::h2) : void();
             case 5: return e ? change_attr(v, entry, *e, attr::id, tool::ustring(u"x")) : void();
             case 6: return e ? change_attr(v, entry, *e, attr::id, std::nullopt) : void();
             case 7: insert_node(v, entry, *above, index, new element(tag::p)); return;
@@ -256,6 +308,7 @@ private:
     std::vector<place_in_history> states_;  // by the position in the history
     size_t at_ = 0;
     std::string what_, difference_;
+    bool is_command_ = false;  // and not a change that no person could make
 };
 
 }  // namespace

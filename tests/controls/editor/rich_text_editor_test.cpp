@@ -159,6 +159,31 @@ TEST(RichTextEditor, EditsTables) {
     }
 }
 
+TEST(RichTextEditor, StandsBesideTables) {
+    const std::string table = "<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>";
+    const struct {
+        std::string markup;
+        const char16_t* keys;
+        std::string expected;
+    } cases[] = {
+        {table, u"{Ctrl+Home}x", "<p>x|</p>" + table},
+        {table, u"{Ctrl+End}{Enter}x", table + "<p>x|</p>"},
+        {table + "<p>one</p>", u"{Ctrl+Home}{Shift+Ctrl+End}{Shift+ArrowLeft}{Delete}", "<p>|e</p>"},
+        {"<p>one</p>" + table, u"{Ctrl+KeyA}{Delete}", "|"},
+    };
+    for (const auto& c : cases) {
+        area_page page(("<htmlarea>" + c.markup).c_str());
+        page.write(c.keys);
+        EXPECT_EQ(page.now(), c.expected) << "from " << c.markup;
+    }
+
+    // Scripts also place it beside a cell.
+    area_page page(("<htmlarea>" + table).c_str());
+    page.editor.select(*page.view, page.find(u"tr")->end_position());
+    page.write(u"x");
+    EXPECT_EQ(page.text(), "1\r\n2\r\nx\r\n");
+}
+
 TEST(RichTextEditor, LetsAnInputMethodCompose) {
     area_page page("<htmlarea><p>abc</htmlarea>");
     using html::event_key;

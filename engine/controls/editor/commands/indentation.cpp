@@ -60,6 +60,7 @@ bool can_indent(view& v, editing_ctx& editor, const bookmark_range& selected) {
 }
 
 bool indent(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
+    entry.keep_selection(editor);
     const tool::array<tool::handle<element>> blocks = take_blocks(v, entry, *editor.root(), selected);
     for (const tool::handle<element>& block : blocks) {
         if (block->tag == tag::li)
@@ -69,7 +70,6 @@ bool indent(view& v, editing_ctx& editor, range_action& entry, const bookmark_ra
         else if (block->tag != tag::dd)
             put_into_container(v, entry, *block, tag::blockquote, blocks.size() == 1);
     }
-    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
@@ -78,6 +78,7 @@ bool can_unindent(view& v, editing_ctx& editor, const bookmark_range& selected) 
 }
 
 bool unindent(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
+    entry.keep_selection(editor);
     const tool::array<tool::handle<element>> blocks = find_indented(v, *editor.root(), selected);
     for (int i = blocks.size(); i-- > 0;) {
         // A quote that holds its text itself was a paragraph.
@@ -86,7 +87,6 @@ bool unindent(view& v, editing_ctx& editor, range_action& entry, const bookmark_
         else
             lift_block(v, entry, *blocks[i], *editor.root());
     }
-    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 

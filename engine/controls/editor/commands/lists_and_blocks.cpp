@@ -64,6 +64,7 @@ void make_list(view& v, range_action& entry, const element& root, tool::slice<to
 
 bool apply_list(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int list_tag,
                 const attribute_bag& attributes) {
+    entry.keep_selection(editor);
     const element& root = *editor.root();
     const tool::array<tool::handle<element>> blocks = take_blocks(v, entry, root, selected);
     for (int i = 0, end; i < blocks.size(); i = end) {
@@ -71,11 +72,11 @@ bool apply_list(view& v, editing_ctx& editor, range_action& entry, const bookmar
         for (end = i + 1; end < blocks.size() && find_cell_within(*blocks[end], root) == cell;) ++end;
         make_list(v, entry, root, blocks.to_slice().sub_range(i, end), list_tag, attributes);
     }
-    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
 bool remove_list(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int list_tag) {
+    entry.keep_selection(editor);
     const element& root = *editor.root();
     tool::array<tool::handle<element>> items;
     for (const text_run& run : find_text_runs(v, root, selected)) {
@@ -85,7 +86,6 @@ bool remove_list(view& v, editing_ctx& editor, range_action& entry, const bookma
         if (item && item != &root && is_new) items.push(item);
     }
     for (int i = items.size(); i-- > 0;) lift_block(v, entry, *items[i], root);
-    entry.keep_selection(editor);
     return !items.is_empty();
 }
 
@@ -99,6 +99,7 @@ bool can_morph_blocks(view& v, editing_ctx& editor, const bookmark_range& select
 
 bool morph_blocks(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int tag) {
     if (!can_morph_blocks(v, editor, selected, tag)) return false;
+    entry.keep_selection(editor);
     const tool::array<text_run> runs = find_text_runs(v, *editor.root(), selected);
     for (int i = runs.size(); i-- > 0;) {
         const text_run& run = runs[i];
@@ -107,7 +108,6 @@ bool morph_blocks(view& v, editing_ctx& editor, range_action& entry, const bookm
         else if (run.block->tag != tag)
             wrap_nodes(v, entry, *run.block, run.from, run.to, new element(tag));
     }
-    entry.keep_selection(editor);
     return true;
 }
 
@@ -124,6 +124,7 @@ void put_into_container(view& v, range_action& entry, element& block, int tag, b
 bool apply_block(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int tag) {
     const element& root = *editor.root();
     if (find_cell_within(*selected.start.node, root) != find_cell_within(*selected.end.node, root)) return false;
+    entry.keep_selection(editor);
     const tool::array<tool::handle<element>> blocks = take_blocks(v, entry, root, selected);
     for (const tool::handle<element>& block : blocks) {
         element* before = block->prev_element();
@@ -134,11 +135,11 @@ bool apply_block(view& v, editing_ctx& editor, range_action& entry, const bookma
         else
             put_into_container(v, entry, *block, tag, blocks.size() == 1);
     }
-    entry.keep_selection(editor);
     return !blocks.is_empty();
 }
 
 bool reset_block(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int tag) {
+    entry.keep_selection(editor);
     const element& root = *editor.root();
     const tool::array<text_run> runs = find_text_runs(v, root, selected, true);
     bool any = false;
@@ -163,7 +164,6 @@ bool reset_block(view& v, editing_ctx& editor, range_action& entry, const bookma
         last = block.get();
         any |= lift_block_as(v, entry, *block, tag, root);
     }
-    entry.keep_selection(editor);
     return any;
 }
 

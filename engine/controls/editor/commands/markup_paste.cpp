@@ -1,8 +1,8 @@
 #include "controls/editor/commands/markup_paste.h"
 
 #include "controls/editor/commands/markup_fragment.h"
+#include "controls/editor/commands/new_lines.h"
 #include "controls/editor/commands/paste_cleaning.h"
-#include "controls/editor/commands/table_rows.h"
 #include "controls/editor/commands/text_insertion.h"
 #include "controls/editor/commands/text_runs.h"
 #include "controls/editor/core/paragraphs.h"
@@ -70,8 +70,7 @@ public:
     fragment_inserter(view& v, editing_ctx& editor, range_action& entry)
         : view_(v), editor_(editor), root_(*editor.root()), entry_(entry) {}
 
-    bool insert(const node_list& nodes, const bookmark& near) {
-        const bookmark at = leave_table(near);
+    bool insert(const node_list& nodes, const bookmark& at) {
         const tool::handle<element> block = editor_.block_of_position(view_, at);
         const tool::handle<element> item = find_item_around(*block, root_);
         const node_list items = item && is_list(*item->parent()) ? find_items(nodes) : node_list();
@@ -96,17 +95,6 @@ public:
     }
 
 private:
-    // From between its parts to beside it.
-    bookmark leave_table(bookmark at) const {
-        for (const element* e = at.node->as_element(); e && e != &root_; e = at.node->as_element()) {
-            const tag::kind kind = tag::get_kind(e->tag);
-            const bool is_part = kind >= tag::kind::table && kind <= tag::kind::table_row;
-            if (!is_part && !e->is_atomic()) break;
-            at = e->position_in_parent(!e->is_at_start(at));
-        }
-        return at;
-    }
-
     void put(element& around, int index, const node_list& nodes) {
         for (const tool::handle<node>& n : nodes) {
             if (n->parent()) n->remove();
@@ -129,7 +117,7 @@ private:
 
     // Answers the place behind them.
     bookmark insert_inline(const node_list& nodes, const bookmark& where) {
-        const bookmark at = make_place_for_text(view_, entry_, root_, where);
+        const bookmark at = make_line(view_, entry_, where);
         if (!at.is_valid()) return {};
         const tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
         put(*around, split_up_to(view_, entry_, at, *around), nodes);
@@ -144,8 +132,8 @@ private:
         const node_list before(nodes.to_slice().sub_range(0, first)),
             behind(nodes.to_slice().sub_range(last, nodes.size()));
         if (!is_blank(before)) at = insert_inline(before, at);
-        const element* list = at.is_valid() ? at.node->as_element() : nullptr;
-        if (list && (is_list(*list) || list->tag == tag::dl)) at = make_place_for_text(view_, entry_, root_, at);
+        const element* around = at.is_valid() ? at.node->as_element() : nullptr;
+        if (around && holds_only_parts(*around)) at = make_line(view_, entry_, at);
         if (!at.is_valid()) return false;
 
         const tool::handle<element> block = editor_.block_of_position(view_, at);
@@ -202,7 +190,6 @@ tool::handle<document> read_page(tool::bytes utf8, const tool::string& url) {
 bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, element& page) {
     const bookmark& start = selected.start;
     const element* around = start.is_valid() ? start.node->as_element() : nullptr;
-    const bool beside_cells = is_beside_cells(selected);
     const bool in_list =
         start.is_valid() &&
         find_item_around(around ? const_cast<element&>(*around) : *start.node->parent(), *editor.root());
@@ -213,9 +200,10 @@ bool insert_page(view& v, editing_ctx& editor, range_action& entry, const bookma
     while (nodes.size() > 1 && ends_nothing(*nodes.back())) nodes.pop();
     if (nodes.is_empty() || is_blank(nodes)) return false;
     fragment_inserter inserter(v, editor, entry);
-    if (beside_cells) return inserter.insert_rows(nodes, start);
     const bookmark at = replace_selection(v, editor, entry, selected);
-    return at.is_valid() && inserter.insert(with_tables(nodes), at);
+    if (!at.is_valid()) return false;
+    const bool is_beside_cells = at.node->is_element() && at.node->as_element()->tag == tag::tr;
+    return is_beside_cells ? inserter.insert_rows(nodes, at) : inserter.insert(with_tables(nodes), at);
 }
 
 tool::handle<element> element_at(const editing_ctx& editor, const bookmark& at) {

@@ -1,7 +1,7 @@
 #include "controls/editor/commands/paragraph_breaks.h"
 
 #include "controls/editor/commands/leaving_lists.h"
-#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/commands/new_lines.h"
 #include "controls/editor/commands/text_insertion.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
@@ -66,15 +66,11 @@ void break_text(view& v, range_action& entry, element& block, const bookmark& at
 }  // namespace
 
 bool insert_break_at(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
-    if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
     const element& root = *editor.root();
-    bookmark at = replace_selection(v, editor, entry, selected);
+    const bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     if (is_in_pre(v, at)) return insert_line_feed(v, entry, at), true;
-    const int before = entry.size();
-    at = make_place_for_text(v, entry, root, at);
-    if (!at.is_valid()) return false;
-    if (entry.size() > before) return entry.caret = at, true;  // beside a table or a line: this is the new paragraph
+    if (is_between_blocks(v, at)) return (entry.caret = make_line(v, entry, at)).is_valid();
 
     const tool::handle<element> block = editor.block_of_position(v, at);
     if (is_empty_paragraph(*block) && lift_empty_list_item(v, entry, *block, root))
@@ -97,11 +93,10 @@ bool insert_soft_break(view& v, editing_ctx& editor, range_action& entry, const 
 }
 
 bool insert_block_break(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected) {
-    if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
     const bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     const tool::handle<element> block = editor.block_of_position(v, at);
-    if (tag::get_content_model(block->tag) == tag::content_model::inlines)
+    if (is_between_blocks(v, at) || tag::get_content_model(block->tag) == tag::content_model::inlines)
         return insert_break_at(v, editor, entry, {at, at});
     break_text(v, entry, *block, at, false);
     return true;

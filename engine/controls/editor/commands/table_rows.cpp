@@ -49,18 +49,13 @@ element* insert_table_row(view& v, range_action& entry, element& group, int row,
     return fresh.get();
 }
 
-bool is_beside_cells(const bookmark_range& selected) {
-    const element* row = selected.start.is_valid() ? selected.start.node->as_element() : nullptr;
-    return row && selected.start == selected.end && row->is_table_row();
-}
-
-bool insert_row_at(view& v, range_action& entry, const bookmark& at) {
+bookmark insert_row_at(view& v, range_action& entry, const bookmark& at) {
     const tool::handle<element> row = at.node->as_element(), group = row->layout_parent();
     int number = 0;
     while (group && layout::row_at(*group, number) && layout::row_at(*group, number) != row) ++number;
-    const element* fresh = group ? insert_table_row(v, entry, *group, number + row->is_at_end(at), number) : nullptr;
-    if (fresh) entry.caret = first_place(*fresh);
-    return fresh;
+    const bool is_below = at.normalized().linear() >= row->child_count();
+    const element* fresh = group ? insert_table_row(v, entry, *group, number + is_below, number) : nullptr;
+    return fresh ? first_place(*fresh) : bookmark();
 }
 
 }  // namespace html::behavior

@@ -13,9 +13,7 @@ element* insert_table_row(view&, range_action&, element& row_group, int row, int
 // Empty, and looks like the other one.
 tool::handle<element> create_cell_like(const element& cell, int tag);
 
-// The caret alone, in a row and in none of its cells.
-bool is_beside_cells(const bookmark_range&);
-// Below the row when the place is at its end, else above it.
-bool insert_row_at(view&, range_action&, const bookmark&);
+// Below the row when the place is at its end, else above it. Answers the place in its first cell.
+bookmark insert_row_at(view&, range_action&, const bookmark&);
 
 }  // namespace html::behavior

@@ -1,6 +1,6 @@
 #include "controls/editor/commands/text_insertion.h"
 
-#include "controls/editor/commands/table_rows.h"
+#include "controls/editor/commands/new_lines.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/range_deletion.h"
@@ -36,7 +36,6 @@ bookmark insert_preformatted(view& v, range_action& entry, const bookmark& at, t
 
 bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected,
                     tool::wchars text, const pending_spans& pending) {
-    if (is_beside_cells(selected)) return insert_row_at(v, entry, selected.start);
     bookmark at = replace_selection(v, editor, entry, selected);
     if (!at.is_valid()) return false;
     entry.reason = is_one_character(text) ? 0 : 1;
@@ -44,7 +43,7 @@ bool insert_text_at(view& v, editing_ctx& editor, range_action& entry, const boo
         entry.caret = insert_preformatted(v, entry, at, text);
         return true;
     }
-    at = make_place_for_text(v, entry, *editor.root(), at);
+    at = make_line(v, entry, at);
     if (!at.is_valid()) return false;
     if (!pending.is_empty()) at = make_place_in_spans(v, entry, *editor.block_of_position(v, at), at, pending);
     for (tool::wchars line; tool::next_line(text, line);) {
@@ -63,7 +62,8 @@ bool insert_element(view& v, editing_ctx& editor, range_action& entry, const boo
     bookmark at = replace_selection(v, editor, entry, selected);
     const tag::kind kind = tag::get_kind(e->tag);
     const bool is_block = kind == tag::kind::block || (kind >= tag::kind::table && kind <= tag::kind::table_cell);
-    if (!is_block) at = make_place_for_text(v, entry, *editor.root(), at);
+    if (!at.is_valid()) return false;
+    if (!is_block || (at.node->is_element() && holds_only_parts(*at.node->as_element()))) at = make_line(v, entry, at);
     if (!at.is_valid()) return false;
     tool::handle<element> around = at.node->as_element() ? at.node->as_element() : at.node->parent();
     if (is_block) around = editor.block_of_position(v, at);

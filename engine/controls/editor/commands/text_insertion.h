@@ -8,8 +8,7 @@ namespace html::behavior {
 // Commands change the text within the entry that undo_history::run_transaction gives them. They take the two ends of
 // the selection in the order of the document, and answer whether something has changed.
 
-// In the place of what is selected. Each further line goes into a paragraph of its own. With the caret in a table row,
-// beside its cells, a new row comes instead.
+// In the place of what is selected. Each further line goes into a paragraph of its own.
 bool insert_text_at(view&, editing_ctx&, range_action&, const bookmark_range&, tool::wchars, const pending_spans& = {});
 // Blocks part the paragraph that they are put in.
 bool insert_element(view&, editing_ctx&, range_action&, const bookmark_range&, tool::handle<element>);

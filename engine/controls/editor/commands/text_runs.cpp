@@ -1,5 +1,6 @@
 #include "controls/editor/commands/text_runs.h"
 
+#include "controls/editor/commands/new_lines.h"
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/tree_actions.h"
 #include "view/view.h"
@@ -47,8 +48,10 @@ private:
         int from = i, to = i;
         while (from > 0 && stands_in_line(view_, *block.children()[size_t(from - 1)])) --from;
         bool is_blank = true;
-        for (; to < block.child_count() && stands_in_line(view_, *block.children()[size_t(to)]); ++to)
-            is_blank = is_blank && block.children()[size_t(to)]->is_space();
+        for (; to < block.child_count() && stands_in_line(view_, *block.children()[size_t(to)]); ++to) {
+            node& n = *block.children()[size_t(to)];
+            is_blank = is_blank && (n.is_space() || (n.is_element() && n.as_element()->is_hidden(view_)));
+        }
         if (is_blank && (from > 0 || to < block.child_count())) return to;
         const bookmark start = has_start ? range_.start : bookmark(&block, from);
         runs.push({&block, from, to, {start, has_end && last < to ? range_.end : bookmark(&block, to)}});
@@ -86,9 +89,10 @@ bool text_run::is_paragraph() const {
     return is_blank(0, from) && is_blank(to, block->child_count());
 }
 
-tool::array<text_run> find_text_runs(view& v, const element& root, const bookmark_range& selected,
+tool::array<text_run> find_text_runs(view& v, const element& root, const bookmark_range& range,
                                      bool with_whole_tables) {
-    if (!selected.start.is_valid() || !selected.end.is_valid()) return {};
+    if (!range.start.is_valid() || !range.end.is_valid()) return {};
+    const bookmark_range selected{name_from_outside(range.start, root), name_from_outside(range.end, root)};
     run_finder finder(v, selected, with_whole_tables);
     cell_selection cells;
     if (selected.start.node != selected.end.node)
@@ -117,7 +121,12 @@ element* find_item_around(element& e, const element& root) {
 
 tool::array<tool::handle<element>> take_blocks(view& v, range_action& entry, const element& root,
                                                const bookmark_range& selected) {
-    const tool::array<text_run> runs = find_text_runs(v, root, selected, true);
+    tool::array<text_run> runs = find_text_runs(v, root, selected, true);
+    if (runs.is_empty() && selected.start == selected.end) {
+        const bookmark line = make_line(v, entry, name_from_outside(selected.start, root));
+        runs = find_text_runs(v, root, {line, line}, true);
+        entry.caret = entry.anchor = line;
+    }
     tool::array<tool::handle<element>> blocks;
     // From the last one on, so that the places before stay.
     for (int i = runs.size(); i-- > 0;) {

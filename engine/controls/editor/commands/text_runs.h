@@ -24,7 +24,7 @@ tool::array<text_run> find_text_runs(view&, const element& root, const bookmark_
 bool is_item(const element&);                              // of a list
 element* find_item_around(element&, const element& root);  // or itself; null behind a quote or a cell
 
-// Items, paragraphs and tables as they are. Loose text gets a paragraph.
+// Items, paragraphs and tables as they are. Loose text gets a paragraph, and so does a caret between blocks.
 tool::array<tool::handle<element>> take_blocks(view&, range_action&, const element& root, const bookmark_range&);
 
 }  // namespace html::behavior

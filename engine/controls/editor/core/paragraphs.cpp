@@ -29,10 +29,6 @@ cut_range cut_out(view& v, range_action& entry, const bookmark& start, const boo
 
 // ---- Places for text
 
-bool is_list(const element& e) {
-    return e.tag == tag::ul || e.tag == tag::ol || e.tag == tag::menu || e.tag == tag::dir;
-}
-
 bool stands_in_line(view& v, const node& n) {
     element* e = const_cast<node&>(n).as_element();
     return !e || e->tag == tag::br || e->is_inline_level(v) || e->is_hidden(v);
@@ -44,29 +40,26 @@ tool::handle<element> make_paragraph(int tag) {
     return made;
 }
 
-bookmark make_place_for_text(view& v, range_action& entry, const element& root, const bookmark& near) {
-    bookmark at = near;
-    if (!at.is_valid()) return {};
+bool is_list(const element& e) {
+    return e.tag == tag::ul || e.tag == tag::ol || e.tag == tag::menu || e.tag == tag::dir;
+}
+
+bool holds_only_parts(const element& e) {
+    const tag::kind kind = tag::get_kind(e.tag);
+    const bool is_in_table = kind >= tag::kind::table && kind <= tag::kind::table_row;
+    return is_list(e) || e.tag == tag::dl || e.tag == tag::figure || is_in_table;
+}
+
+bool is_between_blocks(view& v, const bookmark& at) {
     const element* e = at.node->as_element();
-    for (; e && e != &root; e = at.node->as_element()) {
-        const tag::kind kind = tag::get_kind(e->tag);
-        if (kind == tag::kind::table_body || kind == tag::kind::table_row) return {};
-        if (!e->is_atomic() && kind != tag::kind::table) break;
-        at = e->position_in_parent(!e->is_at_start(at));
-    }
-    if (!e) return at;
+    if (!e || tag::get_content_model(e->tag) != tag::content_model::blocks) return false;
+    if (holds_only_parts(*e)) return true;
     const int place = at.normalized().linear();
-    auto is_text_beside = [&](int index) {
+    auto is_text = [&](int index) {
         const node* n = index >= 0 && index < e->child_count() ? e->children()[size_t(index)].get() : nullptr;
         return n && !n->is_space() && stands_in_line(v, *n);
     };
-    const bool may_write = is_blank_element(*e) || tag::get_content_model(e->tag) != tag::content_model::blocks ||
-                           is_text_beside(place - 1) || is_text_beside(place);
-    const int item = e->tag == tag::dl ? tag::dt : is_list(*e) ? tag::li : tag::p;
-    if (may_write && item == tag::p) return at;
-    const tool::handle<element> paragraph = make_paragraph(item);
-    insert_node(v, entry, *at.node->as_element(), place, paragraph);
-    return paragraph->children()[0]->start_position();
+    return !is_blank_element(*e) && !is_text(place - 1) && !is_text(place);
 }
 
 // ---- Paragraphs

@@ -13,8 +13,7 @@ struct cut_range {
 cut_range cut_out(view&, range_action&, const bookmark& start, const bookmark& end, element& around,
                   kept_half at_end = kept_half::first);
 
-// A place for text, near the given one: out of what can hold none, and between blocks in a paragraph of its own.
-bookmark make_place_for_text(view&, range_action&, const element& root, const bookmark&);
+bool is_between_blocks(view&, const bookmark&);          // text that comes there needs a line of its own
 tool::handle<element> make_paragraph(int tag = tag::p);  // with an empty text, which has a line for the caret
 int next_paragraph_tag(const element&);                  // what follows it when somebody presses Enter at its end
 
@@ -26,7 +25,8 @@ bool can_be_parted(const element& block, const element& root);
 bookmark part_block(view&, range_action&, element& block, const bookmark&);
 bookmark part_text_within(view&, range_action&, element& block, const bookmark&);
 
-bool is_list(const element&);  // of items that are LI
+bool is_list(const element&);           // of items that are LI
+bool holds_only_parts(const element&);  // text stands in its items, cells or caption
 // Becomes a block of another kind, or is replaced by one where it was only made around loose text.
 tool::handle<element> retag_block(view&, range_action&, element&, int tag);
 

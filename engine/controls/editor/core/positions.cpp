@@ -1,10 +1,42 @@
 #include "controls/editor/core/positions.h"
 
+#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/text_actions.h"
 #include "controls/editor/core/tree_actions.h"
 #include "view/view.h"
 
 namespace html::behavior {
+
+// ---- Names
+
+namespace {
+
+bool is_blank(tool::slice<tool::handle<node>> nodes) {
+    return std::all_of(nodes.begin(), nodes.end(), [](const tool::handle<node>& n) { return n->is_space(); });
+}
+
+}  // namespace
+
+bookmark name_from_outside(const bookmark& at, const element& root) {
+    bookmark name = at;
+    if (!at.is_valid()) return name;
+    for (const node* n = at.node.get(); n && n != &root; n = n->parent()) {
+        if (n->is_atomic()) name = n->position_in_parent(at.node != n || !n->is_at_start(at)).normalized();
+    }
+    const bool is_between_parts = name.node->is_space() && holds_only_parts(*name.node->parent());
+    if (name.node->is_comment() || is_between_parts) name = name.node->position_in_parent(true).normalized();
+    while (name.node != &root) {
+        const element* e = name.node->as_element();
+        if (!e || !holds_only_parts(*e) || tag::get_kind(e->tag) == tag::kind::table_row) break;
+        const int place = name.normalized().linear(), count = e->child_count();
+        const bool is_first = place <= 0 || (place < count && is_blank(e->children().sub_range(0, place)));
+        if (!is_first && place < count && !is_blank(e->children().sub_range(place, count))) break;
+        name = e->position_in_parent(!is_first).normalized();
+    }
+    return name;
+}
+
+// ---- Cuts
 
 int split_up_to(view& v, range_action& entry, const bookmark& at, element& top, kept_half kept) {
     tool::handle<node> n = at.node;
@@ -39,13 +71,15 @@ bookmark merge_at_boundary(view& v, range_action& entry, element& parent, int in
     const tool::handle<node> left = index > 0 && index <= count ? parent.children()[size_t(index - 1)] : nullptr;
     const tool::handle<node> right = index >= 0 && index < count ? parent.children()[size_t(index)] : nullptr;
     if (!left && !right) {
+        if (holds_only_parts(parent)) return parent.start_position();
         const tool::handle<node> fresh = new text;
         insert_node(v, entry, parent, 0, fresh);
         return fresh->start_position();
     }
     if (!left) return first_place(*right);
     if (!right) return last_place(*left);
-    if (!can_merge_nodes(*left, *right)) return caret_forward ? first_place(*right) : last_place(*left);
+    if (!can_merge_nodes(*left, *right) || !stands_in_line(v, *left))
+        return caret_forward ? first_place(*right) : last_place(*left);
     const int seam = merge_nodes(v, entry, *left, *right);
     if (element* both = left->as_element()) return merge_at_boundary(v, entry, *both, seam, caret_forward);
     return delete_text_range(v, entry, static_cast<text&>(*left), seam, seam);
@@ -60,22 +94,25 @@ bool is_blank_element(const element& e) {
     });
 }
 
-bookmark first_place(const node& n) {
-    const node* at = &n;
-    while (const element* e = at->as_element()) {
-        if (e->is_atomic() || !e->child_count()) return e->position_in_parent(false);
-        at = e->children().front().get();
+const node& innermost(const node& n, bool last) {
+    const element* e = n.as_element();
+    if (!e || e->is_atomic()) return n;
+    const tool::slice<tool::handle<node>> held = e->children();
+    for (size_t i = 0; i < held.length(); ++i) {
+        const node& child = *held[last ? held.length() - 1 - i : i];
+        if (!child.is_space() || !holds_only_parts(*e)) return innermost(child, last);
     }
-    return at->start_position();
+    return n;
+}
+
+bookmark first_place(const node& n) {
+    const node& at = innermost(n, false);
+    return at.is_element() ? at.position_in_parent(false) : at.start_position();
 }
 
 bookmark last_place(const node& n) {
-    const node* at = &n;
-    while (const element* e = at->as_element()) {
-        if (e->is_atomic() || !e->child_count()) return e->position_in_parent(true);
-        at = e->children().back().get();
-    }
-    return at->end_position();
+    const node& at = innermost(n, true);
+    return at.is_element() ? at.position_in_parent(true) : at.end_position();
 }
 
 element* find_cell_within(const node& n, const element& root) {

@@ -5,6 +5,11 @@
 
 namespace html::behavior {
 
+// A caret in front of a list, a table or a picture, or behind it, has a place in that element itself, where no text can
+// stand. Names it from outside, by the element around that. All commands begin with this. Places between items or rows
+// stay, and so do those beside cells, where a new row can come.
+bookmark name_from_outside(const bookmark&, const element& root);
+
 // Cuts through everything between the position and an element around it. Answers the place among its children. Of two
 // halves, the one that is to stay remains the same node.
 enum class kept_half { first, second };
@@ -13,11 +18,13 @@ int split_up_to(view&, range_action&, const bookmark&, element& top, kept_half =
 // The same kind of element with the same attributes. An id that only the first one has is no difference: it was cut off
 // from the second.
 bool can_merge_nodes(const node& first, const node& second);
-// Joins what stands on both sides of a place among the children, as deep as it is alike. Answers where the caret goes:
-// to the seam, or else to its one side or the other.
+// Joins the text on both sides of a place among the children, as deep as it is alike; blocks stay apart. Answers where
+// the caret goes: to the seam, or else to its one side or the other.
 bookmark merge_at_boundary(view&, range_action&, element& parent, int index, bool caret_forward);
 
 bool is_blank_element(const element&);  // nothing but white space, comments and line breaks
+// What stands first or last in it, as deep as it goes: a text, a picture, or an element that holds nothing.
+const node& innermost(const node&, bool last);
 // Inside it, as near to its edge as text stands; beside it, where it holds none.
 bookmark first_place(const node&);
 bookmark last_place(const node&);

@@ -20,13 +20,13 @@ public:
         : view_(v), editor_(editor), root_(*editor.root()), entry_(entry), caret_forward_(caret_forward) {}
 
     bookmark erase(const bookmark& start, const bookmark& end) {
+        joins_ = !is_between_blocks(view_, start);
         if (start.node == end.node && start.node->is_text()) {
             const int from = start.normalized().linear(), to = end.normalized().linear();
             const bool is_whole = from <= 0 && to >= int(start.node->chars().length());
             if (!is_whole) return delete_text_range(view_, entry_, static_cast<text&>(*start.node), from, to);
         }
-        const tool::handle<element> first = editor_.block_of_position(view_, start),
-                                    last = editor_.block_of_position(view_, end);
+        const tool::handle<element> first = block_at(start), last = block_at(end);
         if (first == last) return fill_empty_root(erase_within(*first, start, end));
         // From the end, so that the places before it stay.
         int rest = split_up_to(view_, entry_, end, *last, kept_half::second);
@@ -37,6 +37,12 @@ public:
     }
 
 private:
+    // Lists and tables are no blocks of text, but aren't cut in two either.
+    element* block_at(const bookmark& at) const {
+        element* e = at.node->as_element();
+        return e && holds_only_parts(*e) ? e : editor_.block_of_position(view_, at);
+    }
+
     // In one block, only what the two ends don't share is cut. Of what has become empty, nothing stays.
     bookmark erase_within(element& block, const bookmark& start, const bookmark& end) {
         tool::handle<element> top = node::common_ancestor(*start.node, *end.node);
@@ -68,7 +74,7 @@ private:
         }
         if (&last == around) end = next ? next->index() : around->child_count();
         erase_children(*around, begin, end);
-        if (!in_one_cell) {
+        if (!in_one_cell || !joins_) {
             if (!last.child_count()) insert_node(view_, entry_, last, 0, new text);
             return merge_at_boundary(view_, entry_, first, from, caret_forward_);
         }
@@ -76,7 +82,7 @@ private:
         // What is left of the last line joins the first; paragraphs behind it stay where they are.
         const int rest = next ? next->index() : last.child_count();
         int rest_end = rest;
-        while (rest_end < last.child_count() && is_in_line(*last.children()[size_t(rest_end)])) ++rest_end;
+        while (rest_end < last.child_count() && stands_in_line(view_, *last.children()[size_t(rest_end)])) ++rest_end;
         move_nodes(view_, entry_, last, rest, rest_end, first, from);
         for (tool::handle<element> at = &last; at != around && is_blank_element(*at) && !at->is_table_cell();) {
             const tool::handle<element> above = at->parent();
@@ -84,11 +90,6 @@ private:
             at = above;
         }
         return merge_at_boundary(view_, entry_, first, from, caret_forward_);
-    }
-
-    bool is_in_line(const node& n) const {
-        const element* e = n.as_element();
-        return !e || const_cast<element*>(e)->is_inline_level(view_) || e->tag == tag::br;
     }
 
     // Parts of a table that goes on beside the range stay, and become empty.
@@ -131,13 +132,8 @@ private:
     element& root_;
     range_action& entry_;
     const bool caret_forward_;
+    bool joins_ = true;  // there is a line that the rest can go on in
 };
-
-// Nothing can come to stand in an image or a line: they go, or stay, as a whole.
-bookmark leave_atomic(const bookmark& at) {
-    const element* e = at.node->as_element();
-    return e && e->is_atomic() ? e->position_in_parent(!e->is_at_start(at)) : at;
-}
 
 }  // namespace
 
@@ -145,10 +141,10 @@ bookmark delete_range(view& v, editing_ctx& editor, range_action& entry, const b
                       bool caret_forward) {
     const element* root = editor.root();
     if (!root || !a.is_valid() || !b.is_valid() || !a.is_inside(*root) || !b.is_inside(*root)) return {};
-    const int order = bookmark::compare(a, b);
-    if (!order) return a;
-    return range_eraser(v, editor, entry, caret_forward)
-        .erase(leave_atomic(order < 0 ? a : b), leave_atomic(order < 0 ? b : a));
+    const bookmark one = name_from_outside(a, *root), other = name_from_outside(b, *root);
+    const int order = bookmark::compare(one, other);
+    if (!order) return one;
+    return range_eraser(v, editor, entry, caret_forward).erase(order < 0 ? one : other, order < 0 ? other : one);
 }
 
 bool delete_selection(view& v, editing_ctx& editor, undo_history& history) {

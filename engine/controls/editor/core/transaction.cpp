@@ -62,15 +62,32 @@ bool range_action::redo(view& v, editing_ctx& editor) {
     return true;
 }
 
-void range_action::keep_selection(const editing_ctx& editor) {
-    const element& root = *editor.root();
-    const bookmark at = editor.get_caret(), from = editor.get_anchor();
-    caret = at.is_inside(root) ? at : from.is_inside(root) ? from : first_place(root);
-    anchor = from.is_inside(root) ? from : caret;
+// In what stands beside the place.
+static bookmark name_from_inside(const bookmark& at, bool behind) {
+    const element* e = at.node->as_element();
+    const int index = at.normalized().linear() - !behind;
+    if (!e || e->is_atomic() || index < 0 || index >= e->child_count()) return at;
+    const node& beside = innermost(*e->children()[size_t(index)], !behind);
+    return behind ? beside.start_position() : beside.end_position();
 }
 
+void range_action::keep_selection(const editing_ctx& editor) {
+    caret = editor.get_caret(), anchor = editor.get_anchor();
+    if (!caret.is_valid() || !anchor.is_valid() || caret == anchor) return;
+    const bool in_order = bookmark::compare(anchor, caret) < 0;
+    auto name = [&](const bookmark& at, bool is_start) {
+        return name_from_inside(at.node->is_atomic() ? at : name_from_outside(at, *editor.root()), is_start);
+    };
+    anchor = name(anchor, in_order), caret = name(caret, !in_order);
+}
+
+// What was selected may be gone.
 void range_action::finish(view& v, editing_ctx& editor) {
-    if (caret.is_valid()) editor.select(v, caret, anchor);
+    const element& root = *editor.root();
+    const bookmark now = editor.get_caret();
+    if (!caret.is_inside(root)) caret = anchor;
+    if (!caret.is_inside(root) && now.node && !now.is_inside(root)) caret = first_place(root);
+    if (caret.is_inside(root)) editor.select(v, caret, anchor.is_inside(root) ? anchor : caret);
     caret = anchor = {};
     after_ = selection(editor);
 }

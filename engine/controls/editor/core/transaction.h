@@ -27,8 +27,9 @@ public:
     // All or nothing: false when one of the changes can't be made.
     bool undo(view&, editing_ctx&);
     bool redo(view&, editing_ctx&);
-    void keep_selection(const editing_ctx&);  // wherever its nodes have gone
-    void finish(view&, editing_ctx&);         // shows the selection that the command wants, and remembers it
+    // For commands that are about to move what is selected: wherever that goes, it is selected afterwards.
+    void keep_selection(const editing_ctx&);
+    void finish(view&, editing_ctx&);  // shows the selection that the command wants, and remembers it
     // Goes on with this one: a further letter, or one more that is deleted.
     bool join(const range_action& next);
 

@@ -115,10 +115,10 @@ namespace {
 tool::handle<element> empty_half(const element& e) {
     const element* above = e.parent();
     const bool is_made = e.is_synthetic() || e.stored_state().has(element_state::synthetic);
-    const bool keeps_lines =
-        e.tag == tag::text && above && (above->tag == tag::plaintext || above->tag == tag::terminal);
+    const bool keeps_lines = above && (above->tag == tag::plaintext || above->tag == tag::terminal);
+    const bool begins_paragraph = e.tag == tag::text && is_made && !keeps_lines;
     tool::handle<element> half =
-        is_made && !keeps_lines ? tool::handle<element>(new element(tag::p)) : e.clone_element(false, true);
+        begins_paragraph ? tool::handle<element>(new element(tag::p)) : e.clone_element(false, true);
     half->remove_attribute(attr::id);
     return half;
 }
