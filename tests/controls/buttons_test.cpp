@@ -100,6 +100,26 @@ TEST(RadioButtons, AreCheckedOneAtATime) {
     EXPECT_EQ(page.states(u"input"), "011101");
 }
 
+TEST(RadioButtons, AreOneStopForTheTabKey) {
+    control_page page(
+        "<input id=a><label><input type=radio name=r id=b></label><label><input type=radio name=r id=c checked></label>"
+        "<input id=d><input type=radio name=r id=e disabled><input type=radio name=r id=f>");
+    auto press = [&](std::initializer_list<int> keys) {
+        std::string way;
+        for (const int k : keys) {
+            page.type(k);
+            page.view->update();
+            way += tool::utf8::from_wchars(page.view->focus_element()->get_attribute(html::attr::id)).c_str();
+        }
+        return way;
+    };
+    page.view->set_focus(page.find(u"#a"));
+    EXPECT_EQ(press({key::tab, key::tab, key::tab}), "cda");
+    EXPECT_EQ(press({key::tab, key::down, key::right, key::up, key::left}), "cfbfc") << "not the disabled one";
+    EXPECT_EQ(press({key::down, key::tab, key::tab}), "fad") << "where the chosen one stands";
+    EXPECT_EQ(page.states(u"input"), "000001");
+}
+
 TEST(Labels, ClickTheirControls) {
     const char* cases[] = {
         "<label id=l><span><input type=checkbox></span> Text</label>",

@@ -142,10 +142,16 @@ bool abutton::press_key(view& v, element& e, int key) {
             e.set_stored_state(element_state::pressed, true);
             tell(v, e, behavior_code::press, by_keyboard);
             return true;
-        case key::right: return go_to_neighbour(v, e, true);
-        case key::left: return go_to_neighbour(v, e, false);
+        case key::right:
+        case key::left:
+        case key::up:
+        case key::down: return press_arrow(v, e, key);
         default: return false;
     }
+}
+
+bool abutton::press_arrow(view& v, element& e, int key) {
+    return (key == key::right || key == key::left) && go_to_neighbour(v, e, key == key::right);
 }
 
 bool abutton::release_key(view& v, element& e, int key) {

@@ -47,6 +47,7 @@ public:
 protected:
     virtual void do_click(view& v, element& e, int reason) { tell(v, e, behavior_code::click, reason); }
     virtual bool accepts_enter() const { return true; }
+    virtual bool press_arrow(view&, element&, int key);
 
 private:
     bool press_key(view&, element&, int key);

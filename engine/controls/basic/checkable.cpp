@@ -1,6 +1,7 @@
 #include "controls/basic/checkable.h"
 
 #include "dom/element_walker.h"
+#include "view/input/key_codes.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -147,21 +148,44 @@ bool bounds_group(const element& e) {
            e.stored_state().has(element_state::popup);
 }
 
+// Those with a name are a group within their form, the others within their parent.
+class radio_group {
+public:
+    explicit radio_group(element& e) : around(e.parent() ? e.parent() : &e), tag_(e.tag) {
+        name = e.get_attribute(name_attribute());
+        while (!name.is_empty() && !bounds_group(*around) && around->parent()) around = around->parent();
+    }
+    tool::array<tool::handle<element>> members() const {
+        tool::array<tool::handle<element>> all;
+        element_walker walk(*around);
+        while (element* e = walk.next()) {
+            const bool is_alike = name.is_empty() ? e->tag == tag_ : e->get_attribute(name_attribute()) == name;
+            if (is_alike && e->find_behavior("radio")) all.push(e);
+        }
+        return all;
+    }
+
+    element* around;
+    tool::ustring name;
+
+private:
+    static int name_attribute() {
+        static const int name = attr::id_of_name("name");
+        return name;
+    }
+    int tag_;
+};
+
 // Answers which one was checked before.
 tool::handle<element> check_in_group(view& v, element& e) {
-    static const int name = attr::id_of_name("name");
-    const tool::ustring group = e.get_attribute(name);
-    element* around = e.parent();
-    while (!group.is_empty() && around && !bounds_group(*around) && around->parent()) around = around->parent();
-    tool::array<tool::handle<element>> others;
-    element_walker walk(around ? *around : e);
-    while (element* one = walk.next()) {
-        if (one == &e || !one->has_state(element_state::checked) || !one->find_behavior("radio")) continue;
-        if (group.is_empty() ? one->tag == e.tag : one->get_attribute(name) == group) others.push(one);
+    tool::handle<element> before;
+    for (const tool::handle<element>& other : radio_group(e).members()) {
+        if (other == &e || !other->has_state(element_state::checked)) continue;
+        if (!before) before = other;
+        other->clear_state(&v, element_state::checked);
     }
-    for (const tool::handle<element>& other : others) other->clear_state(&v, element_state::checked);
     e.apply_state(&v, element_state::checked);
-    return others.is_empty() ? nullptr : others.front();
+    return before;
 }
 
 }  // namespace
@@ -170,6 +194,25 @@ tool::handle<element> check_in_group(view& v, element& e) {
 bool radio::attached(view& v, element& e) {
     if (e.has_state(element_state::checked)) check_in_group(v, e);
     return abutton::attached(v, e);
+}
+
+element* radio::tab_group(element& e, tool::ustring& name) {
+    const radio_group group(e);
+    name = group.name;
+    return group.around;
+}
+
+// To the next one that can be chosen, which is chosen by that; from the last to the first.
+bool radio::press_arrow(view& v, element& e, int key) {
+    tool::array<tool::handle<element>> all = radio_group(e).members();
+    all.remove_if([&](const tool::handle<element>& one) { return one != &e && !one->is_focusable(v); });
+    const bool is_forth = key == key::right || key == key::down;
+    const int count = all.size(), at = all.index_of(&e);
+    const tool::handle<element> next = all[(at + (is_forth ? 1 : count - 1)) % count];
+    if (next == &e) return false;
+    v.set_focus(next.get(), is_forth ? focus_cause::next_key : focus_cause::previous_key, true);
+    if (v.focus_element() == next) do_click(v, *next, by_keyboard);
+    return true;
 }
 
 void radio::do_click(view& v, element& e, int reason) {

@@ -50,8 +50,10 @@ public:
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
     bool on_state_changing(view&, element&, element& changing, uint64_t) override;  // by a script: one at a time, too
+    element* tab_group(element&, tool::ustring& name) override;
 
 protected:
+    bool press_arrow(view&, element&, int key) override;
     void do_click(view&, element&, int reason) override;
 };
 

@@ -87,6 +87,9 @@ public:
     virtual bool is_empty(element&, bool&) { return false; }
     virtual bool is_atomic() const { return true; }
     virtual bool is_focusable(element&) { return false; }
+    // Controls around which the tab key goes in one step, while arrows move among them: all with one name below one
+    // element.
+    virtual element* tab_group(element&, tool::ustring& /*name*/) { return nullptr; }
     virtual bool get_cursor(view&, element&, tool::handle<gool::cursor>&) { return false; }  // over the style's
     virtual selection_ctx* as_selection() { return nullptr; }
 

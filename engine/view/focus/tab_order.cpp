@@ -1,6 +1,7 @@
 // Where the tab key leads.
 #include "dom/document.h"
 #include "dom/element_walker.h"
+#include "view/events/behavior.h"
 #include "view/focus/focus.h"
 #include "view/view.h"
 
@@ -16,8 +17,42 @@ struct tab_stop {
     size_t place;  // in the document
 };
 
+// Of a group, only one is a stop: the one with the focus, or else the one that is chosen, or the first.
+class group_stops {
+public:
+    explicit group_stops(view& v) : focus_(v.focus_element()) {}
+
+    // Answers whether the element is a stop, and takes back an earlier one that it replaces.
+    bool add(element& e, std::vector<tab_stop>& stops) {
+        tool::ustring name;
+        element* around = nullptr;
+        any_behavior(e.behaviors(), [&](ctl& c) { return bool(around = c.tab_group(e, name)); });
+        if (!around) return true;
+        const auto known =
+            std::ranges::find_if(groups_, [&](const group& one) { return one.around == around && one.name == name; });
+        if (known == groups_.end()) return groups_.push_back({around, name, &e}), true;
+        if (rank(e) <= rank(*known->stop)) return false;
+        std::erase_if(stops, [&](const tab_stop& s) { return s.at == known->stop; });
+        known->stop = &e;
+        return true;
+    }
+
+private:
+    int rank(const element& e) const { return &e == focus_ ? 2 : e.has_state(element_state::checked); }
+
+    struct group {
+        const element* around;
+        tool::ustring name;
+        element* stop;
+    };
+    const element* focus_;
+    std::vector<group> groups_;
+};
+
 std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
     std::vector<tab_stop> stops;
+    size_t place = 0;
+    group_stops groups(v);
     element_walker walk(scope);
     while (element* e = walk.next()) {
         if (!e->is_visible(v) || e->derived_state(element_state::none).has(element_state::disabled)) {
@@ -25,8 +60,8 @@ std::vector<tab_stop> find_tab_stops(view& v, element& scope) {
             continue;
         }
         const int index = e->tab_index();
-        if (gool::is_set(index) && index >= 0 && e->is_focusable(v))
-            stops.push_back({e, index ? index : INT_MAX, stops.size()});
+        if (gool::is_set(index) && index >= 0 && e->is_focusable(v) && groups.add(*e, stops))
+            stops.push_back({e, index ? index : INT_MAX, ++place});
     }
     std::sort(stops.begin(), stops.end(), [](const tab_stop& a, const tab_stop& b) {
         return a.index != b.index ? a.index < b.index : a.place < b.place;
