@@ -186,14 +186,7 @@ bool element::clear_state(html::view* v, uint64_t mask) {
 bool element::apply_state(html::view* v, uint64_t mask) {
     init_state_from_attributes();
     if (state_.has_stored(mask)) return true;
-    bool is_shown = v && get_document();
-    if (mask & es::disabled && is_shown) {
-        // Later: whoever loses the focus may want to change something too.
-        const element* focus = v->focus_element();
-        while (focus && focus != this) focus = focus->parent_in_view();
-        tool::weak_handle<element> heir = layout_parent();
-        if (focus) v->post([v, heir] { v->set_focus(heir.get(), 0); });
-    }
+    const bool is_shown = v && get_document();
     if (element* above = is_shown && mask & es::current ? parent() : nullptr) v->clear_current_in(*above);
     state_.set_bits(mask);
     if (!is_shown) return true;

@@ -203,6 +203,7 @@ void view::flush_updates() {
     if (is_page_in_use()) return;
     measure_waiting_transitions();
     start_waiting_effects();
+    parts_->focus.leave_unusable();
 }
 
 view_update_guard::view_update_guard(view& v, commit when) : view_(&v), scope_(v), commit_(when) {

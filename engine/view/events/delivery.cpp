@@ -58,8 +58,9 @@ void give_to_window(view& v, element& whole, event& e) {
     if (!e.is_sinking() && offer(v, v, whole, e)) e.code_word |= event::handled;
 }
 
-// Every phase runs, whoever has handled the event; handlers can ask for that themselves.
-bool deliver(view& v, tool::handle<element> target, event& e) {
+// Every phase runs, whoever has handled the event; handlers can ask for that themselves. Those who have heard of it
+// with an earlier target don't hear it twice.
+bool deliver(view& v, tool::handle<element> target, event& e, element* earlier = nullptr) {
     if (e.group() & (pointer_groups | event_group::key | event_group::focus)) {
         target = v.get_enabled_event_target(target.get());
         if (!target) return false;
@@ -69,11 +70,12 @@ bool deliver(view& v, tool::handle<element> target, event& e) {
     if (!whole) return false;
 
     event_way way(v, target.get(), e.bubbles());
+    const tool::handle<element> common = common_event_parent(target.get(), earlier);
     e.code_word |= event::sinking;
-    give_to_window(v, *whole, e);
-    way.sink(e);
-    way.bubble(e);
-    give_to_window(v, *whole, e);
+    if (!earlier) give_to_window(v, *whole, e);
+    way.sink(e, common.get());
+    way.bubble(e, common.get());
+    if (!earlier) give_to_window(v, *whole, e);
     return e.is_handled();
 }
 
@@ -86,7 +88,7 @@ bool view::dispatch_event(event& e) {
     const tool::handle<element> modal = e.group() & input && e.bubbles() ? modal_root() : nullptr;
     if (!modal || (e.target && is_inside_in_view(*e.target, *modal))) return deliver(*this, e.target, e);
     if (e.group() & pointer_groups) return deliver(*this, modal, e);
-    return deliver(*this, modal, e) || deliver(*this, e.target, e);
+    return deliver(*this, modal, e) || deliver(*this, e.target, e, modal.get());
 }
 
 bool view::send_event(event& e) {

@@ -79,6 +79,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         if (from) return;
         to = view_.root();
     }
+    if (to && is_out_of_reach(*to)) return;
     const tool::handle<element> common = common_event_parent(to.get(), from.get());
     if (from && !leave(from, to.get(), common.get(), cause, forced)) return;
 
@@ -122,6 +123,26 @@ void view_focus::set(element* wanted, int cause, bool forced) {
 // What was opened from an element closes when the focus leaves it for good.
 void view_focus::close_popups_of(element& from) {
     if (!get() || !is_inside_in_view(*get(), from)) view_.popups().close_in(from);
+}
+
+bool view_focus::is_out_of_reach(const element& e) const {
+    return view_.modal_root() && !is_inside_in_view(e, *view_.modal_root());
+}
+
+void view_focus::leave_unusable() {
+    auto find = [this] {
+        const tool::handle<element> now = now_.lock();
+        return now && !now->is_document() && !now->is_focusable(view_) ? now : nullptr;
+    };
+    if (is_leaving_ || !find()) return;
+    is_leaving_ = true;
+    view_.post([this, find] {
+        is_leaving_ = false;
+        const tool::handle<element> unusable = find();  // a menu that closes gives the focus back itself
+        if (!unusable) return;
+        view_.set_focus(event_parent(*unusable));
+        if (now_.lock() == unusable) view_.set_focus(nullptr);
+    });
 }
 
 void view_focus::element_leaving(element& e) {

@@ -32,6 +32,9 @@ public:
     bool is_active() const { return is_active_; }
     bool takes_text() const { return takes_text_; }
     void element_leaving(element&);
+    // An element that was hidden or disabled, or isn't a control any more, has no use for the keys: soon, the nearest
+    // one around it gets them.
+    void leave_unusable();
 
     // Since this was cleared, a request has ended at another element than the one it named.
     bool was_redirected = false;
@@ -39,13 +42,14 @@ public:
 private:
     bool ask(tool::handle<element>& wanted, element* from, int cause, bool forced);
     bool leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced);
+    bool is_out_of_reach(const element&) const;  // something else has the view to itself
     void close_popups_of(element& from);
     void release();
     void tell_window(int code, element* other);
 
     view& view_;
     tool::weak_handle<element> now_, last_;
-    bool takes_text_ = false, is_active_ = false;
+    bool takes_text_ = false, is_active_ = false, is_leaving_ = false;
 };
 
 }  // namespace html

@@ -53,6 +53,32 @@ TEST(Focus, TellsThoseThatItLeavesAndEnters) {
     EXPECT_EQ(v.focus_element(), &b);
 }
 
+TEST(Focus, LeavesWhatHasNoUseForIt) {
+    const char* changes[] = {"display:none", "visibility:hidden"};
+    for (const char* change : changes) {
+        tests::input_page page("<div id=out tabindex=0><input id=a><p></p></div>");
+        page.view->set_focus(page.find(u"#a"));
+        page.find(u"#a")->set_attribute(attr::style, tool::utf8::to_wide_string(change), page.view.get());
+        page.view->update();
+        page.view->update();
+        EXPECT_EQ(page.view->focus_element(), page.find(u"#out")) << change;
+    }
+}
+
+TEST(Focus, StaysInADialog) {
+    tests::input_page page("<p id=out tabindex=0>x</p><div id=in style='height:50px'><b id=a tabindex=0>a</b></div>");
+    page.listen(u"keydown");
+    element *a = page.find(u"#a"), *in = page.find(u"#in");
+    page.view->set_modal_root(in);
+    page.view->set_focus(a);
+    page.click(in->position_in_view(*page.view) + gool::point{200, 40});
+    page.view->set_focus(page.find(u"#out"));
+    EXPECT_EQ(page.view->focus_element(), a);
+    page.view->set_focus(nullptr);
+    page.key('B');
+    EXPECT_EQ(page.heard(), "keydown#") << "once";
+}
+
 TEST(Focus, IsPassedOnByLabels) {
     tests::input_page page(
         "<label id=l for=field style='display:block;height:20px'>Name</label><p id=field tabindex=0>x</p>");
