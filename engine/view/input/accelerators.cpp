@@ -2,6 +2,7 @@
 #include "dom/document.h"
 #include "dom/element_walker.h"
 #include "foundation/text_convert.h"
+#include "view/events/event_way.h"
 #include "view/focus/focus.h"
 #include "view/input/access_keys.h"
 #include "view/input/key_codes.h"
@@ -29,12 +30,22 @@ bool is_within_reach(view& v, const element& e) {
     return e.is_visible_up_to(v, menu) && (!menu || is_within_reach(v, *menu->parent()));
 }
 
-// The first that can be pressed, below whoever has the view to itself.
+// The first that can be pressed, below whoever has the view to itself: in the page with the focus, then in those whose
+// frames hold that page, then in all others.
 template <class Test>
 tool::handle<element> find_to_press(view& v, Test&& test) {
     element* top = v.modal_root() ? v.modal_root() : v.root();
-    return top ? find_below(*top, [&](element& e) { return test(e) && !e.is_disabled() && is_within_reach(v, e); })
-               : nullptr;
+    if (!top) return nullptr;
+    auto can_press = [&](element& e) { return test(e) && !e.is_disabled() && is_within_reach(v, e); };
+    document* page = v.focus_element() ? v.focus_element()->get_document() : nullptr;
+    for (element* host = page; page && is_inside_in_view(*page, *top); page = host ? host->get_document() : nullptr) {
+        if (element* found = find_below(*page, can_press)) return found;
+        host = page->parent();
+    }
+    element_walker walk(*top);
+    element* e = walk.next();
+    while (e && !can_press(*e)) e = walk.next();
+    return e;
 }
 
 bool press(view& v, element& e) {
