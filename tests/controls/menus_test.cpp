@@ -196,4 +196,18 @@ TEST(Menus, RunTheirCommands) {
     EXPECT_EQ(page.focus(), "field");
 }
 
+TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {
+    menu_page page(
+        "<input id=field value=abc><menu class=bar><li id=edit>Edit<menu><li command=edit:selectall>All</li>"
+        "<li command=edit:cut>Cut</li></menu></li></menu>");
+    page.view->set_focus(page.find(u"#field"));
+    for (const char* item : {"Down Enter", "Down Down Enter"}) {
+        page.click(u"#edit");
+        page.view->update();
+        page.press(item);
+    }
+    EXPECT_EQ(page.value(u"#field"), "");
+    EXPECT_EQ(page.focus(), "field");
+}
+
 }  // namespace

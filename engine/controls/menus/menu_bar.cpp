@@ -5,6 +5,7 @@
 #include "controls/menus/menu_items.h"
 #include "controls/shared/control_codes.h"
 #include "controls/shared/keys.h"
+#include "dom/document_events.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
@@ -127,8 +128,32 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
     }
 }
 
+// Who comes by the tab key sees where the arrows begin.
+bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
+    if (f.is_sinking() || f.target != &bar) return false;
+    const bool is_by_tab = f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key;
+    if (f.code() == focus_code::got && is_by_tab && !current_menu_item(v, bar)) {
+        const tool::handle<element> first = find_neighbour(v, bar, true);
+        keyboard_anchor_ = first;
+        set_current(v, bar, first.get(), by_keyboard, false);
+    } else if (f.code() == focus_code::lost) {
+        leave(v, bar);
+    }
+    return false;
+}
+
+// "Copy" copies in the field that people have come from.
+void menu_bar_ctl::redirect_command(view& v, element& bar, event_behavior& chosen) {
+    const tool::ustring& command = chosen.target->get_attribute(attr::command);
+    const tool::handle<element> focus = v.focus_element();
+    const tool::handle<element> before = focus && !is_inside_in_view(*focus, bar) ? focus : focus_to_restore_.lock();
+    if (command.is_empty() || !before || before->view() != &v) return;
+    if (query_command(v, *chosen.target, *before, command, {}).is_known) chosen.from = before;
+}
+
 bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& what) {
     const tool::handle<element> target = what.target;
+    if (what.code_word == behavior_code::item_chosen && target) redirect_command(v, bar, what);
     // Whoever has pressed elsewhere is done with the menus.
     const bool is_left = !keyboard_anchor_.get() && !bar.has_state(element_state::hover);
     if (what.code() == behavior_code::popup_dismissed && !what.is_sinking() && is_left) leave(v, bar);

@@ -9,13 +9,14 @@ namespace html::behavior {
 // menu, and at the end the focus returns to where it was before.
 class menu_bar_ctl final : public ctl {
 public:
-    menu_bar_ctl() : ctl(event_group::mouse | event_group::key | event_group::behavior) {}
+    menu_bar_ctl() : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior) {}
     tool::string name() const override { return "menu-bar"; }
     int control_type() const override { return 28; }
     bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
 
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
+    bool handle_focus(view&, element&, event_focus&) override;
     bool handle_behavior_event(view&, element&, event_behavior&) override;
 
 private:
@@ -24,6 +25,7 @@ private:
     void leave(view&, element& bar);
     void take_focus(view&, element& bar, int cause);
     bool give_focus_back(view&);
+    void redirect_command(view&, element& bar, event_behavior& chosen);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say
     tool::weak_handle<element> focus_to_restore_;
