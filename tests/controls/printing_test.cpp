@@ -74,7 +74,7 @@ TEST(Pager, TakesAnotherTemplate) {
         "  'pageframe { display: block; size: * } [page-parity=odd] pageframe { margin: 0.5in 0.5in 0.5in 1in }' +"
         "  '[page-parity=even] pageframe { margin: 0.5in 1in 0.5in 0.5in }</style><body><pageframe></pageframe>')");
     page.settle();
-    page.expect({{"p.pages", "5"}});
+    page.expect({{"p.pages", "5"}, {"p.loadHtml('x', 'http://h/', 'missing.html')", "false"}, {"p.pages", "5"}});
 }
 
 TEST(Pager, SavesSheetsAsPdf) {

@@ -65,8 +65,9 @@ void pager_ctl::on_attribute_change(view& v, element& e, int attribute) {
 bool pager_ctl::open(view& v, element& e, const tool::string& template_address) {
     tool::string address = template_address.is_empty() ? address_in(e, "page-template") : template_address;
     if (address.is_empty()) address = "fenlow:default-page-template.htm";
-    if (!sheets_) sheets_ = std::make_unique<page_template>(v, e);
-    if (!sheets_->open(address)) return sheets_ = nullptr, false;
+    auto fresh = std::make_unique<page_template>(v, e);
+    if (!fresh->open(address)) return false;
+    sheets_ = std::move(fresh);
     sheets_->set_size(sheets_->to_pixels(paper_.width, paper_.height));
     return true;
 }
