@@ -44,13 +44,14 @@ bool is_turned(const element& e) {
 
 // What it touched before, and what it touches now. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
+    if (is_closing() || !e.is_connected()) return;
+    e.refresh_layer_cache();  // also for inline elements, which have no box of their own
     const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
-    if (is_closing() || !e.is_connected() || !is_known) return;
+    if (!is_known) return;
     if (element& shown = e.flow().painted_with(*this, e); &shown != &e) return refresh_element(shown);
     // What it was painted with, also when a change within it has made that forgotten.
     const gool::rect before = e.layout().paint_box;
     forget_paint_boxes(e);
-    e.refresh_layer_cache();
     if (area.is_empty()) area = get_paint_box(*this, e).unite(before);
     const bool turned = is_turned(e);
     if (turned)
