@@ -59,10 +59,13 @@ gool::rect get_room(view& v, element& container) {
     return layout::get_client_box(v, container).translated(container.position_in_view(v));
 }
 
+// Popups lie above their page, wherever that has been scrolled to.
+element* container_of(const element& e) { return e.is_shown_as_popup() ? nullptr : e.layout_parent(); }
+
 // Each container on the way up moves, the innermost first: if not told, in the way of its style.
 void scroll_until_seen(view& v, tool::handle<element> outer, gool::rect wanted, std::optional<bool> smooth,
                        bool to_top = false) {
-    for (; outer; outer = outer->layout_parent()) {
+    for (; outer; outer = container_of(*outer)) {
         const style& s = outer->used_style(v);
         if (!outer->has_box() || !(s.is_scrollable_x() || s.is_scrollable_y())) continue;
         const gool::rect room = get_room(v, *outer);
@@ -85,12 +88,12 @@ void show_in_container(view& v, element& container, element& e) {
 
 void bring_into_view(view& v, element& e, bool to_top, bool smooth) {
     v.flush_updates();
-    scroll_until_seen(v, e.layout_parent(), e.get_border_box(v, origin::view), smooth, to_top);
+    scroll_until_seen(v, container_of(e), e.get_border_box(v, origin::view), smooth, to_top);
 }
 
 void view::bring_into_view(element& e) {
     flush_updates();
-    scroll_until_seen(*this, e.layout_parent(), e.get_border_box(*this, origin::view), {});
+    scroll_until_seen(*this, container_of(e), e.get_border_box(*this, origin::view), {});
 }
 
 void view::bring_into_view(element& e, gool::rect area) { scroll_until_seen(*this, &e, area, false); }
