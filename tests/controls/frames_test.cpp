@@ -205,6 +205,18 @@ TEST(Frames, StandForThemselvesOutsideOfAPage) {
     EXPECT_EQ(inner->media_vars_generation_total(), inner->media_vars_generation);
 }
 
+TEST(Frames, AnswerToAccessKeys) {
+    frame_page p(
+        "<input id=field><iframe srcdoc='<button accesskey=X>x</button><button "
+        "role=cancel-button>no</button>'></iframe>");
+    p.wait_for(u"iframe button");
+    p.view->set_focus(p.find(u"#field"));
+    constexpr unsigned alt = 0x100;
+    p.key('X', alt);
+    p.key(key::escape);
+    EXPECT_EQ(p.notices_heard(), "click2 click2");
+}
+
 TEST(FrameSets, ShareTheRoomAndGiveItWay) {
     control_page p(
         "<frameset cols='25%,75%' style='width: 800px; height: 100px; border-spacing: 0'>"
