@@ -150,8 +150,6 @@ public:
     element* next_in_layout(bool exposed_only = false) const;
     element* prev_in_layout(bool exposed_only = false) const;
     element* parent_in_view() const;  // of a popup, whoever opened it
-    // Whom assistive programs take for its parent: a select control in the place of its popup list.
-    element* accessible_parent() const;
 
     // ---- dom/selector_match.cpp
     bool matches(const class style_def& selector, const element* scope = nullptr) const;

@@ -175,12 +175,4 @@ element* element::parent_in_view() const {
     return opener ? opener : style_parent();
 }
 
-element* element::accessible_parent() const {
-    element* above = is_attached() ? parent() : nullptr;
-    if (!above || above->tag != tag::popup || !above->parent()) return above;
-    constexpr int select = 8, select_multiple = 9, dropdown = 10;
-    const bool is_list = above->role() == select || above->role() == select_multiple;
-    return is_list && above->parent()->role() == dropdown ? above->parent() : above;
-}
-
 }  // namespace html

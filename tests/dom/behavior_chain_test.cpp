@@ -283,14 +283,6 @@ TEST_F(Behaviors, SayWhatAnElementIsToTheKeyboardAndToEditors) {
         page.find(u"#a")->set_state(page.view.get(), html::element_state::content_editable);
         EXPECT_EQ(e.is_disabled(), row.is_disabled_in_editors) << row.attributes << row.type;
     }
-
-    // Assistive programs see the options of a drop-down list right inside it.
-    tests::laid_out_page page("<div id=a><popup id=list><p id=option></popup></div>");
-    element &a = *page.find(u"#a"), &list = *page.find(u"#list"), &option = *page.find(u"#option");
-    list.attach_behavior(*page.view, new control(select));
-    EXPECT_EQ(option.accessible_parent(), &list);
-    a.attach_behavior(*page.view, new control(dropdown));
-    EXPECT_EQ(option.accessible_parent(), &a);
 }
 
 struct size_listener final : tool::resource_x<size_listener, ctl> {

@@ -60,7 +60,7 @@ public:
         write_caption();
         out_ += "<table><tbody>";
         page_.mode == calendar_mode::days ? write_days() : write_others();
-        out_ += "</tbody></table><footer><label>:</label><div class=today>";
+        out_ += "</tbody></table><footer><label>:</label><div class=today role=button>";
         const tool::date_time::fields today{
             .year = page_.today.year, .month = page_.today.month, .day = page_.today.day, .hour = 12};
         tool::date_time noon;
@@ -74,17 +74,23 @@ public:
 private:
     void add(const tool::ustring& text) { out_ += tool::utf8::from_wchars(tool::xml_escape(text)).to_slice(); }
     void add_button(const char* class_name, const tool::ustring& text) {
-        out_ += tool::format("<div class='button %s'>", class_name).to_slice();
+        out_ += tool::format("<div class='button %s' role=button>", class_name).to_slice();
         add(text);
         out_ += "</div>";
     }
     static tool::ustring number(int n) { return tool::widen_ascii(std::to_string(n)); }
 
+    void add_arrow(bool is_forth) {
+        out_ += tool::format("<div class='%s nav' role=button aria-label=%s></div>", is_forth ? "next" : "prev",
+                             is_forth ? "Next" : "Previous")
+                    .to_slice();
+    }
+
     // The button on the left always points to the left.
     void write_caption() {
-        const char *left = page_.is_rtl ? "next" : "prev", *right = page_.is_rtl ? "prev" : "next";
         const int year = page_.shown.year;
-        out_ += tool::format("<caption><div class='%s nav'></div>", left).to_slice();
+        out_ += "<caption>";
+        add_arrow(page_.is_rtl);
         switch (page_.mode) {
             case calendar_mode::days:
                 add_button("month", page_.language.month_name(page_.shown.month, full));
@@ -102,7 +108,8 @@ private:
                 break;
             }
         }
-        out_ += tool::format("<div class='%s nav'></div></caption>", right).to_slice();
+        add_arrow(!page_.is_rtl);
+        out_ += "</caption>";
     }
 
     void write_cell(const char* kind, const std::string& marks, const date_parts& d, const tool::ustring& text) {

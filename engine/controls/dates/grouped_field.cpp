@@ -85,6 +85,32 @@ tool::value grouped_field::make_group(const char16_t* class_name, int width, std
     return group;
 }
 
+// ---- What stands in it, as people read it
+
+tool::ustring grouped_field::read_caption(const std::function<tool::ustring(ctl&)>& ask) const {
+    tool::ustring text;
+    if (caption_) any_behavior(caption_->behaviors(), [&](ctl& c) { return text = ask(c), !text.is_empty(); });
+    return text;
+}
+
+bool grouped_field::get_value_text(view& v, element&, tool::ustring& out) {
+    out = read_caption([&](ctl& c) {
+        tool::ustring text;
+        return c.get_value_text(v, *caption_, text), text;
+    });
+    return true;
+}
+
+tool::ustring grouped_field::text_before_caret(view& v, element&, int most) {
+    return read_caption([&](ctl& c) { return c.text_before_caret(v, *caption_, most); });
+}
+tool::ustring grouped_field::text_after_caret(view& v, element&, int most) {
+    return read_caption([&](ctl& c) { return c.text_after_caret(v, *caption_, most); });
+}
+tool::ustring grouped_field::selected_text(view& v, element&) {
+    return read_caption([&](ctl& c) { return c.selected_text(v, *caption_); });
+}
+
 // ---- What the caption gets of the field's events
 
 template <class Event>

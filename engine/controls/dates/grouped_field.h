@@ -4,6 +4,8 @@
 #include "controls/dates/date_parts.h"
 #include "view/events/behavior.h"
 
+#include <functional>
+
 namespace html::behavior {
 
 // The caption has the behavior of a masked input. It never has the focus: the field takes keys and commands for it.
@@ -16,6 +18,10 @@ public:
     bool accepts_text_input(view&, element& e) override { return !e.is_disabled() && !e.is_read_only(); }
 
     bool attached(view&, element&) override;
+    bool get_value_text(view&, element&, tool::ustring&) override;
+    tool::ustring text_before_caret(view&, element&, int most) override;
+    tool::ustring text_after_caret(view&, element&, int most) override;
+    tool::ustring selected_text(view&, element&) override;
     bool set_text(view& v, element& e, tool::wchars text) override { return set_value(v, e, tool::ustring(text)); }
     void on_attribute_change(view&, element&, int attribute) override;
     void on_language_changed(view&, element&) override;
@@ -50,6 +56,7 @@ protected:
 private:
     void build(view&, element&);
     void follow_caption(view&, element&);
+    tool::ustring read_caption(const std::function<tool::ustring(ctl&)>&) const;
     template <class Event>
     bool offer(view&, bool (event_handler::*)(view&, element&, Event&), Event&) const;
 };

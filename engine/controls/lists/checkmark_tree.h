@@ -18,6 +18,7 @@ public:
     bool handle_behavior_event(view&, element&, event_behavior&) override;
 
 protected:
+    void press_item(view& v, element& list, element& item) override { toggle_mark(v, list, &item); }
     mode selection_mode() const override { return mode::checkmarks; }
     bool keys_move_current_only() const override { return true; }
     bool set_current_item(view&, element& list, element& item, unsigned modifiers, bool also_check) override;

@@ -255,6 +255,7 @@ bool dd_select_ctl::handle_behavior_event(view& v, element& e, event_behavior& w
             if (!is_for_list && what.target != &e) return false;
             if (is_for_list) {
                 last_reason_ = what.reason();
+                if (last_reason_ == by_code && !is_multi()) close_list(v, e);
                 if (!is_typed_in()) update_caption(v, e);  // what is typed stays until the list is closed
                 v.post_event(event_behavior(what.source(), &e, behavior_code::current_state_change), true);
             } else {

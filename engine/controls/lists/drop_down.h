@@ -30,6 +30,7 @@ public:
     void on_attribute_change(view&, element&, int attribute) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
+    bool get_value_text(view&, element&, tool::ustring&) override;  // all that is chosen
     bool is_empty(element&, bool&) override;
     bool intrinsic_width(view&, element&, int&) override;
 

@@ -114,6 +114,26 @@ element* dd_select_ctl::chosen_option(view& v, const element& e) const {
     return current ? current : find(0);
 }
 
+bool dd_select_ctl::get_value_text(view& v, element& e, tool::ustring& out) {
+    out = {};
+    if (is_typed_in()) {
+        tool::value typed;
+        caption_->get_value(&v, typed);
+        return out = typed.to_string(), true;
+    }
+    const tool::handle<element> list = popup_list_.lock(), shown = chosen_option(v, e);
+    auto add = [&](const element& option) {
+        const bool has_caption = option.has_state(element_state::node) && option.first_element();
+        if (!out.is_empty()) out += u", ";
+        out += tool::ustring((has_caption ? *option.first_element() : option).get_text_content().to_slice().trim());
+    };
+    for (element* option = nullptr; list && is_multi() && (option = step_below(*list, option, true));) {
+        if (is_option(*option) && option->stored_state().has(element_state::checked)) add(*option);
+    }
+    if (!is_multi() && shown) add(*shown);
+    return true;
+}
+
 void dd_select_ctl::update_caption(view& v, element& e) {
     if (!caption_) return;
     caption_->used_style(v);

@@ -140,6 +140,11 @@ bool select_checkmarks_ctl::on_item_mouse(view& v, element& list, event_mouse& m
     return true;
 }
 
+void select_checkmarks_ctl::press_item(view& v, element& list, element& item) {
+    set_current_item(v, list, item, 0, false);
+    turn(v, list, item, by_code);
+}
+
 bool select_checkmarks_ctl::handle_key(view& v, element& list, event_key& k) {
     const tool::handle<element> now = current_item();
     if (k.code_word == event_key::down && k.key_code == key::space && now)

@@ -40,6 +40,7 @@ protected:
     bool keys_move_current_only() const override { return true; }
     bool set_current_item(view&, element& list, element& item, unsigned modifiers, bool also_check) override;
     bool on_item_mouse(view&, element& list, event_mouse&, element& item) override;
+    void press_item(view&, element& list, element& item) override;
 
 private:
     void turn(view&, element& list, element& item, int reason);

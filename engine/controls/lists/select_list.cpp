@@ -335,14 +335,19 @@ bool select_ctl::handle_behavior_event(view& v, element& list, event_behavior& w
         if (!current_item() && !checked_item()) select_declared(v, list);
         return false;
     }
-    element* option = code == behavior_code::access_key ? what.target.get() : what.source();
-    if (selection_mode() != mode::single || what.is_sinking() || !option || option == &list || !is_option(*option))
-        return false;
-    if (code == behavior_code::current_state_change) return true;
-    if (what.code_word != behavior_code::access_key || !is_item(v, list, *option)) return false;
-    const tool::handle<element> keep(option);
-    if (set_current_item(v, list, *option, 0, true)) notify_change(v, list, *option, by_code);
-    return true;
+    if (what.code_word == behavior_code::access_key) {
+        const tool::handle<element> option = what.target;
+        const bool is_own = option != &list && is_item(v, list, *option);
+        if (is_own) press_item(v, list, *option);
+        return is_own;
+    }
+    const element* option = what.source();
+    return code == behavior_code::current_state_change && selection_mode() == mode::single && !what.is_sinking() &&
+           option && option != &list && is_option(*option);
+}
+
+void select_ctl::press_item(view& v, element& list, element& item) {
+    if (set_current_item(v, list, item, 0, true)) notify_change(v, list, item, by_code);
 }
 
 bool select_ctl::handle_command(view& v, element& list, event_command& c) {

@@ -64,6 +64,7 @@ protected:
     virtual bool is_item(view&, const element& list, const element&) const;
 
     virtual bool set_current_item(view&, element& list, element& item, unsigned modifiers, bool also_check);
+    virtual void press_item(view&, element& list, element& item);  // without mouse and keys, as by its access key
     virtual bool on_item_mouse(view&, element& list, event_mouse&, element& item);
     virtual void notify_change(view&, element& list, element& item, int reason);
     virtual void select_declared(view&, element& list);  // what its page has marked as "selected"

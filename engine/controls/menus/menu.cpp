@@ -186,4 +186,14 @@ bool menu_ctl::handle_focus(view& v, element& menu, event_focus& f) {
     return false;
 }
 
+// Closed menus leave it to their bar.
+bool menu_ctl::handle_behavior_event(view& v, element& menu, event_behavior& what) {
+    if (what.code_word != behavior_code::access_key || !menu.is_visible_up_to(v)) return false;
+    const tool::handle<element> item = menu_item_under(v, menu, what.target.get());
+    if (item != what.target) return false;
+    set_current(v, menu, item.get(), false);
+    activate_item(v, menu, *item, by_code);
+    return true;
+}
+
 }  // namespace html::behavior

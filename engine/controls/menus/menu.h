@@ -7,7 +7,7 @@ namespace html::behavior {
 
 class menu_ctl final : public ctl {
 public:
-    menu_ctl() : ctl(event_group::mouse | event_group::key | event_group::focus | timer) {}
+    menu_ctl() : ctl(event_group::mouse | event_group::key | event_group::focus | event_group::behavior | timer) {}
     tool::string name() const override { return "menu"; }
     int control_type() const override { return 29; }
     bool is_focusable(element& e) override { return !e.has_attribute(attr::disabled); }
@@ -15,6 +15,7 @@ public:
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
     bool handle_focus(view&, element&, event_focus&) override;
+    bool handle_behavior_event(view&, element&, event_behavior&) override;
     bool on_timer(view&, element&, int id) override;
 
     static menu_ctl* of(const element* menu);

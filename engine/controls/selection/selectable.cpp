@@ -33,6 +33,16 @@ void html_selection_ctl::detached(view*, element&) {
     caret = anchor = {};
 }
 
+tool::ustring html_selection_ctl::text_before_caret(view& v, element& e, int most) {
+    const tool::ustring all = range_text(v, e.start_position(), ordered_range().start);
+    return tool::ustring(all.to_slice().sub_range(std::max(0, all.length() - most), all.length()));
+}
+
+tool::ustring html_selection_ctl::text_after_caret(view& v, element& e, int most) {
+    const tool::ustring all = range_text(v, ordered_range().end, e.end_position());
+    return tool::ustring(all.to_slice().sub_range(0, std::min(all.length(), most)));
+}
+
 // ---- What an editor's changes see
 
 element* html_selection_ctl::block_of_node(view& v, node& n) {

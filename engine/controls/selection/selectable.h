@@ -32,6 +32,11 @@ public:
     int highlight() const override;
     void draw_caret(view&, gool::graphics&, const caret_info&) override;
 
+    tool::ustring text_before_caret(view&, element&, int most) override;
+    tool::ustring text_after_caret(view&, element&, int most) override;
+    tool::ustring selected_text(view& v, element&) override { return selection_model::selected_text(v); }
+    bool is_caret_before_selection(view&, element&) override { return !(ordered_range().end == caret); }
+
     // editing_ctx
     element* root() const override { return element_; }
     element* block_of_node(view&, node&) override;

@@ -5,6 +5,7 @@
 #include "foundation/text_convert.h"
 #include "platform/exchange/system_clipboard.h"
 #include "platform/system_services.h"
+#include "view/accessibility/notices.h"
 #include "view/events/script_members.h"
 #include "view/focus/focus.h"
 #include "view/input/key_codes.h"
@@ -76,11 +77,30 @@ void masked_edit_ctl::show(view& v, element& e) {
     }
 }
 
-tool::ustring masked_edit_ctl::text(const element& e) const {
+tool::ustring masked_edit_ctl::text(const element& e, int first_part, int end) const {
     tool::ustring all;
-    for (const edit_mask::part& part : mask_.parts)
+    for (int i = first_part; i < end; ++i) {
+        const edit_mask::part& part = mask_.parts[i];
         all = all + (part.group < 0 ? part.literal : mask_.groups[part.group].shown(false, placeholder(e)));
+    }
     return all;
+}
+
+int masked_edit_ctl::current_part() const {
+    int i = 0;
+    while (i < mask_.parts.size() && (current_ == none || mask_.parts[i].group != current_)) ++i;
+    return i;
+}
+
+tool::ustring masked_edit_ctl::text_before_caret(view&, element& e, int) { return text(e, 0, current_part()); }
+
+tool::ustring masked_edit_ctl::selected_text(view&, element& e) {
+    const int at = current_part();
+    return text(e, at, std::min(at + 1, mask_.parts.size()));
+}
+
+tool::ustring masked_edit_ctl::text_after_caret(view&, element& e, int) {
+    return text(e, std::min(current_part() + 1, mask_.parts.size()), mask_.parts.size());
 }
 
 // Who leaves a group gets what fits of it; whether it does, its state tells. A script may have emptied the field.
@@ -98,6 +118,7 @@ void masked_edit_ctl::make_current(view& v, element& e, int index) {
     current_ = index;
     if (const tool::handle<element> span = e.element_at(current_)) span->set_state(&v, element_state::current);
     show(v, e);
+    accessibility::tell(&v, e, accessibility::notice::text_selection);
     v.post_event(event_behavior(&e, &e, behavior_code::state_change, current_));
 }
 

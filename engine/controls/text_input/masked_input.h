@@ -20,6 +20,11 @@ public:
     void on_attribute_change(view&, element&, int attribute) override;
     bool get_value(view&, element&, tool::value&) override;
     bool set_value(view&, element&, const tool::value&) override;
+    bool get_value_text(view&, element& e, tool::ustring& out) override { return out = text(e), true; }
+    // The current group is selected.
+    tool::ustring text_before_caret(view&, element&, int most) override;
+    tool::ustring text_after_caret(view&, element&, int most) override;
+    tool::ustring selected_text(view&, element&) override;
 
     bool handle_mouse(view&, element&, event_mouse&) override;
     bool handle_key(view&, element&, event_key&) override;
@@ -54,7 +59,9 @@ private:
     void show(view&, element&);
     void make_current(view&, element&, int index);
     int group_under(const element&, const element* target) const;
-    tool::ustring text(const element&) const;
+    tool::ustring text(const element& e) const { return text(e, 0, mask_.parts.size()); }
+    tool::ustring text(const element&, int first_part, int end) const;
+    int current_part() const;  // the number of parts when no group is current
     void tell(view&, element&, int reason);
     bool ask(view&, element&, int reason, tool::ustring& text);
 

@@ -30,6 +30,11 @@ public:
     // Of the caption.
     bool accepts_text_input(view&, element&) override;
     bool get_caret_rect(view&, element&, gool::rect&) override;
+    tool::ustring text_before_caret(view&, element&, int most) override;
+    tool::ustring text_after_caret(view&, element&, int most) override;
+    tool::ustring selected_text(view&, element&) override;
+    bool is_caret_before_selection(view&, element&) override;
+    bool set_selection_range(view&, element&, int start, int end) override;
 
 protected:
     // Whether all values are whole, or none; otherwise each is what it is.

@@ -68,6 +68,7 @@ public:
     tool::ustring text_before_caret(view&, element&, int most) override;
     tool::ustring text_after_caret(view&, element&, int most) override;
     tool::ustring selected_text(view&, element&) override { return tool::ustring(selected()); }
+    bool is_caret_before_selection(view&, element&) override { return position(caret) < position(anchor); }
     bool delete_around_caret(view&, element&, int before, int after) override;
     bool set_selection_range(view&, element&, int start, int end) override;
 

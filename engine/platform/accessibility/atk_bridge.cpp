@@ -139,11 +139,10 @@ public:
             case notice::popup_opened:
             case notice::popup_closed:
                 page_object::content_changed();
-                if (element* owner = parent_of(v, e)) with(*owner, &page_object::tell_content);
-                return;
-            case notice::state: return with(e, &page_object::tell_state);
-            case notice::value: return with(e, &page_object::tell_text);
-            case notice::text_selection: return tell_selection(e);
+                return with(parent_of(v, e), &page_object::tell_content);
+            case notice::state: return with(listed_at(v, &e), &page_object::tell_state);
+            case notice::value: return with(listed_at(v, &e), &page_object::tell_text);
+            case notice::text_selection: return with(listed_at(v, &e), &page_object::tell_selection);
             case notice::name: return tell_property(e, "accessible-name");
             case notice::description: return tell_property(e, "accessible-description");
         }
@@ -153,8 +152,8 @@ private:
     const uint16_t thread_ = tool::async::thread_calls::own_number();
 
     // What nobody has seen yet changes for nobody.
-    static void with(element& e, void (page_object::*tell)()) {
-        if (page_object* o = page_object::find(e)) (o->*tell)();
+    static void with(element* e, void (page_object::*tell)()) {
+        if (page_object* o = e ? page_object::find(*e) : nullptr) (o->*tell)();
     }
     static void tell_property(element& e, const char* name) {
         if (page_object* o = page_object::find(e))
@@ -172,23 +171,15 @@ private:
     // Lists and menus have an item in mind, also a drop-down that is closed.
     static void tell_focus(html::view& v, element& e) {
         element* focus = v.focus_element();
-        if (e.is_visible_up_to(v)) return page_object::tell_focus(focused_in(v, e));
-        page_object::tell_focus(focus);
+        if (e.is_visible_up_to(v)) return page_object::tell_focus(listed_at(v, focused_in(v, e)));
+        page_object::tell_focus(listed_at(v, focus));
         if (focus && focus != &e)
             functions().g_signal_emit_by_name(page_object::of(*focus), "active-descendant-changed", page_object::of(e));
     }
 
-    static void tell_selection(element& e) {
-        page_object* o = page_object::find(e);
-        if (!o) return;
-        const int caret = functions().atk_text_get_caret_offset(reinterpret_cast<AtkText*>(o->self));
-        functions().g_signal_emit_by_name(o->self, "text-caret-moved", caret);
-        functions().g_signal_emit_by_name(o->self, "text-selection-changed");
-    }
-
     void tell_content(html::view& v, element& e) {
         page_object::content_changed();
-        with(e, &page_object::tell_content);
+        with(&e, &page_object::tell_content);
         const element* region = &e;
         while (region && live_setting_of(*region) == live::off) region = region->parent();
         if (!region) return;

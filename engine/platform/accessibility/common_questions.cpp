@@ -52,23 +52,35 @@ int scroll_to(AtkComponent* o, AtkScrollType) {
     return bool(at);
 }
 
-// ---- The one thing that can be done with it
+// ---- What can be done with it
 
-const char* action_of(const place& at) {
+enum action { press_it, turn_it };  // nodes of trees have both
+
+const char* action_of(const place& at, int action) {
+    if (action == turn_it) return "expand or contract";
     const role is = at ? role_of(*at.view, *at.e) : role::group;
     return is == role::check_box || is == role::toggle ? "toggle" : is == role::link ? "jump" : "click";
 }
 
-int do_action(AtkAction* o, int) {
+int do_action(AtkAction* o, int action) {
     const place at = place_of(o);
+    if (at && action == turn_it) return turn_node(*at.view, *at.e), true;
     return at && press(*at.view, *at.e);
 }
 int get_n_actions(AtkAction* o) {
     const place at = place_of(o);
-    return at &&
-           (at.e->role() > html::ctl::no_role || at.e->has_attribute(html::attr::href) || at.e->is_focusable(*at.view));
+    if (!at) return 0;
+    switch (role_of(*at.view, *at.e)) {
+        case role::tree_item: return at.e->has_state(html::element_state::node) ? 2 : 1;
+        case role::list_item:
+        case role::menu_item:
+        case role::tab:
+        case role::cell:
+        case role::button: return 1;
+        default: return has_own_use(*at.view, *at.e);
+    }
 }
-const char* get_action_name(AtkAction* o, int) { return action_of(place_of(o)); }
+const char* get_action_name(AtkAction* o, int action) { return action_of(place_of(o), action); }
 const char* get_keybinding(AtkAction* o, int) {
     page_object& own = page_object::of(o);
     const place at = own.now();

@@ -68,6 +68,10 @@ AtkRole atk_role(role r) {
         case role::drop_down: return ATK_ROLE_COMBO_BOX;
         case role::progress: return ATK_ROLE_PROGRESS_BAR;
         case role::slider: return ATK_ROLE_SLIDER;
+        case role::heading: return ATK_ROLE_HEADING;
+        case role::separator: return ATK_ROLE_SEPARATOR;
+        case role::date: return ATK_ROLE_DATE_EDITOR;
+        case role::calendar: return ATK_ROLE_CALENDAR;
     }
     return ATK_ROLE_UNKNOWN;
 }
@@ -220,6 +224,7 @@ GType type_for(html::node& n) {
     switch (role_of(*e->view(), *e)) {
         case role::text:
         case role::password:
+        case role::date:
         case role::drop_down: return field;
         case role::slider:
         case role::progress:
@@ -242,6 +247,10 @@ std::string to_utf8(tool::wchars text) { return std::string(tool::utf8::from_wch
 
 page_object::page_object(AtkObject* self, node& n) : self(self), element_(n.as_element()) {
     if (!n.is_element()) text_ = &n;
+    const place at = now();
+    if (!at || !at.e) return;
+    told_state_ = states_of(*at.view, *at.e);
+    if (text_field::is_one(at)) told_text_ = text_field(at).text;
 }
 
 AtkObject* page_object::of(node& n) {
@@ -319,8 +328,7 @@ int page_object::index_in_parent() {
 void page_object::tell_state() {
     const place at = now();
     if (!at || !at.e) return;
-    const state_set fresh = states_of(*at.view, *at.e),
-                    before = std::exchange(told_state_, fresh).value_or(state_set());
+    const state_set fresh = states_of(*at.view, *at.e), before = std::exchange(told_state_, fresh);
     for (const state_row& row : state_rows) {
         const bool is_now = row.holds(at, fresh);
         if (row.state != ATK_STATE_FOCUSED && is_now != row.holds(at, before))
@@ -364,6 +372,18 @@ void page_object::tell_text() {
     };
     tell("text-remove", before);
     tell("text-insert", fresh);
+}
+
+// After what was typed.
+void page_object::tell_selection() {
+    const place at = now();
+    if (!at || !text_field::is_one(at)) return;
+    tell_text();
+    const text_field field(at);
+    functions().g_signal_emit_by_name(self, "text-caret-moved", int(field.caret));
+    const bool has_selection = field.selection.end > field.selection.start;
+    if (std::exchange(had_selection_, has_selection) || has_selection)
+        functions().g_signal_emit_by_name(self, "text-selection-changed");
 }
 
 }  // namespace atk

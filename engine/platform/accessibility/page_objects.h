@@ -6,7 +6,6 @@
 #include "view/accessibility/states.h"
 #include "view/view.h"
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,6 +37,7 @@ public:
     void tell_state();  // what has changed since the last time
     void tell_content();
     void tell_text();
+    void tell_selection();
 
     AtkObject* const self;
     std::string name, description, shortcut;  // ATK borrows them
@@ -47,8 +47,10 @@ private:
     tool::handle<html::node> text_;  // instead
     std::vector<AtkObject*> children_;
     int children_known_ = -1, index_ = -1;
-    std::optional<html::accessibility::state_set> told_state_;
+    // As somebody may have read it.
+    html::accessibility::state_set told_state_;
     std::u32string told_text_;
+    bool had_selection_ = false;
 };
 
 // The kind of object for a node, with what can be asked of it: registered with the type system on first use.

@@ -30,11 +30,12 @@ int units_in(const std::u32string& text, int characters) {
     return int(std::accumulate(text.begin(), end, 0, [](int sum, char32_t c) { return sum + (c > 0xFFFF ? 2 : 1); }));
 }
 
+// That makes the element the field that it is.
 html::ctl* behavior_of(const place& at) {
     html::ctl* found = nullptr;
     if (at.e) {
-        html::any_behavior(at.e->behaviors(),
-                           [&](html::ctl& c) { return c.accepts_text_input(*at.view, *at.e) && (found = &c); });
+        const int kind = at.e->role();
+        html::any_behavior(at.e->behaviors(), [&](html::ctl& c) { return c.control_type() == kind && (found = &c); });
     }
     return found;
 }
@@ -45,7 +46,7 @@ bool text_field::is_one(const place& at) {
     using html::accessibility::role;
     if (!at.e) return false;
     const role is = html::accessibility::role_of(*at.view, *at.e);
-    return is == role::text || is == role::password || is == role::drop_down;
+    return is == role::text || is == role::password || is == role::drop_down || is == role::date;
 }
 
 bool text_field::has_lines(const place& at) { return at.e && at.e->role() == control_kind::text_area; }
@@ -63,16 +64,16 @@ std::string text_field::to_utf8(std::u32string_view text) {
 
 text_field::text_field(const place& at) {
     constexpr int most = 1 << 28;  // units
-    html::ctl* writing = behavior_of(at);
-    if (!writing) {
-        text = to_characters(html::accessibility::value_of(*at.view, *at.e));
-        return;
+    if (html::ctl* own = behavior_of(at)) {
+        text = to_characters(own->text_before_caret(*at.view, *at.e, most));
+        selection.start = text.size();
+        text += to_characters(own->selected_text(*at.view, *at.e));
+        selection.end = text.size();
+        caret = own->is_caret_before_selection(*at.view, *at.e) ? selection.start : selection.end;
+        text += to_characters(own->text_after_caret(*at.view, *at.e, most));
     }
-    text = to_characters(writing->text_before_caret(*at.view, *at.e, most));
-    selection.start = text.size();
-    text += to_characters(writing->selected_text(*at.view, *at.e));
-    selection.end = caret = text.size();
-    text += to_characters(writing->text_after_caret(*at.view, *at.e, most));
+    // Others only show a value.
+    if (text.empty()) text = to_characters(html::accessibility::value_of(*at.view, *at.e));
     if (at.e->role() == control_kind::password) std::ranges::fill(text, U'•');
 }
 

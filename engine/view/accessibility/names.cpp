@@ -1,6 +1,7 @@
 #include "view/accessibility/names.h"
 
 #include "dom/document.h"
+#include "dom/element_values.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "view/accessibility/roles.h"
@@ -13,12 +14,55 @@ namespace html::accessibility {
 
 namespace {
 
-tool::ustring trimmed(tool::wchars text) { return text.trim(); }
+// One line, as it is read out.
+tool::ustring in_one_line(const tool::array<char16_t>& text) {
+    tool::array<char16_t> line;
+    for (const char16_t c : text) {
+        const bool is_blank = c == u' ' || c == u'\t' || c == u'\r' || c == u'\n' || c == u'\f' || c == u'\xA0';
+        if (!is_blank)
+            line.push(c);
+        else if (!line.is_empty() && line.back() != u' ')
+            line.push(u' ');
+    }
+    return tool::ustring(line.to_slice().trim());
+}
 
-tool::ustring text_in(view& v, const element& e) {
+// Menus, other options and shortcuts are told by themselves.
+bool is_read_along(view& v, const element& e) {
+    return e.tag != tag::menu && e.tag != tag::popup && e.tag != tag::option && !e.is_aria_hidden() &&
+           e.is_visible(v) && !e.has_class(u"accesskey");
+}
+
+void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out);
+
+void read_content(view& v, const element& e, const element* but_for, tool::array<char16_t>& out) {
+    for (const tool::handle<node>& child : e.children()) {
+        element* inner = child->as_element();
+        if (!inner && child->is_text()) out.push_range(child->chars());
+        if (inner && inner != but_for && is_read_along(v, *inner)) read(v, *inner, but_for, out);
+    }
+}
+
+// Fields say what stands in them.
+void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out) {
+    const bool is_apart = e.tag == tag::br || !e.is_inline(v);
+    if (is_apart) out.push(u' ');
+    const int kind = e.role();
+    const bool has_text = kind <= ctl::no_role || kind == control_kind::button || kind == control_kind::hyperlink ||
+                          kind == control_kind::label;
+    if (e.has_attribute(attr::alt))
+        out.push_range(e.get_attribute(attr::alt).to_slice());
+    else if (has_text)
+        read_content(v, e, but_for, out);
+    else
+        out.push_range(value_of(v, e).to_slice());
+    if (is_apart) out.push(u' ');
+}
+
+tool::ustring text_in(view& v, const element& e, const element* but_for = nullptr) {
     tool::array<char16_t> text;
-    e.collect_text(text, &v);
-    return trimmed(text.to_slice());
+    read_content(v, e, but_for, text);
+    return in_one_line(text);
 }
 
 tool::ustring attribute_of(const element& e, int id) {
@@ -45,28 +89,36 @@ tool::ustring text_of_named(view& v, element& e, int attribute) {
 // Of whatever has a kind of its own.
 tool::ustring label_of(view& v, element& e) {
     if (const tool::ustring& id = e.get_attribute(attr::id); !id.is_empty()) {
-        const element* label = e.find_for(id);
-        return label ? text_in(v, *label) : tool::ustring();
+        if (const element* label = e.find_for(id)) return text_in(v, *label, &e);
     }
     const element* above = e.parent();
-    return above && above->role() == control_kind::label ? text_in(v, *above) : tool::ustring();
+    return above && above->role() == control_kind::label ? text_in(v, *above, &e) : tool::ustring();
+}
+
+// What stands above a group says what it is about.
+tool::ustring caption_of(view& v, const element& e) {
+    if (e.tag == tag::optgroup) return attribute_of(e, attr::label);
+    const int caption = e.tag == tag::fieldset ? int(tag::legend) : e.tag == tag::table ? int(tag::caption) : 0;
+    const element* child = caption ? e.first_element() : nullptr;
+    while (child && child->tag != caption) child = child->next_element();
+    return child ? text_in(v, *child) : tool::ustring();
 }
 
 tool::ustring own_name(view& v, element& e) {
     if (e.is_document()) {
         const element* title = e.find_by_tag(tag::title);
-        if (const tool::ustring text = title ? trimmed(title->get_text_content()) : tool::ustring(); !text.is_empty())
+        if (const tool::ustring text =
+                title ? tool::ustring(title->get_text_content().to_slice().trim()) : tool::ustring();
+            !text.is_empty())
             return text;
     }
     if (const tool::ustring label = attribute_of(e, attr::aria_label); !label.is_empty()) return label;
     if (e.has_attribute(attr::aria_labelledby)) return text_of_named(v, e, attr::aria_labelledby);
     const int kind = e.role();
-    if (kind == control_kind::button || kind == control_kind::hyperlink) return text_in(v, e);
-    if (kind > ctl::no_role) return label_of(v, e);
-    if (e.is_text_block() && (is_static_text(v, e) || e.is_focusable(v))) return text_in(v, e);
-    if (e.tag != tag::option) return {};
-    const element* caption = e.first_element();
-    return text_in(v, caption ? *caption : e);
+    const bool says_itself = kind <= ctl::no_role || kind == control_kind::button || kind == control_kind::hyperlink ||
+                             kind == control_kind::label;
+    if (tool::ustring label = says_itself ? tool::ustring() : label_of(v, e); !label.is_empty()) return label;
+    return is_named_by_content(v, e) ? text_in(v, e) : caption_of(v, e);
 }
 
 bool holds_controls(view& v, const element& e) {
@@ -88,20 +140,39 @@ bool is_static_text(view& v, element& e) {
     return e.is_text_block() && !holds_controls(v, e) && !text_in(v, e).is_empty();
 }
 
+bool is_named_by_content(view& v, element& e) {
+    switch (role_of(v, e)) {
+        case role::button:
+        case role::menu_button:
+        case role::check_box:
+        case role::toggle:
+        case role::radio_button:
+        case role::link:
+        case role::menu_item:
+        case role::tree_item:
+        case role::tab:
+        case role::tooltip:
+        case role::heading:
+        case role::static_text: return true;
+        case role::list_item: return is_option(e) || e.is_focusable(v) || is_static_text(v, e);
+        default: return e.role() <= ctl::no_role && e.is_text_block() && (is_static_text(v, e) || e.is_focusable(v));
+    }
+}
+
 tool::ustring name_of(view& v, element& e) {
     e.used_style(v);  // brings the behaviors
     tool::ustring name = own_name(v, e);
-    if (name.is_empty()) name = attribute_of(e, attr::title);
-    return name.is_empty() && e.role() <= ctl::no_role && is_static_text(v, e) ? text_in(v, e) : name;
+    for (const int id : {attr::alt, attr::title, attr::placeholder}) {
+        if (name.is_empty()) name = attribute_of(e, id);
+    }
+    return name;
 }
 
 tool::ustring description_of(view& v, element& e) {
     tool::ustring text = attribute_of(e, attr::aria_description);
     if (text.is_empty()) text = text_of_named(v, e, attr::aria_describedby);
-    for (const int id : {attr::alt, attr::title}) {
-        if (text.is_empty()) text = attribute_of(e, id);
-    }
-    return text;
+    if (text.is_empty()) text = attribute_of(e, attr::title);
+    return text.is_empty() || text == name_of(v, e) ? tool::ustring() : text;
 }
 
 tool::ustring value_of(view& v, element& e) {

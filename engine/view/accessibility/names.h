@@ -13,6 +13,8 @@ tool::ustring shortcut_of(const element&);
 
 // A link, a control, a picture, or whatever else takes the focus.
 bool has_own_use(view&, const element&);
+// What can be used as a whole is called as it reads: buttons, links, items of lists and menus.
+bool is_named_by_content(view&, element&);
 // A paragraph that is only read: people hear it whole, and nothing in it can be used by itself.
 bool is_static_text(view&, element&);
 

@@ -1,10 +1,13 @@
 #include "view/accessibility/navigation.h"
 
+#include "dom/element_values.h"
 #include "view/accessibility/names.h"
+#include "view/accessibility/notices.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
+#include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -12,36 +15,56 @@ namespace html::accessibility {
 
 namespace {
 
-bool is_whole(int kind) {
+enum class parts { none, only_used, all };
+
+// Of what says all that it holds by its name, only what can be used by itself is left; of a drop-down, a field.
+parts parts_of(view& v, element& e) {
     using k = control_kind;
-    for (const int leaf : {k::edit, k::number, k::button, k::check_box, k::radio_button, k::text_area, k::password,
-                           k::drawing, k::toggle, k::slider, k::progress}) {
-        if (kind == leaf) return true;
+    e.used_style(v);  // brings the behaviors
+    switch (e.role()) {
+        case k::edit:
+        case k::number:
+        case k::button:
+        case k::check_box:
+        case k::radio_button:
+        case k::text_area:
+        case k::password:
+        case k::drawing:
+        case k::toggle:
+        case k::slider:
+        case k::progress:
+        case k::popup_menu: return parts::none;
+        case k::date:
+        case k::time: return role_of(v, e) == role::date ? parts::none : parts::all;
+        case k::drop_down: return parts::only_used;
+        default: break;
     }
-    return false;
+    if (is_static_text(v, e)) return parts::none;
+    return is_named_by_content(v, e) ? parts::only_used : parts::all;
 }
 
-bool has_children(view& v, element& e) {
-    e.used_style(v);  // brings the behaviors
-    return !is_whole(e.role()) && !is_static_text(v, e);
+// The caption and the button of a drop-down do what it does itself.
+bool is_used_in(view& v, const element& e, const element& container) {
+    if (container.role() == control_kind::drop_down) return e.role() == control_kind::edit;
+    return has_own_use(v, e) || is_option(e);
 }
 
 // Has a place of its own. Of others, such as emphasized words, the content counts.
 bool is_listed(view& v, element& e) { return e.has_box() || has_own_use(v, e); }
 
-void list_children(view& v, element& e, tool::array<tool::handle<node>>& out) {
+void list_children(view& v, element& e, const element* user, tool::array<tool::handle<node>>& out) {
     for (const tool::handle<node>& child : e.children()) {
         element* inner = child->as_element();
         if (!inner) {
-            if (child->is_text() && !child->is_space()) out.push(child);
+            if (!user && child->is_text() && !child->is_space()) out.push(child);
             continue;
         }
         // Popups are with those who have opened them.
         if (!inner->is_exposed(v) || inner->stored_state().has(element_state::popup)) continue;
-        if (is_listed(v, *inner))
+        if (user ? is_used_in(v, *inner, *user) : is_listed(v, *inner))
             out.push(child);
         else
-            list_children(v, *inner, out);
+            list_children(v, *inner, user, out);
     }
 }
 
@@ -49,22 +72,30 @@ void list_children(view& v, element& e, tool::array<tool::handle<node>>& out) {
 
 tool::array<tool::handle<node>> children_of(view& v, element& e) {
     tool::array<tool::handle<node>> all;
-    if (has_children(v, e) && !any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_children(v, e, all); })) {
-        list_children(v, e, all);
-    }
+    const parts shown = parts_of(v, e);
+    if (shown != parts::none && !any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_children(v, e, all); }))
+        list_children(v, e, shown == parts::only_used ? &e : nullptr, all);
     for (const tool::handle<popup>& p : v.popups().shown()) {
         if (p->owner.get() == &e) all.push(tool::handle<node>(p->root.get()));
     }
     return all;
 }
 
+element* listed_at(view& v, element* from) {
+    element* found = nullptr;
+    for (element* e = from; e; e = e->parent_in_view()) {
+        if (e->parent() && !is_listed(v, *e)) continue;
+        const parts shown = found ? parts_of(v, *e) : parts::none;
+        if (!found || shown == parts::none || (shown == parts::only_used && !is_used_in(v, *found, *e))) found = e;
+        if (e->stored_state().has(element_state::popup)) break;
+    }
+    return found;
+}
+
 element* parent_of(view& v, const node& n) {
     const element* e = n.as_element();
-    if (element* owner = e ? v.popups().owner_of(*e) : nullptr) return owner;
-    element* above = e ? e->accessible_parent() : n.parent();
-    while (above && above->parent() && (!is_listed(v, *above) || !has_children(v, *above)))
-        above = above->accessible_parent();
-    return above;
+    element* owner = e ? v.popups().owner_of(*e) : nullptr;
+    return owner ? owner : listed_at(v, e ? e->parent_in_view() : n.parent());
 }
 
 element* focused_in(view& v, element& focus) {
@@ -78,16 +109,26 @@ element* focused_in(view& v, element& focus) {
 element* hit_test(view& v, element& within, gool::point at) {
     element* found = v.hit_test(at);
     if (!found || found == &within || !is_inside_in_view(*found, within)) return found ? &within : nullptr;
-    element* nearest = found;
-    for (element* e = found; e && e != &within; e = e->parent_in_view()) {
-        if (e->is_aria_hidden()) continue;
-        // A drop-down answers for what lies in it.
-        if (any_behavior(e->behaviors(), [&](ctl& c) { return c.a11y_default_action(v, *e); })) return e;
-        if (!has_children(v, *e)) nearest = e;
-        if (e->stored_state().has(element_state::popup)) break;
-    }
-    return nearest;
+    element* listed = listed_at(v, found);
+    return listed && is_inside_in_view(*listed, within) ? listed : &within;
 }
+
+namespace {
+
+// What has no use of its own hears of the main button, as if the mouse were over it.
+bool press_by_mouse(view& v, element& e) {
+    const gool::rect box = e.get_border_box(v, origin::view);
+    const gool::point middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+    bool is_handled = false;
+    for (const int code : {mouse_code::down, mouse_code::up, mouse_code::click}) {
+        if (e.view() != &v || (code == mouse_code::click && is_handled)) break;
+        event_mouse m(&e, code, middle, main_button, 0);
+        is_handled |= v.dispatch_event(m);
+    }
+    return is_handled;
+}
+
+}  // namespace
 
 bool press(view& v, element& e) {
     const tool::handle<view> keep(&v);
@@ -95,7 +136,13 @@ bool press(view& v, element& e) {
     event_behavior wish(&e, &e, behavior_code::access_key);
     if (v.send_event(wish)) return true;
     method_call click;
-    return !e.is_disabled() && e.call_behavior_method(v, click);
+    return !e.is_disabled() && (e.call_behavior_method(v, click) || press_by_mouse(v, e));
+}
+
+void turn_node(view& v, element& e) {
+    const bool opens = !e.has_state(element_state::expanded);
+    e.set_state(&v, opens ? element_state::expanded : element_state::collapsed);
+    v.post_event(event_behavior(&e, &e, opens ? node_event::expand : node_event::collapse));
 }
 
 }  // namespace html::accessibility

@@ -9,10 +9,14 @@ namespace html::accessibility {
 // as a whole have none.
 tool::array<tool::handle<node>> children_of(view&, element&);
 element* parent_of(view&, const node&);
+// The element, or the nearest around it that is met on the way down; null for none. Fields speak for their parts.
+element* listed_at(view&, element*);
 
 element* focused_in(view&, element& focus);          // the item of a list that has the focus
 element* hit_test(view&, element&, gool::point at);  // in the view's coordinates
 
+// A node of a tree: opens what is closed, and closes what is open.
+void turn_node(view&, element&);
 // Does what a click would do. Answers whether anybody has done something.
 bool press(view&, element&);
 

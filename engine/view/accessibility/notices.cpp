@@ -8,8 +8,7 @@ namespace html::accessibility {
 
 namespace {
 
-// Of menus, and of what opens and closes in its place.
-constexpr int item_highlighted = 10, collapse = 144, expand = 145;
+constexpr int item_highlighted = 10;  // in menus
 
 void tell_of_change(view& v, element& target, element* source) {
     const int kind = target.role();
@@ -29,8 +28,8 @@ void tell_of_event(view& v, const event& e) {
     switch (what.code()) {
         case code::change: return tell_of_change(v, target, what.source());
         case code::state_change:
-        case collapse:
-        case expand: return tell(&v, target, notice::state);
+        case node_event::collapse:
+        case node_event::expand: return tell(&v, target, notice::state);
         case code::selection_change: return tell(&v, target, notice::text_selection);
         case code::popup_ready: return tell(&v, target, notice::popup_opened);
         case code::popup_dismissed: return tell(&v, target, notice::popup_closed);

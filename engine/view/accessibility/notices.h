@@ -24,6 +24,11 @@ enum class notice {
     popup_closed
 };
 
+// Events of what opens and closes in its place, as nodes of trees do.
+struct node_event {
+    enum : int { collapse = 144, expand = 145 };
+};
+
 class listener {
 public:
     virtual void on_notice(view&, element&, notice) = 0;

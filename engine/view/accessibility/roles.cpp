@@ -9,13 +9,15 @@ namespace html::accessibility {
 
 namespace {
 
-std::optional<role> role_of_control(int kind) {
+std::optional<role> role_of_control(const element& e) {
     using k = control_kind;
-    switch (kind) {
+    switch (e.role()) {
         case k::edit:
         case k::number:
         case k::text_area:
         case k::html_selection:
+        case k::rich_text:
+        case k::plain_text:
         case k::read_text:
         case k::read_text + 1: return role::text;
         case k::password: return role::password;
@@ -37,6 +39,9 @@ std::optional<role> role_of_control(int kind) {
         case k::tooltip: return role::tooltip;
         case k::tree: return role::tree;
         case k::toggle: return role::toggle;
+        case k::drawing: return role::picture;
+        case k::date:
+        case k::time: return e.find_behavior("calendar") ? role::calendar : role::date;
         default: return {};
     }
 }
@@ -45,7 +50,8 @@ std::optional<role> role_by_attribute(const tool::ustring& name) {
     static constexpr struct {
         std::u16string_view name;
         role is;
-    } rows[] = {{u"option", role::list_item},
+    } rows[] = {{u"button", role::button},  // the parts of built-in controls
+                {u"option", role::list_item},
                 {u"statusbar", role::status_bar},
                 {u"toolbar", role::toolbar},
                 {u"panel", role::pane},
@@ -79,6 +85,13 @@ std::optional<role> role_of_tag(const element& e) {
         case tag::ol:
         case tag::dl: return role::list;
         case tag::menu: return role::menu;
+        case tag::h1:
+        case tag::h2:
+        case tag::h3:
+        case tag::h4:
+        case tag::h5:
+        case tag::h6: return role::heading;
+        case tag::hr: return role::separator;
         case tag::li: return above && above->tag == tag::menu ? role::menu_item : role::list_item;
         case tag::dd:
         case tag::dt: return role::list_item;
@@ -104,7 +117,7 @@ std::optional<role> role_of_tag(const element& e) {
 
 role role_of(view& v, element& e) {
     e.used_style(v);  // brings the behaviors
-    if (const auto is = role_of_control(e.role())) return *is;
+    if (const auto is = role_of_control(e)) return *is;
     if (e.has_attribute(attr::href)) return role::link;
     if (e.tag == tag::li && e.parent() && e.parent()->role() == control_kind::menu) return role::menu_item;
     if (const auto is = role_by_attribute(e.get_attribute(attr::role))) return *is;

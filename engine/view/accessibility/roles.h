@@ -25,6 +25,9 @@ struct control_kind {
         read_text = 16,
         scroll_bar = 18,
         virtual_list = 19,
+        rich_text = 20,
+        date = 22,
+        time = 23,
         hyperlink = 26,
         menu_bar = 28,
         menu = 29,
@@ -34,6 +37,7 @@ struct control_kind {
         tooltip = 33,
         label = 38,
         drawing = 39,
+        plain_text = 40,
         tree = 41,
         toggle = 42
     };
@@ -74,7 +78,11 @@ enum class role {
     radio_button,
     drop_down,
     progress,
-    slider
+    slider,
+    heading,
+    separator,
+    date,
+    calendar
 };
 
 role role_of(view&, element&);

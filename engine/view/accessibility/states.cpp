@@ -37,7 +37,13 @@ state_set states_of(view& v, element& e) {
                 .opens_popup = kind == control_kind::drop_down || kind == control_kind::popup_menu,
                 .can_be_checked = kind == control_kind::check_box || kind == control_kind::radio_button ||
                                   kind == control_kind::toggle};
-    if (any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_states(v, e, s.own); }) || !is_option(e)) return s;
+    if (any_behavior(e.behaviors(), [&](ctl& c) { return c.a11y_states(v, e, s.own); })) return s;
+    // The date of a calendar, the item of a menu.
+    if (!is_option(e)) {
+        const bool is_marked = s.own.has(element_state::current) && (e.tag == tag::td || e.tag == tag::li);
+        s.own.set(element_state::selected, is_marked || s.own.has(element_state::selected));
+        return s;
+    }
     s.can_be_checked = has_checkable_options(e);
     if (!s.own.has(element_state::checked)) return s;
     if (!s.can_be_checked) s.own.set(element_state::checked | element_state::mixed, false);

@@ -99,6 +99,7 @@ public:
     virtual tool::ustring text_before_caret(view&, element&, int /*most*/) { return {}; }
     virtual tool::ustring text_after_caret(view&, element&, int /*most*/) { return {}; }
     virtual tool::ustring selected_text(view&, element&) { return {}; }
+    virtual bool is_caret_before_selection(view&, element&) { return false; }
     virtual bool delete_around_caret(view&, element&, int /*before*/, int /*after*/) { return false; }
     virtual bool set_selection_range(view&, element&, int /*start*/, int /*end*/) { return false; }
 
@@ -106,7 +107,6 @@ public:
     virtual bool a11y_focus_item(view&, element&, tool::handle<element>& /*item*/) { return false; }
     virtual bool a11y_children(view&, element&, tool::array<tool::handle<node>>&) { return false; }
     virtual bool a11y_states(view&, element&, element_state&) { return false; }
-    virtual bool a11y_default_action(view&, element&) { return false; }  // whether there is one
 
     // Sizes where the style leaves them open.
     virtual bool intrinsic_width(view&, element&, int&) { return false; }

@@ -1,0 +1,80 @@
+// What people who hear a page find in it: what everything is called, and what lies in it.
+#include "tests/controls/control_page.h"
+#include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
+
+#include <gtest/gtest.h>
+
+namespace html {
+namespace {
+
+using tests::control_page;
+
+// "Save, Sizes[Small, Large]"; a field shows its value behind its name.
+std::string outline(view& v, element& e) {
+    std::string all;
+    for (const tool::handle<node>& child : accessibility::children_of(v, e)) {
+        if (!all.empty()) all += ", ";
+        element* inner = child->as_element();
+        if (!inner) {
+            all += '"' + std::string(tool::utf8::from_wchars(child->chars().trim()).c_str()) + '"';
+            continue;
+        }
+        all += tool::utf8::from_wchars(accessibility::name_of(v, *inner)).c_str();
+        const tool::ustring value = accessibility::value_of(v, *inner);
+        if (inner->tag == tag::input || inner->tag == tag::select)
+            all += "=" + std::string(tool::utf8::from_wchars(value).c_str());
+        const std::string below = outline(v, *inner);
+        if (!below.empty()) all += '[' + below + ']';
+        EXPECT_EQ(accessibility::parent_of(v, *inner), &e) << all;
+    }
+    return all;
+}
+
+TEST(Accessibility, OutlinesPages) {
+    const struct {
+        const char *markup, *outline;
+    } rows[] = {
+        {"<button>Press <b>me</b></button><button>two<br>lines</button><button><img alt=Save></button>"
+         "<button title=Help><img></button>",
+         "Press me, two lines, Save, Help"},
+        {"<button type=checkbox>Bold</button><button type=menu>More<menu><li>One</li></menu></button>", "Bold, More"},
+        {"<menu class=popup style='display:block'><li><label>Copy</label><span class=accesskey>Ctrl+C</span></li><hr>"
+         "<li>Sizes<menu><li>Small</li></menu></li><li>Name <input value=x></li></menu>",
+         "[Copy, , Sizes, Name x[=x]]"},
+        {"<p><label for=n>Name</label> <input id=n value=Ann> <label>Age <input value=7></label></p>",
+         "[\"Name\", Name=Ann, \"Age\", Age=7]"},
+        {"<input placeholder=Search><input type=password value=secret aria-label=Key>", "Search=, Key="},
+        {"<select><option value=1>One</option><option value=2 selected>Two</option></select>", "=Two"},
+        {"<select type=dropdown-multi-select><option selected>A</option><option>B</option><option selected>C</option>"
+         "</select>",
+         "=A, C"},
+        {"<select size=3><optgroup label=Fruits><option>Fig</option></optgroup></select>", "=[Fruits[Fig]]"},
+        {"<select type=tree-view size=4><option expanded><caption>All</caption><option>One</option></option></select>",
+         "=[All[One]]"},
+        {"<input type=date value=2024-12-05>", "=12/05/2024"},
+        {"<fieldset><legend>Size</legend><label><input type=radio name=s> Small</label></fieldset>",
+         "Size[Size, Small=, \"Small\"]"},
+        {"<ul><li tabindex=0><b style='display:block'>Title</b><small>today</small></li></ul>", "[Title today]"},
+        {"<h2>News</h2><p aria-hidden=true>x</p><p>See <a href=x>this</a></p>", "News, [\"See\", this]"},
+    };
+    for (const auto& row : rows) {
+        control_page page(row.markup);
+        EXPECT_EQ(outline(*page.view, *page.view->root()->select_first(u"body")), row.outline) << row.markup;
+    }
+}
+
+TEST(Accessibility, PressesWhatPeopleClick) {
+    control_page page(
+        "<select size=3><option>A</option><option id=b>B</option></select><input type=checkbox><p id=p>text</p>");
+    page.listen(u"click");
+    accessibility::press(*page.view, *page.find(u"#p"));
+    EXPECT_EQ(page.heard(), "click#");
+    for (const char16_t* what : {u"#b", u"input"}) accessibility::press(*page.view, *page.find(what));
+    page.view->update();
+    EXPECT_TRUE(page.find(u"#b")->has_state(element_state::checked));
+    EXPECT_TRUE(page.find(u"input")->has_state(element_state::checked));
+}
+
+}  // namespace
+}  // namespace html
