@@ -143,11 +143,11 @@ bool numeric_ctl::set_value(view& v, element& e, const tool::value& value) {
 
 bool numeric_ctl::step(view& v, element& e, bool up, int reason) {
     const tool::handle<ctl> keep(this);
-    const tool::value by = read_setting(e, attr::step);
-    if (!by.is_number()) return false;
+    const tool::value given = read_setting(e, attr::step);
+    const double by = given.is_number() ? given.get_double() : 1;  // also without buttons
     const tool::value before = shown_value(v, e);
     const range limits = read_range(e);
-    double next = (before.is_number() ? before.get_double() : 0) + (up ? by.get_double() : -by.get_double());
+    double next = (before.is_number() ? before.get_double() : 0) + (up ? by : -by);
     // Where the limits contradict each other, the one that was passed holds.
     if (limits.min && next < *limits.min)
         next = *limits.min;
@@ -230,8 +230,9 @@ bool numeric_ctl::handle_key(view& v, element& e, event_key& k) {
 }
 
 bool numeric_ctl::handle_mouse(view& v, element& e, event_mouse& m) {
-    if (m.code_word != mouse_code::wheel || v.focus_element() != &e || e.is_read_only() || !m.wheel_deltas().y)
-        return false;
+    const element* focus = v.focus_element();
+    const bool is_used = focus && is_inside_in_view(*focus, e) && !e.is_read_only();
+    if (m.code_word != mouse_code::wheel || !is_used || !m.wheel_deltas().y) return false;
     return step(v, e, m.wheel_deltas().y > 0, by_wheel);
 }
 
@@ -243,6 +244,28 @@ bool numeric_ctl::get_caret_rect(view& v, element& e, gool::rect& out) {
     if (!ask_caption(e, [&](ctl& c, element& caption) { return c.get_caret_rect(v, caption, out); })) return false;
     out = out.translated(find_caption(e)->position_in_view(v) - e.position_in_view(v));
     return true;
+}
+
+tool::ustring numeric_ctl::text_before_caret(view& v, element& e, int most) {
+    tool::ustring text;
+    ask_caption(e, [&](ctl& c, element& caption) { return text = c.text_before_caret(v, caption, most), true; });
+    return text;
+}
+tool::ustring numeric_ctl::text_after_caret(view& v, element& e, int most) {
+    tool::ustring text;
+    ask_caption(e, [&](ctl& c, element& caption) { return text = c.text_after_caret(v, caption, most), true; });
+    return text;
+}
+tool::ustring numeric_ctl::selected_text(view& v, element& e) {
+    tool::ustring text;
+    ask_caption(e, [&](ctl& c, element& caption) { return text = c.selected_text(v, caption), true; });
+    return text;
+}
+bool numeric_ctl::is_caret_before_selection(view& v, element& e) {
+    return ask_caption(e, [&](ctl& c, element& caption) { return c.is_caret_before_selection(v, caption); });
+}
+bool numeric_ctl::set_selection_range(view& v, element& e, int start, int end) {
+    return ask_caption(e, [&](ctl& c, element& caption) { return c.set_selection_range(v, caption, start, end); });
 }
 
 }  // namespace html::behavior
