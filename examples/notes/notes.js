@@ -16,23 +16,29 @@ function isWanted(note) {
          (note.text + note.tags).toLowerCase().includes(search.value.toLowerCase());
 }
 
+// Arrow keys look through the notes, and stay in the list; the mouse and Enter go on to the text.
 function List() {
   version.value;
   const found = notes.filter(isWanted), lost = notes.filter(note => !isReadable(note)).length;
-  return <ul id="list">
+  const choose = function (event) {
+    open(notes.find(note => isReadable(note) && note.id == this.value));
+    if (event.reason == 0) write();
+  };
+  return <select id="list" size="2" aria-label="Notes" value={current.value.id} onchange={choose}
+                 onkeydown={event => event.code == "Enter" && write()}>
     {found.map(note =>
-      <li class="note" state-current={note === current.value} onclick={() => show(note)}>
+      <option key={note.id} value={note.id}>
         <b>{titleOf(note)}</b>
         <small>{note.changed.toLocaleDateString(undefined, {dateStyle: "medium"})}</small>
-      </li>)}
-    {!found.length && <li class="none">No such note</li>}
-    {lost > 0 && <li class="none">{lost} more can’t be read: the disk has damaged them</li>}
-  </ul>;
+      </option>)}
+    {!found.length && <option disabled>No such note</option>}
+    {lost > 0 && <option disabled>{lost} more can’t be read: the disk has damaged them</option>}
+  </select>;
 }
 
 function Tags() {
   version.value;
-  return <select id="tag" value={tag.value} onchange={function () { tag.value = this.value; }}>
+  return <select id="tag" aria-label="Tag" value={tag.value} onchange={function () { tag.value = this.value; }}>
     <option value="">All tags</option>
     {allTags().map(name => <option value={name}>{name}</option>)}
   </select>;
@@ -56,11 +62,11 @@ function Search() {
 function Editor() {
   const note = current.value;
   return <section id="editor">
-    <textarea id="text" key={note.id} value={note.text} oninput={function () { change(note, {text: this.value}); }}/>
+    <textarea id="text" aria-label="Note" key={note.id} value={note.text} oninput={function () { change(note, {text: this.value}); }}/>
     <div>
       <input id="tags" key={note.id} value={note.tags} placeholder="Tags, with commas between them"
              oninput={function () { change(note, {tags: this.value}); }}/>
-      <output id="state">{problem ? `Not saved: ${problem}` : "Saved"}</output>
+      <output id="state" aria-live="polite">{problem ? `Not saved: ${problem}` : "Saved"}</output>
     </div>
   </section>;
 }
@@ -93,11 +99,20 @@ function keep() {
   if (problem != before) tellTitle();
 }
 
-function show(note) {
+function open(note) {
   keep();
   current.value = note;
   tellTitle();
+}
+
+function write() {
   document.post(() => $("#text").focus());  // once it has been rendered
+  return true;
+}
+
+function show(note) {
+  open(note);
+  write();
 }
 
 // ---- Commands
