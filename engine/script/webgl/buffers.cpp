@@ -12,14 +12,30 @@ namespace {
 void delete_buffer(webgl_context& w, any<webgl_buffer> b) { delete_object(w, wanted(w, b, "buffer is null")); }
 
 void bind_buffer(webgl_context& w, int target, any<webgl_buffer> b) {
-    w.keep_bound(gl_kind::buffer, GLenum(target), b.object);
+    if (target == GL_ELEMENT_ARRAY_BUFFER)
+        w.attributes()[GL_ELEMENT_ARRAY_BUFFER] = b.object;
+    else
+        w.keep_bound(gl_kind::buffer, GLenum(target), b.object);
     w.gl().BindBuffer(GLenum(target), w.name_of(b.object));
 }
+
+// Transform feedbacks have buffers of their own; all others are those of the context.
+void keep_numbered_buffer(webgl_context& w, GLenum target, int index, webgl_buffer* b) {
+    auto* feedback = w.bound<gl_kind::transform_feedback>(GL_TRANSFORM_FEEDBACK);
+    w.keep_bound(gl_kind::buffer, target, b);
+    if (target == GL_TRANSFORM_FEEDBACK_BUFFER && feedback)
+        feedback->uses[GLuint(index)] = b;
+    else
+        w.keep_bound(gl_kind::buffer, target, b, GLuint(index) + 1);
+}
 void bind_buffer_base(webgl_context& w, int target, int index, any<webgl_buffer> b) {
+    keep_numbered_buffer(w, GLenum(target), index, b.object);
     w.gl().BindBufferBase(GLenum(target), GLuint(index), w.name_of(b.object));
 }
 void bind_buffer_range(webgl_context& w, int target, int index, any<webgl_buffer> b, gl_offset offset, gl_offset size) {
-    w.gl().BindBufferRange(GLenum(target), GLuint(index), wanted(w, b, "buffer is null").name, offset, size);
+    const GLuint name = wanted(w, b, "buffer is null").name;
+    keep_numbered_buffer(w, GLenum(target), index, b.object);
+    w.gl().BindBufferRange(GLenum(target), GLuint(index), name, offset, size);
 }
 
 // All in bytes, whatever the numbers are. What reaches beyond the data is refused.
@@ -81,12 +97,17 @@ void switch_attribute(webgl_context& w, int index) {
     (w.gl().*Switch)(GLuint(index));
 }
 
-void attribute_pointer(webgl_context& w, int index, int size, int type, bool normalized, int stride, gl_offset offset) {
+// An attribute reads what is bound now, whatever is bound later.
+void begin_attribute(webgl_context& w, int index) {
     w.device()->has_checked_attributes = false;
+    w.attributes()[GLuint(index)] = w.bound<gl_kind::buffer>(GL_ARRAY_BUFFER);
+}
+void attribute_pointer(webgl_context& w, int index, int size, int type, bool normalized, int stride, gl_offset offset) {
+    begin_attribute(w, index);
     w.gl().VertexAttribPointer(GLuint(index), size, GLenum(type), normalized, stride, as_pointer(offset));
 }
 void integer_attribute_pointer(webgl_context& w, int index, int size, int type, int stride, gl_offset offset) {
-    w.device()->has_checked_attributes = false;
+    begin_attribute(w, index);
     w.gl().VertexAttribIPointer(GLuint(index), size, GLenum(type), stride, as_pointer(offset));
 }
 

@@ -29,23 +29,23 @@ void check_elements(const webgl_context& w, int count, int type, GLintptr offset
 
 void draw_arrays(webgl_context& w, int mode, int first, int count) {
     check_attributes(w);
+    w.draws();
     w.gl().DrawArrays(GLenum(mode), first, count);
-    w.changed();
 }
 void draw_elements(webgl_context& w, int mode, int count, int type, gl_offset offset) {
     check_elements(w, count, type, offset);
+    w.draws();
     w.gl().DrawElements(GLenum(mode), count, GLenum(type), as_pointer(offset));
-    w.changed();
 }
 void draw_arrays_instanced(webgl_context& w, int mode, int first, int count, int instances) {
     check_attributes(w);
+    w.draws();
     w.gl().DrawArraysInstanced(GLenum(mode), first, count, instances);
-    w.changed();
 }
 void draw_elements_instanced(webgl_context& w, int mode, int count, int type, gl_offset offset, int instances) {
     check_elements(w, count, type, offset);
+    w.draws();
     w.gl().DrawElementsInstanced(GLenum(mode), count, GLenum(type), as_pointer(offset), instances);
-    w.changed();
 }
 
 // The page's own picture has one colour, which its script calls BACK.
@@ -59,18 +59,18 @@ void draw_buffers(webgl_context& w, const gl_list<GLuint>& buffers) {
 // ---- Clearing
 
 void clear(webgl_context& w, int mask) {
+    w.draws();
     w.gl().Clear(GLbitfield(mask));
-    w.changed();
 }
 template <auto Clear, class Number>
 void clear_buffer(webgl_context& w, int buffer, int index, const gl_list<Number>& values) {
     if (values.size() < (buffer == GL_COLOR ? 4u : 1u)) throw om::type_error("GL_INVALID_VALUE");
+    w.draws();
     (w.gl().*Clear)(GLenum(buffer), index, values.data());
-    w.changed();
 }
 void clear_depth_and_stencil(webgl_context& w, int buffer, int index, float depth, int stencil) {
+    w.draws();
     w.gl().ClearBufferfi(GLenum(buffer), index, depth, stencil);
-    w.changed();
 }
 
 void blend_color(webgl_context& w, float r, float g, float b, float a) {

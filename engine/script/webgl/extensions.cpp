@@ -216,8 +216,8 @@ JSValue context_attributes(webgl_context&, const xcontext& c) {
 bool is_context_lost(webgl_context& w) { return w.is_lost(); }
 
 tool::handle<html::element> canvas(webgl_context& w) { return w.element(); }
-int drawing_width(webgl_context& w) { return w.enter() ? w.picture_size().width : 0; }
-int drawing_height(webgl_context& w) { return w.enter() ? w.picture_size().height : 0; }
+int drawing_width(webgl_context& w) { return w.enter() ? gl_picture::possible_size(w.gl(), w.size).width : 0; }
+int drawing_height(webgl_context& w) { return w.enter() ? gl_picture::possible_size(w.gl(), w.size).height : 0; }
 
 constinit const auto rows =
     members(method<get_extension>("getExtension", 1), own<supported_extensions>("getSupportedExtensions", 0),

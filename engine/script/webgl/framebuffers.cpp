@@ -17,18 +17,27 @@ void delete_framebuffer(webgl_context& w, any<webgl_framebuffer> f) {
 // None means the page's own picture.
 void bind_framebuffer(webgl_context& w, int target, any<webgl_framebuffer> f) {
     const GLuint name = w.name_of(f.object);
-    w.keep_bound(gl_kind::framebuffer, GLenum(target), f.object);
+    for (GLenum side : {GL_DRAW_FRAMEBUFFER, GL_READ_FRAMEBUFFER}) {
+        if (GLenum(target) == side || target == GL_FRAMEBUFFER) w.keep_bound(gl_kind::framebuffer, side, f.object);
+    }
     w.gl().BindFramebuffer(GLenum(target), name ? name : w.picture_framebuffer());
 }
 int framebuffer_status(webgl_context& w, int target) { return int(w.gl().CheckFramebufferStatus(GLenum(target))); }
 
+void keep_attached(webgl_context& w, int target, int attachment, tool::resource* object) {
+    const GLenum side = target == GL_READ_FRAMEBUFFER ? GL_READ_FRAMEBUFFER : GL_DRAW_FRAMEBUFFER;
+    if (auto* framebuffer = w.bound<gl_kind::framebuffer>(side)) framebuffer->uses[GLuint(attachment)] = object;
+}
 void attach_renderbuffer(webgl_context& w, int target, int attachment, int kind, any<webgl_renderbuffer> r) {
+    keep_attached(w, target, attachment, r.object);
     w.gl().FramebufferRenderbuffer(GLenum(target), GLenum(attachment), GLenum(kind), w.name_of(r.object));
 }
 void attach_texture(webgl_context& w, int target, int attachment, int kind, any<webgl_texture> t, int level) {
+    keep_attached(w, target, attachment, t.object);
     w.gl().FramebufferTexture2D(GLenum(target), GLenum(attachment), GLenum(kind), w.name_of(t.object), level);
 }
 void attach_layer(webgl_context& w, int target, int attachment, any<webgl_texture> t, int level, int layer) {
+    keep_attached(w, target, attachment, t.object);
     w.gl().FramebufferTextureLayer(GLenum(target), GLenum(attachment), w.name_of(t.object), level, layer);
 }
 int attachment_parameter(webgl_context& w, int target, int attachment, int name) {
@@ -41,8 +50,15 @@ void invalidate(webgl_context& w, int target, const gl_list<GLuint>& attachments
 }
 void blit(webgl_context& w, int x0, int y0, int x1, int y1, int to_x0, int to_y0, int to_x1, int to_y1, int mask,
           int filter) {
+    w.draws();
+    const reading_scope reading(w);
+    const bool is_for_page = !w.bound<gl_kind::framebuffer>(GL_DRAW_FRAMEBUFFER);
+    // Nor does it copy to where edges are smooth. Who copies a picture to the page has finished it elsewhere.
+    if (is_for_page) w.gl().BindFramebuffer(GL_DRAW_FRAMEBUFFER, w.picture().finished(w.gl()));
     w.gl().BlitFramebuffer(x0, y0, x1, y1, to_x0, to_y0, to_x1, to_y1, GLbitfield(mask), GLenum(filter));
-    w.changed();
+    if (!is_for_page) return;
+    w.gl().BindFramebuffer(GL_DRAW_FRAMEBUFFER, w.picture_framebuffer());
+    w.picture().finish();
 }
 
 void delete_renderbuffer(webgl_context& w, any<webgl_renderbuffer> r) {

@@ -5,6 +5,7 @@
 #include "script/binding/class_table.h"
 #include "script/webgl/gl_functions.h"
 
+#include <map>
 #include <vector>
 
 namespace qjs {
@@ -21,7 +22,9 @@ public:
     // Until the outermost script call ends, see webgl_context. Deletes what scripts have dropped meanwhile.
     bool enter();
     // Names are deleted when the context is the thread's the next time: the engine drops objects at any time.
-    void bury(gl_kind kind, GLuint name) { buried_.push_back({kind, name}); }
+    void bury(gl_kind kind, GLuint name) {
+        if (name) buried_.push_back({kind, name});
+    }
     void erase(gl_kind, GLuint name);  // now
 
     const xskia::offscreen_gl& context() const { return *context_; }
@@ -38,6 +41,10 @@ private:
     std::vector<grave> buried_;
 };
 
+// What GL goes on using lives, also when scripts drop it. The places are numbers of GL's: bindings, attributes and the
+// like.
+using gl_references = std::map<GLuint, tool::handle<tool::resource>>;
+
 // The name is 0 once it has been deleted.
 template <gl_kind Kind>
 class gl_object final : public tool::resource_x<gl_object<Kind>> {
@@ -50,6 +57,7 @@ public:
     const tool::handle<gl_device> device;
     GLuint name;
     bool owns_name = true;
+    gl_references uses;
 };
 
 using webgl_buffer = gl_object<gl_kind::buffer>;

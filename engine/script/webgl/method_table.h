@@ -142,6 +142,22 @@ constexpr member_table<Count, 0> constant_rows(const gl_constant (&constants)[Co
     return table;
 }
 
+// GL reads no pixels where edges are smooth: meanwhile, the picture is bound as it is seen.
+class reading_scope {
+public:
+    explicit reading_scope(webgl_context& w) : w_(w), is_picture_(!w.bound<gl_kind::framebuffer>(GL_READ_FRAMEBUFFER)) {
+        if (is_picture_) w.gl().BindFramebuffer(GL_READ_FRAMEBUFFER, w.picture().finished(w.gl()));
+    }
+    ~reading_scope() {
+        if (is_picture_) w_.gl().BindFramebuffer(GL_READ_FRAMEBUFFER, w_.picture_framebuffer());
+    }
+    reading_scope(const reading_scope&) = delete;
+
+private:
+    webgl_context& w_;
+    const bool is_picture_;
+};
+
 // ---- What several families do alike
 
 using gl = gl_functions;

@@ -12,8 +12,12 @@ namespace {
 
 void delete_texture(webgl_context& w, any<webgl_texture> t) { delete_object(w, wanted(w, t, "texture is null")); }
 void bind_texture(webgl_context& w, int target, any<webgl_texture> t) {
-    w.keep_bound(gl_kind::texture, GLenum(target), t.object);
+    w.keep_bound(gl_kind::texture, GLenum(target), t.object, w.texture_unit - GL_TEXTURE0);
     w.gl().BindTexture(GLenum(target), w.name_of(t.object));
+}
+void choose_texture_unit(webgl_context& w, int unit) {
+    w.gl().ActiveTexture(GLenum(unit));
+    w.texture_unit = GLenum(parameter(w, GL_ACTIVE_TEXTURE));
 }
 int texture_parameter(webgl_context& w, int target, int name) {
     GLint values[4] = {};  // the colour of a border has four
@@ -22,8 +26,14 @@ int texture_parameter(webgl_context& w, int target, int name) {
 }
 void copy_image(webgl_context& w, int target, int level, int format, int x, int y, int width, int height,
                 JSValueConst border) {
+    const reading_scope reading(w);
     const int given = !is_missing(border) && JS_IsNumber(border) ? to_int(nullptr, border) : 0;
     w.gl().CopyTexImage2D(GLenum(target), level, GLenum(format), x, y, width, height, given);
+}
+
+void copy_part(webgl_context& w, int target, int level, int x, int y, int from_x, int from_y, int width, int height) {
+    const reading_scope reading(w);
+    w.gl().CopyTexSubImage2D(GLenum(target), level, x, y, from_x, from_y, width, height);
 }
 
 // ---- Where the pixels are
@@ -152,8 +162,8 @@ void compressed_sub_image(webgl_context& w, const xcontext& c, int target, int l
 constinit const auto rows = members(
     own<create<gl_kind::texture, &gl::GenTextures>>("createTexture", 0), own<delete_texture>("deleteTexture", 1),
     own<is_object<gl_kind::texture, &gl::IsTexture>>("isTexture", 1), own<bind_texture>("bindTexture", 2),
-    calls<&gl::ActiveTexture>("activeTexture"), own<copy_image>("copyTexImage2D", 8),
-    calls<&gl::CopyTexSubImage2D>("copyTexSubImage2D"), calls<&gl::GenerateMipmap>("generateMipmap"),
+    own<choose_texture_unit>("activeTexture", 1), own<copy_image>("copyTexImage2D", 8),
+    own<copy_part>("copyTexSubImage2D", 8), calls<&gl::GenerateMipmap>("generateMipmap"),
     own<texture_parameter>("getTexParameter", 2), own<tex_image_2d>("texImage2D", 255),
     own<tex_image_3d>("texImage3D", 11), calls<&gl::TexParameterf>("texParameterf"),
     calls<&gl::TexParameteri>("texParameteri"), own<tex_sub_image_2d>("texSubImage2D", 10),

@@ -42,6 +42,7 @@ void read_pixels(webgl_context& w, int x, int y, int width, int height, int form
     if (!to) throw om::type_error("readPixels: TypedArray or ArrayBuffer expected");
     if (parameter(w, GL_PIXEL_PACK_BUFFER_BINDING)) refuse_operation();  // the address would be an offset
     const auto room = GLsizei(std::min(to.length, size_t(INT32_MAX)));
+    const reading_scope reading(w);
     w.gl().ReadnPixels(x, y, width, height, GLenum(format), GLenum(type), room, to.data);
 }
 

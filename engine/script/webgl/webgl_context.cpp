@@ -29,7 +29,7 @@ bool webgl_context::enter() {
     if (!device_ || !device_->enter()) return false;
     static thread_local const tool::handle<tool::functor> leaving = new leave_gl;
     if (auto* v = tool::as<xview>(view_.get())) v->defer(leaving);
-    picture_.prepare(gl(), size);
+    if (!picture_.framebuffer()) picture_.prepare(gl(), size);
     return true;
 }
 
@@ -46,7 +46,8 @@ void webgl_context::check() {
     }
 }
 
-void webgl_context::changed() {
+void webgl_context::draws() {
+    picture_.prepare(gl(), size);
     picture_.changed();
     if (std::exchange(is_announced_, true)) return;
     const tool::handle<html::view> v = view_.lock();

@@ -4,8 +4,6 @@
 #include "dom/element.h"
 #include "script/webgl/gl_picture.h"
 
-#include <map>
-
 namespace qjs {
 
 // Scripts may keep it for longer than its element lives; then it draws for nobody.
@@ -18,17 +16,17 @@ public:
     bool enter();
     // Throws om::type_error with the name of the error that GL has found.
     void check();
-    // Shows on the page what has been drawn.
-    void changed();
+    // Before a script draws: its picture takes its size, and the page shows it.
+    void draws();
 
     // Without OpenGL, and when its element is gone.
     bool is_lost() const;
 
-    // ---- The picture. It follows its size when the next call comes.
+    // ---- The picture. It follows its size when a script draws anew; until then, it shows what it has.
     gool::size size{300, 150};
-    gool::size picture_size() const { return picture_.size(); }
     tool::handle<gool::bitmap> read_picture();  // null when there is none
     void draw_picture(gool::graphics&, const gool::rectf& to);
+    gl_picture& picture() { return picture_; }
     GLuint picture_framebuffer() const { return picture_.framebuffer(); }
 
     const tool::handle<gl_device>& device() const { return device_; }
@@ -40,8 +38,21 @@ public:
     GLuint name_of(const Object* o) const {
         return o && o->device == device_ ? o->name : 0;
     }
-    // What is bound lives, also when scripts drop it.
-    void keep_bound(gl_kind kind, GLenum target, tool::resource* object) { bound_[{kind, target}] = object; }
+    // ---- What is bound, and what that uses
+    GLenum texture_unit = GL_TEXTURE0;  // the active one
+    void keep_bound(gl_kind kind, GLenum target, tool::resource* object, GLuint number = 0) {
+        bound_[int(kind)][number << 16 | target] = object;
+    }
+    template <gl_kind Kind>
+    gl_object<Kind>* bound(GLenum target) {
+        auto* object = tool::as<gl_object<Kind>>(bound_[int(Kind)][target].get());
+        return object && object->name ? object : nullptr;
+    }
+    // Of the vertex array that is bound, or of the one that GL has without: buffers by attribute, and one of elements.
+    gl_references& attributes() {
+        auto* own = bound<gl_kind::vertex_array>(0);
+        return own ? own->uses : plain_attributes_;
+    }
 
     bool flips_images = false, premultiplies_images = false;  // UNPACK_FLIP_Y_WEBGL, UNPACK_PREMULTIPLY_ALPHA_WEBGL
 
@@ -49,9 +60,9 @@ private:
     const tool::weak_handle<html::view> view_;
     const tool::weak_handle<html::element> element_;
     tool::handle<gl_device> device_;
-    gl_picture picture_;
+    gl_picture picture_{true};
     bool is_announced_ = false;  // the page knows of what has changed since
-    std::map<std::pair<gl_kind, GLenum>, tool::handle<tool::resource>> bound_;
+    gl_references bound_[int(gl_kind::vertex_array) + 1], plain_attributes_;
 };
 
 }  // namespace qjs

@@ -48,6 +48,32 @@ TEST(WebGL, DrawsWithDepth) {
     EXPECT_EQ(page.take_messages(), "");
 }
 
+// Its script keeps neither buffers nor textures. The slanted edge is smooth.
+TEST(WebGL, GoesOnWithWhatScriptsDrop) {
+    script_page page(page_start);
+    page.expect({
+        {"var p = plain(), drop = () => { for (let i = 0; i < 9; ++i) gl.createBuffer(), gl.createTexture() },"
+         "  attribute = (name, size, numbers) => { const at = gl.getAttribLocation(p, name);"
+         "    gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer()); gl.enableVertexAttribArray(at);"
+         "    gl.bufferData(gl.ARRAY_BUFFER, new Float32Array(numbers), gl.STATIC_DRAW);"
+         "    gl.vertexAttribPointer(at, size, gl.FLOAT, false, 0, 0) },"
+         "  texture = () => { const t = gl.createTexture(); gl.bindTexture(gl.TEXTURE_2D, t);"
+         "    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, 8, 8, 0, gl.RGBA, gl.UNSIGNED_BYTE, null); return t };"
+         "attribute('at', 2, [-1, -1, 1, -1, 0.3, 1]); attribute('tint', 3, [1, 0, 0, 1, 0, 0, 1, 0, 0]); drop();"
+         "gl.clearColor(0, 0, 0, 1); gl.clear(gl.COLOR_BUFFER_BIT); gl.drawArrays(gl.TRIANGLES, 0, 3);"
+         "var pixels = new Uint8Array(40000); gl.readPixels(0, 0, 100, 100, gl.RGBA, gl.UNSIGNED_BYTE, pixels);"
+         "[pixels[200], pixels.filter((v, i) => i % 4 == 0 && v > 50 && v < 200).length > 50].join()",
+         "255,true"},
+        {"gl.bindFramebuffer(gl.FRAMEBUFFER, gl.createFramebuffer()); (() => gl.framebufferTexture2D(gl.FRAMEBUFFER,"
+         "  gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, texture(), 0))(); texture(); gl.activeTexture(gl.TEXTURE3); texture();"
+         "drop(); gl.checkFramebufferStatus(gl.FRAMEBUFFER) == gl.FRAMEBUFFER_COMPLETE",
+         "true"},
+        {"[gl.TEXTURE0, gl.TEXTURE3].map(unit => (gl.activeTexture(unit), gl.getParameter(gl.TEXTURE_BINDING_2D) > 0))"
+         "  .join()",
+         "true,true"},
+    });
+}
+
 // Where a GPU draws the page, it takes the picture as it is.
 TEST(WebGL, SharesItsPictureWithThePage) {
     script_page page(page_start);
@@ -126,6 +152,9 @@ TEST(WebGL, HasThePictureThatItsElementWants) {
          "64,48,20,a,false"},
         {"fill(a, 1); fill(b, 0); document.$('#a').remove(); [b.isContextLost(), b.getError()].join()", "false,0"},
     });
+    EXPECT_EQ(pixel(page, 10, 10), 0xFF0000FF);
+    // It stays until the script draws anew.
+    page.expect({{"document.$('#b').width = 30; b.drawingBufferWidth", "30"}});
     EXPECT_EQ(pixel(page, 10, 10), 0xFF0000FF);
 }
 
