@@ -59,8 +59,12 @@ tool::string find_package(const xcontext& c, const tool::string& name) {
     tool::string path = "index.js";
     if (has_arrived(*description)) {
         const tool::value members = tool::xjson::parse(tool::utf8::to_wide_string(script_text(*description)));
-        if (const tool::value main = members.get_item("main"); main.is_string()) path = main.to_string_utf8();
-        const tool::string extension = tool::url(path).get_extension();
+        auto read = [&](const char* member) {
+            if (const tool::value v = members.get_item(member); v.is_string()) path = v.to_string_utf8();
+            return tool::url(path).get_extension();
+        };
+        tool::string extension = read("main");
+        if (extension == "cjs") extension = read("module");  // that file is for other loaders
         if (extension != "js" && extension != "mjs") path += ".js";
     }
     return tool::url::combine(page, folder + path);

@@ -23,7 +23,10 @@ int node_index(node& n) { return n.index(); }
 bool has_child_nodes(node& n) { return !n.children().is_empty(); }
 html::element* parent_node(node& n) { return n.index() >= 0 ? n.parent() : nullptr; }
 xview* parent_window(const xcontext& c, node& n) { return window_around(c, n.view()); }
-html::document* owner_document(node& n) { return n.is_document() ? nullptr : n.get_document(); }
+// What stands in no page yet belongs to that of its script.
+html::document* owner_document(const xcontext& c, node& n) {
+    return n.is_document() ? nullptr : n.get_document() ? n.get_document() : c.document();
+}
 bool is_connected(node& n) { return n.is_connected(); }
 bool contains(node& n, node_or_none other) { return n.contains(other.value_or(nullptr)) || other == &n; }
 

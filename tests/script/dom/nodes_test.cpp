@@ -33,6 +33,7 @@ TEST(ScriptNodes, TellWhatTheyAre) {
          {"[text.nodeIndex, note.nodeIndex, d.nodeIndex].join()", "0,2,-1"},
          {"[d.contains(e), e.contains(d), e.contains(null), Node.commonParent(text, note) === e].join()",
           "true,false,false,true"},
+         {"document.createElement('p').ownerDocument === document", "true"},
          {"[e.ownerDocument === d, d.ownerDocument, e.getRootNode() === d, e.isConnected].join()", "true,,true,true"},
          {"[e instanceof Node, e instanceof Element, d instanceof Element, text instanceof Text].join()",
           "true,true,true,true"},
