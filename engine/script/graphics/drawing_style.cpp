@@ -37,6 +37,9 @@ color_v color_of(call& c, const drawing_context& on, JSValueConst v) {
     return is_plain || !JS_IsString(v) ? color : evaluated_color(c, on, v);
 }
 
+// Texts that name no colour change nothing, as on the web. Other values that are none take the paint away.
+bool is_no_color(JSValueConst v, const color_v& read) { return JS_IsString(v) && !read.is_defined(); }
+
 // Transparent ones paint nothing; nor does what is no colour.
 argb paint_of(const color_v& color) { return color.is_transparent() ? argb::none : color.to_color().to_argb(); }
 
@@ -54,7 +57,8 @@ void set_fill_style(call& c, drawing_context& on, JSValueConst v) {
     const tool::handle<gool::graphics> g = on.surface();  // getters may have the page painted
     if (!g) return;
     if (brush* b = find_native<brush>(native_in(v))) return g->set_fill_brush(b);
-    g->set_fill_color(paint_of(color_of(c, on, v)));
+    const color_v color = color_of(c, on, v);
+    if (!is_no_color(v, color)) g->set_fill_color(paint_of(color));
 }
 
 JSValue stroke_style(call& c, drawing_context& on) {
@@ -67,6 +71,7 @@ void set_stroke_style(call& c, drawing_context& on, JSValueConst v) {
     if (!g) return;
     if (brush* b = find_native<brush>(native_in(v))) return g->set_stroke_brush(b);
     const color_v color = color_of(c, on, v);
+    if (is_no_color(v, color)) return;
     if (!JS_IsObject(v) || color.is_defined()) return g->set_stroke_color(paint_of(color));
     g->set_stroke_width(float(to_double(c.context, c.context.get(v, name::width).get())));
     const hvalue own = c.context.get(v, name::color);
