@@ -10,6 +10,7 @@
 #include "script/graphics/drawing_context.h"
 #include "script/graphics/script_painting.h"
 #include "script/value_conversion.h"
+#include "script/webgl/webgl_element.h"
 #include "style/computed_style.h"
 #include "style/style_codes.h"
 #include "view/view.h"
@@ -43,7 +44,10 @@ namespace {
 class canvas_factory final : public html::ctl_factory {
 public:
     canvas_factory() : ctl_factory("graphics") {}
-    tool::handle<html::ctl> create(element&) override { return new canvas_element; }
+    tool::handle<html::ctl> create(element& e) override {
+        if (webgl_context::of(e)) return new webgl_element(true);
+        return new canvas_element;
+    }
 };
 
 // "640px" is 640. What doesn't begin with a number leaves the usual length.
@@ -66,6 +70,15 @@ html::script_answers* drawing_answers(const xcontext& c, element& e) {
 
 gool::sizef canvas_size(const element& e) {
     return {length_of(e, html::attr::width, usual_size.width), length_of(e, html::attr::height, usual_size.height)};
+}
+
+void set_canvas_size(view& v, element& e, gool::sizef size) {
+    const gool::sizef before = canvas_size(e);
+    auto set = [&](int attribute, float length) {
+        e.set_attribute(attribute, tool::value(double(length)).to_string(), &v);
+    };
+    if (size.width != before.width) set(html::attr::width, size.width);
+    if (size.height != before.height) set(html::attr::height, size.height);
 }
 
 bool canvas_element::query_interface(std::string_view name, void** out) {
@@ -91,13 +104,8 @@ bool canvas_element::get_drawing_size(view&, element& e, gool::sizef& size) {
 
 // Setting a length that it has already is how scripts clear a canvas.
 bool canvas_element::set_drawing_size(view& v, element& e, gool::sizef size) {
-    const gool::sizef before = canvas_size(e);
     if (canvas_context* context = canvas_context::of(e)) context->clear();
-    auto set = [&](int attribute, float length) {
-        e.set_attribute(attribute, tool::value(double(length)).to_string(), &v);
-    };
-    if (size.width != before.width) set(html::attr::width, size.width);
-    if (size.height != before.height) set(html::attr::height, size.height);
+    set_canvas_size(v, e, size);
     v.refresh_element(e);
     return true;
 }
@@ -184,7 +192,7 @@ tool::value canvas_element::context_value(view& v, element& e) {
 }
 
 bool canvas_element::get_drawing_context(view& v, element& e, const tool::ustring& type, tool::value& out) {
-    if (type != u"2d") return false;
+    if (type != u"2d") return !canvas_context::of(e) && begin_webgl(v, e, type, out);
     out = context_value(v, e);
     return !out.is_undefined();
 }

@@ -46,5 +46,6 @@ html::script_answers* drawing_answers(const xcontext&, html::element&);
 
 // In pixels of the page, as the attributes say.
 gool::sizef canvas_size(const html::element&);
+void set_canvas_size(html::view&, html::element&, gool::sizef);
 
 }  // namespace qjs

@@ -2,6 +2,7 @@
 
 #include "graphics/drawing_interface.h"
 #include "layout/paint/box_shape.h"
+#include "script/graphics/canvas_element.h"
 #include "style/style_codes.h"
 #include "view/view.h"
 
@@ -17,14 +18,27 @@ bool gl_element::query_interface(std::string_view name, void** out) {
     return true;
 }
 
-// ---- Its size: that of the attributes; without a height, that of the box.
+// ---- Its size
 
-bool gl_element::attached(view&, element& e) {
+void gl_element::read_size(element& e) {
+    if (!may_follow_box_) {
+        const gool::sizef size = canvas_size(e);
+        return set_size({int(size.width), int(size.height)});
+    }
     int width = usual_size.width, height = usual_size.height;
     e.get_attribute_or_style_int(html::attr::width, width);
     follows_box_ = !e.get_attribute_or_style_int(html::attr::height, height);
     set_size({width, height});
+}
+bool gl_element::attached(view&, element& e) {
+    read_size(e);
     return true;
+}
+void gl_element::on_attribute_change(view& v, element& e, int attribute) {
+    if (attribute != html::attr::width && attribute != html::attr::height) return;
+    read_size(e);
+    e.drop_intrinsic_sizes();
+    v.request_relayout(e);
 }
 
 void gl_element::set_size(gool::size s) {
@@ -45,8 +59,10 @@ bool gl_element::get_drawing_size(view&, element& e, gool::sizef& s) {
 bool gl_element::set_drawing_size(view& v, element& e, gool::sizef s) {
     constexpr float most = 1 << 24;
     auto whole = [&](float n) { return n > 0 ? int(std::min(n, most)) : 0; };
+    const gool::size size{whole(s.width), whole(s.height)};
+    if (e.tag == html::tag::canvas) set_canvas_size(v, e, {float(size.width), float(size.height)});
     follows_box_ = false;
-    set_size({whole(s.width), whole(s.height)});
+    set_size(size);
     e.drop_intrinsic_sizes();
     v.request_relayout(e);
     return true;

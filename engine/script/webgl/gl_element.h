@@ -6,10 +6,11 @@
 
 namespace qjs {
 
-// The picture has the size of the attributes, or that scripts have set; without a height, that of the box.
+// The picture has the size of the attributes, or that scripts have set; without a height, it may have that of the box.
 class gl_element : public tool::resource_x<gl_element, html::ctl>, public html::script_answers {
 public:
-    explicit gl_element(unsigned subscription) : resource_x(draw | size | subscription) {}
+    explicit gl_element(unsigned subscription, bool may_follow_box = true)
+        : resource_x(draw | size | attribute_change | subscription), may_follow_box_(may_follow_box) {}
     static gl_element* of(const html::element& e) { return tool::as<gl_element>(e.behaviors()); }
 
     // What has been drawn; null for nothing.
@@ -20,6 +21,7 @@ public:
     bool query_interface(std::string_view name, void** out) override;
     bool attached(html::view&, html::element&) override;
     void on_size(html::view&, html::element&) override;
+    void on_attribute_change(html::view&, html::element&, int attribute) override;
     bool intrinsic_width(html::view&, html::element&, int&) override;
     bool intrinsic_height(html::view&, html::element&, int&) override;
     bool draw_content(html::view&, html::element&, gool::graphics&, gool::point) override;
@@ -32,8 +34,10 @@ protected:
 
 private:
     void set_size(gool::size);
+    void read_size(html::element&);
 
     gool::size size_{300, 150};
+    const bool may_follow_box_;
     bool follows_box_ = false;
 };
 

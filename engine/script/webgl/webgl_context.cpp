@@ -1,5 +1,6 @@
 #include "script/webgl/webgl_context.h"
 
+#include "dom/element_extras.h"
 #include "foundation/functor.h"
 #include "foundation/text_format.h"
 #include "script/script_view.h"
@@ -17,6 +18,11 @@ public:
 
 webgl_context::webgl_context(html::view& v, html::element& e) : view_(&v), element_(&e), device_(gl_device::create()) {
     xskia::offscreen_gl::leave();
+}
+
+webgl_context* webgl_context::of(const html::element& e) {
+    const html::element_extras* extras = e.extras_if_any();
+    return extras ? tool::as<webgl_context>(extras->drawing.get()) : nullptr;
 }
 
 webgl_context::~webgl_context() {

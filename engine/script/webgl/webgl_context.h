@@ -10,6 +10,7 @@ namespace qjs {
 class webgl_context final : public tool::resource_x<webgl_context> {
 public:
     webgl_context(html::view&, html::element&);
+    static webgl_context* of(const html::element&);  // null when no script has asked for one
     ~webgl_context() override;
 
     // Makes it the thread's context until the outermost script call ends. False without OpenGL: calls do nothing then.

@@ -1,6 +1,8 @@
 #include "script/webgl/webgl_element.h"
 
+#include "dom/element_extras.h"
 #include "script/document_context.h"
+#include "script/graphics/canvas_element.h"
 #include "script/value_conversion.h"
 #include "script/webgl/host_drawing_area.h"
 #include "script/webgl/method_table.h"
@@ -50,17 +52,30 @@ void declare_webgl(JSContext* c) {
 // ---- For scripts
 
 tool::value webgl_element::context_value(view& v, element& e) {
-    context* page = e.get_document() ? context::existing(*e.get_document()) : nullptr;
+    const html::document* around = e.get_document() ? e.get_document() : v.root();
+    context* page = around ? context::existing(*around) : nullptr;
     if (!page) return {};
     declare_webgl(*page);
-    if (!context_) context_ = new webgl_context(v, e);
+    if (!context_) e.extras().drawing = context_ = new webgl_context(v, e);
     context_->size = picture_size(e);
     const hvalue object(wrap(*page, context_));
+    keep_canvas(*page, object.get(), e);
     return js_to_value(*page, object.get());
 }
 
+static bool is_webgl(const tool::ustring& type) { return type == u"webgl" || type == u"webgl2"; }
+
+bool begin_webgl(view& v, element& canvas, const tool::ustring& type, tool::value& out) {
+    if (!is_webgl(type)) return false;
+    canvas.extras().drawing = new webgl_context(v, canvas);
+    canvas.detach_behavior_by_name(&v, "graphics");
+    canvas.attach_behavior_by_name(v, "graphics");  // which is that of WebGL now
+    html::script_answers* answers = html::script_answers::of(canvas);
+    return answers && answers->get_drawing_context(v, canvas, type, out);
+}
+
 bool webgl_element::get_drawing_context(view& v, element& e, const tool::ustring& type, tool::value& out) {
-    if (type != u"webgl" && type != u"webgl2") return false;
+    if (!is_webgl(type)) return false;
     out = context_value(v, e);
     return !out.is_undefined();
 }

@@ -161,12 +161,12 @@ TEST(WebGL, HasThePictureThatItsElementWants) {
 // A cube with a picture on its sides, which turns.
 TEST(WebGL, RunsLibraries) {
     script_page page(
-        "<style>html, body { margin: 0 } canvas { behavior: webgl; display: block }</style>"
+        "<style>html, body { margin: 0 } canvas { display: block }</style>"
         "<body><img id=p style='position: absolute; left: 150px' src='data:image/svg+xml,<svg "
         "xmlns=\"http://www.w3.org/2000/svg\" width=\"8\" "
-        "height=\"8\"><rect width=\"8\" height=\"8\" fill=\"red\"/></svg>'><canvas id=c width=100 height=100></canvas>"
-        "<script type=module>import * as THREE from './modules/three/build/three.module.js';"
-        "const renderer = new THREE.WebGLRenderer({canvas: document.$('#c')});"
+        "height=\"8\"><rect width=\"8\" height=\"8\" fill=\"red\"/></svg>'>"
+        "<script type=module>import * as THREE from 'three'; const renderer = new THREE.WebGLRenderer();"
+        "renderer.setSize(100, 100); document.body.append(renderer.domElement);"
         "const scene = new THREE.Scene, camera = new THREE.PerspectiveCamera(50, 1, 0.1, 10); camera.position.z = 3;"
         "const texture = new THREE.Texture(document.$('#p')); texture.needsUpdate = true;"
         "const cube = new THREE.Mesh(new THREE.BoxGeometry(1, 1, 1), new THREE.MeshBasicMaterial({map: texture}));"
