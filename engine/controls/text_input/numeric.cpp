@@ -91,8 +91,8 @@ void numeric_ctl::build(view& v, element& e, const tool::ustring& text) {
     auto add = [&](int tag, const char16_t* class_name) {
         const tool::handle<element> part = new element(tag);
         if (class_name) part->set_attribute(attr::class_, class_name);
-        part->set_stored_state(element_state::synthetic | element_state::no_tab_stop, true);
         e.append_child(part, &v);
+        part->set_stored_state(element_state::synthetic | element_state::no_tab_stop, true);
         return part;
     };
     const tool::handle<element> caption = add(tag::caption, nullptr);
@@ -221,7 +221,8 @@ bool numeric_ctl::handle_focus(view& v, element& e, event_focus& f) {
 // The arrows count before the caption, which has the focus as a rule, moves its caret by them.
 bool numeric_ctl::handle_key(view& v, element& e, event_key& k) {
     const bool is_arrow = k.code() == event_key::down && (k.key_code == key::up || k.key_code == key::down);
-    if (k.is_sinking()) return is_arrow && !e.is_read_only() && step(v, e, k.key_code == key::up, by_arrow);
+    const bool is_own = k.target && k.target->is_descendant_of(e, true);  // and not that of a menu
+    if (k.is_sinking()) return is_arrow && is_own && !e.is_read_only() && step(v, e, k.key_code == key::up, by_arrow);
     const tool::handle<element> caption = find_caption(e);
     if (k.is_handled() || k.target != &e || !caption) return false;
     event_key passed(k);
