@@ -186,14 +186,18 @@ TEST(PopupMenus, MayBePanelsWithoutAPlaceForTheFocus) {
 }
 
 TEST(Menus, RunTheirCommands) {
-    menu_page page("<input id=field value=abc><p id=other>x</p>");
-    page.view->on_key(html::event_key::character, 'd', 0);
-    ASSERT_EQ(page.value(u"#field"), "dabc");
-    page.mouse(mouse_code::move, page.middle(u"#field"));
-    ASSERT_TRUE(html::open_context_menu(*page.view, page.middle(u"#field")));
-    page.press("Down Enter");
-    EXPECT_EQ(page.value(u"#field"), "abc") << "the first one takes back what was typed";
-    EXPECT_EQ(page.focus(), "field");
+    for (const char* field : {"<input id=field value=12>", "<input id=field type=integer step=1 value=12>",
+                              "<htmlarea id=field>12</htmlarea>"}) {
+        menu_page page(field);
+        const std::string before = page.value(u"#field");
+        page.view->on_key(html::event_key::character, '3', 0);
+        ASSERT_NE(page.value(u"#field"), before);
+        page.mouse(mouse_code::move, page.middle(u"#field"));
+        ASSERT_TRUE(html::open_context_menu(*page.view, page.middle(u"#field")));
+        page.press("Down Enter");
+        EXPECT_EQ(page.value(u"#field"), before) << "the first one takes back what was typed in " << field;
+        EXPECT_EQ(page.focus(), "field");
+    }
 }
 
 TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {

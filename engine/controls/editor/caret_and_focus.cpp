@@ -51,8 +51,9 @@ bool htmlarea_ctl::get_caret_rect(view& v, element& e, gool::rect& out) {
 }
 
 bool htmlarea_ctl::handle_focus(view& v, element& e, event_focus& f) {
-    // What lies in the text has no focus of its own.
-    if (f.code() == focus_code::request && !f.is_sinking() && f.target != &e && is_editable()) {
+    // What lies in the text has no focus of its own; menus that were opened from it do.
+    const bool is_in_text = f.target && f.target != &e && f.target->is_descendant_of(e);
+    if (f.code() == focus_code::request && !f.is_sinking() && is_in_text && is_editable()) {
         f.target = &e;
         return true;
     }
