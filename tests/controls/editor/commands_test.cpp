@@ -254,6 +254,9 @@ TEST(EditorCommands, PasteOnlyWhatBelongsIntoAText) {
          paste("<h2 id=x class=y onclick='z()'>a</h2><center>b <font color=red>c</font></center><script>d</script>"
                "<style>e</style><iframe src='http://h/'></iframe><x-y>f</x-y>"),
          "<h2>a</h2><div>b c</div><p>f|</p>"},
+        {"<p>|</p>", paste("<b style='font-weight:normal'><p>a</p><b> b </b></b>"), "<p>a</p><p><b> b |</b></p>"},
+        {"<p>|</p>", paste("<a href='http://h/'>a <ul> <li>b</ul></a>"),
+         "<p><a href=\"http://h/\">a </a></p><ul><li><a href=\"http://h/\">b|</a></li></ul>"},
         {"<p>|</p>",
          paste("<a href='javascript:z()'>a</a> <a href=' java\nscript:z()'>b</a> <a href=../c>c</a> <a "
                "href=mailto:d>d</a> "

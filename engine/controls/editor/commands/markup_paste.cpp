@@ -148,12 +148,12 @@ private:
         node_list blocks = with_paragraphs(nodes.to_slice().sub_range(first, last));
         put(*holder, index, blocks);
         if (replaces) delete_node(view_, entry_, *block);
-        if (is_blank(behind)) return true;
         const int end = index + blocks.size();
-        if (is_parted)
-            put(*holder->children()[size_t(end)]->as_element(), 0, behind);
-        else
-            put(*holder, end, with_paragraphs(behind));
+        const tool::handle<element> rest = is_parted ? holder->children()[size_t(end)]->as_element() : nullptr;
+        if (!is_blank(behind))
+            rest ? put(*rest, 0, behind) : put(*holder, end, with_paragraphs(behind));
+        else if (rest && is_empty_paragraph(*rest))
+            delete_node(view_, entry_, *rest);
         return true;
     }
 

@@ -1,5 +1,6 @@
 #include "controls/editor/commands/paste_cleaning.h"
 
+#include "controls/editor/commands/markup_fragment.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
 
@@ -58,6 +59,7 @@ public:
                 continue;
             }
             clean_children(*e);
+            const bool is_plain = is_foreign_ && e->tag == tag::b && !is_bold(*e);
             if (is_foreign_)
                 clean_attributes(*e);
             else
@@ -65,8 +67,10 @@ public:
             const bool is_known = is_kept(e->tag) || (!is_foreign_ && is_kept_of_programs(e->tag));
             if (!is_known && tag::get_kind(e->tag) == tag::kind::block)
                 e->morph(tag::div);
-            else if (!is_known || says_nothing(*e))
+            else if (!is_known || is_plain || says_nothing(*e))
                 unwrap(around, *e, i);
+            else if (is_foreign_ && is_inline_node(*e) && has_blocks(*e))
+                replace(around, i, spread_over(*e, take_children(*e)));
         }
     }
 
@@ -103,11 +107,51 @@ private:
         return scheme == "http" || scheme == "https" || scheme == "mailto" ? address : tool::string();
     }
 
-    static void unwrap(element& around, element& e, int index) {
-        const tool::array<tool::handle<node>> content(e.children());
+    // Word processors put whole texts into a B that isn't.
+    static bool is_bold(const element& e) {
+        tool::tokens<char16_t> declarations(e.get_attribute(attr::style), u";");
+        for (tool::wchars one, name, value; declarations.next(one);) {
+            if (one.split_at(u':', name, value) && name.trim() == u"font-weight")
+                return value.trim() != u"normal" && value.trim() != u"400";
+        }
+        return true;
+    }
+
+    using node_list = tool::array<tool::handle<node>>;
+
+    static node_list take_children(element& e) {
+        const node_list content(e.children());
         e.remove_children(0, e.child_count());
+        return content;
+    }
+
+    static void replace(element& around, int index, const node_list& nodes) {
         around.remove_children(index, index + 1);
-        around.insert_children_at(index, content);
+        around.insert_children_at(index, nodes);
+    }
+
+    static void unwrap(element& around, element& e, int index) { replace(around, index, take_children(e)); }
+
+    static bool has_blocks(const element& e) {
+        return std::any_of(e.children().begin(), e.children().end(), [](const auto& n) { return !is_inline_node(*n); });
+    }
+
+    // Blocks come out of an element that belongs into a line: it stands in each of them from then on.
+    static node_list spread_over(const element& e, const node_list& content) {
+        node_list all;
+        tool::handle<element> part;
+        for (const tool::handle<node>& n : content) {
+            if (!is_inline_node(*n)) {
+                element& block = *n->as_element();
+                block.insert_children_at(0, spread_over(e, take_children(block)));
+                all.push(n);
+                part = nullptr;
+            } else if (part || !n->is_space()) {
+                if (!part) all.push(part = e.clone_element(false, true));
+                part->append_child(n);
+            }
+        }
+        return all;
     }
 
     const bool is_foreign_;

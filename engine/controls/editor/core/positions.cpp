@@ -67,11 +67,15 @@ bool can_merge_nodes(const node& first, const node& second) {
 }
 
 bookmark merge_at_boundary(view& v, range_action& entry, element& parent, int index, bool caret_forward) {
-    const int count = parent.child_count();
-    const tool::handle<node> left = index > 0 && index <= count ? parent.children()[size_t(index - 1)] : nullptr;
-    const tool::handle<node> right = index >= 0 && index < count ? parent.children()[size_t(index)] : nullptr;
+    const bool has_parts = holds_only_parts(parent);
+    auto find = [&](int at, int step) -> node* {
+        while (at >= 0 && at < parent.child_count() && has_parts && parent.children()[size_t(at)]->is_space())
+            at += step;
+        return at >= 0 && at < parent.child_count() ? parent.children()[size_t(at)].get() : nullptr;
+    };
+    const tool::handle<node> left = find(index - 1, -1), right = find(index, 1);
     if (!left && !right) {
-        if (holds_only_parts(parent)) return parent.start_position();
+        if (has_parts) return parent.start_position();
         const tool::handle<node> fresh = new text;
         insert_node(v, entry, parent, 0, fresh);
         return fresh->start_position();
