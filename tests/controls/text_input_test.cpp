@@ -213,6 +213,16 @@ TEST(NumberInput, IsTypedAndStepped) {
     }
 }
 
+TEST(TextInput, TakesTheTextOfMarkup) {
+    field_page page("<textarea id=f>old</textarea>");
+    const tool::handle<html::element> bold = new html::element(html::tag::b);
+    bold->append_child(new html::text(u"very "));
+    page.field->insert_child(0, bold, page.view.get());
+    EXPECT_EQ(page.now(), "|very old");
+    page.write(u"{End}!");
+    EXPECT_EQ(page.now(), "very old!|");
+}
+
 TEST(TextInput, HidesPasswords) {
     field_page page("<input id=f type=password value='a&#x1F600;b'>");
     EXPECT_EQ(page.field->children()[0]->get_text(), u"\u25CF\u25CF\u25CF");

@@ -81,6 +81,7 @@ void text_input::prepare_menu(view& v, event_behavior& setup) {
 
 bool text_input::handle_behavior_event(view& v, element&, event_behavior& what) {
     if (what.is_sinking()) return false;
+    if (what.code() == behavior_code::content_change && what.target == element_) take_over_markup(v);
     if (what.code() == behavior_code::context_menu_setup && what.source()) prepare_menu(v, what);
     return is_correction(what) && insert(v, what.target->get_text_content(), edit_reason::inserted);
 }

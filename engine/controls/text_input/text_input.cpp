@@ -27,12 +27,15 @@ node& text_input::value_node() const {
 tool::wchars text_input::text() const { return element_ ? value_node().chars() : tool::wchars(); }
 
 // A line break at the end begins a line only where something follows it: several lines end with a text of their own.
-void text_input::hold_text(view& v, tool::wchars value) {
+bool text_input::holds_only_text() const {
     const tool::slice<tool::handle<node>> children = element_->children();
     const size_t count = is_multiline() ? 2 : 1;
-    const bool is_held = children.length() == count && children[0]->is_text() &&
-                         (count == 1 || children[1]->chars() == tool::wchars(u"\n"));
-    if (is_held) return void(children[0]->set_text(value, &v));
+    return children.length() == count && children[0]->is_text() &&
+           (count == 1 || children[1]->chars() == tool::wchars(u"\n"));
+}
+
+void text_input::hold_text(view& v, tool::wchars value) {
+    if (holds_only_text()) return void(element_->children()[0]->set_text(value, &v));
     const tool::handle<node> own = new html::text(value);
     element_->clear(&v);
     element_->append_child(own, &v);
@@ -46,10 +49,10 @@ tool::ustring edit_ctl::initial_text(view&) const {
 }
 
 tool::ustring textarea_ctl::initial_text(view& v) const {
-    const element& e = *root_element();
-    if (e.child_count() == 2 && e.children()[1]->chars() == tool::wchars(u"\n")) return e.children()[0]->get_text();
+    const tool::slice<tool::handle<node>> children = root_element()->children();
+    const size_t count = children.length(), own = count > 1 && children.back()->chars() == tool::wchars(u"\n");
     tool::array<char16_t> all;
-    for (const tool::handle<node>& child : e.children()) child->collect_text(all, &v, true);
+    for (size_t i = 0; i < count - own; ++i) children[i]->collect_text(all, &v, true);
     return tool::ustring(all.to_slice());
 }
 
@@ -81,7 +84,22 @@ void text_input::on_attribute_change(view& v, element& e, int attribute) {
 
 // ---- The value, as programs see it
 
-bool text_input::get_value(view&, element&, tool::value& value) { return value = tool::ustring(text()), true; }
+bool text_input::get_value(view& v, element&, tool::value& value) {
+    take_over_markup(v);
+    return value = tool::ustring(text()), true;
+}
+
+// Scripts can put markup into the element. Its text is the value then.
+void text_input::take_over_markup(view& v) {
+    if (!element_ || !is_multiline() || holds_only_text()) return;
+    drop_composition(v);
+    history_.clear();
+    hold_text(v, initial_text(v));
+    caret = anchor = place(0);
+    text_changed(v);
+    note_unchecked(0, 0, int(text().length()));
+    check_spelling_soon();
+}
 
 bool text_input::set_value(view& v, element& e, const tool::value& value) {
     const bool is_nothing = !value.is_defined() || value.is(tool::value::kind::null);

@@ -91,7 +91,9 @@ protected:
     edit_history history_;
 
 private:
+    bool holds_only_text() const;
     void hold_text(view&, tool::wchars value);
+    void take_over_markup(view&);
     void text_changed(view&);
     bookmark place(int position) const;
     int position(const bookmark&) const;

@@ -55,7 +55,7 @@ bookmark insert_row_at(view& v, range_action& entry, const bookmark& at) {
     while (group && layout::row_at(*group, number) && layout::row_at(*group, number) != row) ++number;
     const bool is_below = at.normalized().linear() >= row->child_count();
     const element* fresh = group ? insert_table_row(v, entry, *group, number + is_below, number) : nullptr;
-    return fresh ? first_place(*fresh) : bookmark();
+    return fresh && fresh->has_children() ? first_place(*fresh) : bookmark();
 }
 
 }  // namespace html::behavior
