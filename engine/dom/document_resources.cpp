@@ -294,11 +294,15 @@ void document::report_load_if_complete() {
     html::view* v = view();
     if (!v || load_reported_ || load_state != progress::loaded || is_loading()) return;
     load_reported_ = true;
-    for (int code : {int(behavior_code::document_complete), int(behavior_code::image_load)}) {
-        event_behavior notice(this, this, code, 1);
+    auto tell = [&](element& whom, int code) {
+        event_behavior notice(&whom, &whom, code, 1);
         notice.data = tool::value::make_utf8(url_.source);
         v->post_event(notice);
-    }
+    };
+    tell(*this, behavior_code::document_complete);
+    tell(*this, behavior_code::image_load);
+    // It goes no further, but whoever holds the page waits for it as well.
+    if (element* holder = parent()) tell(*holder, behavior_code::image_load);
 }
 
 }  // namespace html

@@ -11,12 +11,17 @@ namespace {
 
 TEST(EditorScripts, LoadAndConvertContent) {
     tests::script_page page(
-        "<htmlarea id=e></htmlarea><script>var ran = 0; const e = document.$('#e'), h = e.htmlarea;");
+        "<htmlarea id=e></htmlarea><script>var ran = 0, heard = ''; const e = document.$('#e'), h = e.htmlarea;"
+        "for (const name of ['ready', 'complete', 'load']) e.on(name, () => { heard += name + ' ' });");
     page.settle();
     page.expect({
         {"h.load('<!DOCTYPE html><html><body><p id=a>one</p><script>ran = 1</' + 'script><p onclick=\"ran = 1\">two', "
          "'mail.html')",
          "true"},
+    });
+    page.settle();
+    page.expect({
+        {"heard", "ready complete load "},
         {"h.url.split('/').pop() + h.isModified + h.body.tag + h.document.tag", "mail.htmlfalsebodyhtml"},
         {"h.body.$('#a').click(); h.body.$('p:last-child').click(); ran", "0"},
         {"e.value.includes('<script>ran = 1</' + 'script>') && e.value.includes('onclick=\"ran = 1\"')", "true"},
