@@ -30,7 +30,7 @@ int state_if(bool is_possible) { return is_possible ? available : disabled; }
 
 cell_selection cells_of(const order& o) { return find_edited_cells(o.v, o.editor, *o.editor.root()); }
 
-int table_state(const order& o) { return state_if(o.editor.is_editable() && !cells_of(o).is_none()); }
+int table_state(const order& o) { return state_if(!cells_of(o).is_none()); }
 
 template <class Command>
 bool edit_table(const order& o, const char16_t* step, Command&& command) {
@@ -107,7 +107,7 @@ bool insert_markup(const order& o) {
 
 int pre_state(const order& o) {
     const bool is_in_one = !o.editor.select_around(o.v, u"pre", true).is_empty();
-    return (is_in_one ? is_on : available) | (o.editor.is_editable() ? state_of(o, can_toggle_pre) : disabled);
+    return (is_in_one ? is_on : available) | state_of(o, can_toggle_pre);
 }
 
 bool morph(const order& o) {
@@ -158,7 +158,7 @@ constexpr row commands[] = {
      [](const order& o) { return o.editor.undo(o.v); }},
     {u"edit:redo", [](const order& o) { return state_if(o.editor.history.can_redo()); },
      [](const order& o) { return o.editor.redo(o.v); }},
-    {u"edit:cut", [](const order& o) { return state_if(o.editor.is_editable() && o.editor.is_range()); },
+    {u"edit:cut", [](const order& o) { return state_if(o.editor.is_range()); },
      [](const order& o) { return o.editor.cut(o.v); }},
     {u"edit:paste", [](const order& o) { return state_if(o.editor.can_paste()); },
      [](const order& o) { return o.editor.paste(o.v, false); }},
@@ -219,11 +219,9 @@ constexpr row commands[] = {
      [](const order& o) { return run_table_command(o, u"delete rows", delete_rows); }, rich},
     {u"edit:delete-table-columns", table_state,
      [](const order& o) { return run_table_command(o, u"delete cols", delete_columns); }, rich},
-    {u"edit:merge-table-cells",
-     [](const order& o) { return state_if(o.editor.is_editable() && cells_of(o).has_many()); },
+    {u"edit:merge-table-cells", [](const order& o) { return state_if(cells_of(o).has_many()); },
      [](const order& o) { return cells_of(o).has_many() && run_table_command(o, u"merge cells", merge_cells); }, rich},
-    {u"edit:split-table-cells",
-     [](const order& o) { return state_if(o.editor.is_editable() && can_split_cells(cells_of(o))); },
+    {u"edit:split-table-cells", [](const order& o) { return state_if(can_split_cells(cells_of(o))); },
      [](const order& o) { return run_table_command(o, u"split cells", split_cells); }, rich},
 };
 
@@ -252,7 +250,7 @@ bool htmlarea_ctl::handle_command(view& v, element& e, event_command& c) {
     const order o{*this, v, argument, parameter};
     if (c.code() == event_command::execute) return is_editable() && found->run(o);
     if (!found->state) return is_editable();
-    c.data = found->state(o);
+    c.data = found->state(o) | (is_editable() ? available : disabled);
     return true;
 }
 

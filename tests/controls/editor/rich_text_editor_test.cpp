@@ -285,6 +285,9 @@ TEST(RichTextEditor, FormatsByCommandsAndKeys) {
     page.order(u"format:toggle-list:ul");
     page.order(u"format:morph-block:h2");
     EXPECT_EQ(page.now(), "<ul><li>one<i>x</i>y</li></ul><h2>z| two</h2>");
+    page.area.set_state(page.view.get(), html::element_state::read_only);
+    for (const char16_t* command : {u"format:toggle-list:ul", u"format:toggle-span:b", u"edit:undo"})
+        EXPECT_EQ(page.state(command), 2) << "it can only be read";
 }
 
 }  // namespace
