@@ -146,6 +146,7 @@ void element::attribute_changed(int id, tool::wchars before, html::view* v) {
     if (moves_box(id)) v->request_relayout(*this);
     if (has_flag(sized_by_others)) v->request_full_relayout(*this);
     renumber_list(*this, id, *v);
+    if (tag == tag::source && parent() && parent()->tag == tag::picture) parent()->text_changed(*v);
     static const int open = attr::id_of_name("open");
     if (id == attr::fixedlayout || (id == open && tag == tag::details)) v->request_full_relayout(*this);
     if ((tag == tag::style || tag == tag::link) && chooses_sheet(id)) {

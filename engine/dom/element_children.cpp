@@ -76,6 +76,9 @@ void element::text_changed(html::view& v) {
     html::document* page = tag == tag::style ? get_document() : nullptr;
     if (page) page->style_element_changed(*this);
     if (tag == tag::title) v.title_changed();
+    // Another source may be the right one now.
+    for (element* e = tag == tag::picture ? first_element() : nullptr; e; e = e->next_element())
+        v.request_full_relayout(*e);
     v.request_full_relayout(*this);
 }
 

@@ -19,8 +19,9 @@ namespace {
 struct shown_picture final : tool::resource_x<shown_picture> {
     tool::string url;  // as the element names it
     gool::image_ref source;
-    float density = 1;            // its pixels in one of the page
-    tool::handle<element> words;  // what the page says in place of a missing one
+    float density = 1;                    // its pixels in one of the page
+    tool::handle<element> words;          // what the page says in place of a missing one
+    tool::handle<const style> worded_in;  // the element's style, from which they have theirs
 };
 
 shown_picture* picture_of(const element& e) { return tool::as<shown_picture>(e.layout().flow_state.get()); }
@@ -31,8 +32,13 @@ gool::image* image_of(const element& e) {
 }
 
 element* words_of(const element& e) {
-    const shown_picture* picture = picture_of(e);
-    return picture ? picture->words.get() : nullptr;
+    shown_picture* picture = picture_of(e);
+    element* words = picture ? picture->words.get() : nullptr;
+    if (words && std::exchange(picture->worded_in, &e.used_style()) != &e.used_style()) {
+        words->reset_subtree_style();
+        words->drop_layout();
+    }
+    return words;
 }
 
 void find_words(element& e) {
