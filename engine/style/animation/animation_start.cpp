@@ -76,9 +76,9 @@ void start_keyframes(view& v, element& e, const style& now, const style& before)
 void start_animations(view& v, element& e, document& page, const tool::handle<const style>& now,
                       const tool::handle<const style>& before, need needed) {
     if (!v.animations_enabled() || e.has_flag(element::attaching_behaviors)) return;
-    bool is_first = before == style::empty();
-    if (!is_first) {
-        if (!page.stored_state().has(element_state::ready)) return;
+    const bool is_first = before == style::empty();
+    // While a page is read, nothing moves to where it belongs.
+    if (!is_first && page.stored_state().has(element_state::ready)) {
         if (now->transition_effect && needed != need::nothing && !moves_boxes(needed))
             return v.start_effect(e, *now, *before);
         start_transition(v, e, now, before);
