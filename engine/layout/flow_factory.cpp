@@ -320,6 +320,7 @@ void layout_builder::release_items(layout_record& l) {
     for (const tool::handle<element>& item : std::exchange(l.items, {})) {
         layout_record& there = item->layout();
         there.item_index = -1;
+        if (item->parent() && item->owner()) item->set_owner(nullptr);  // another one's child stands there again
         // Its margins may not count in another kind of container, as those of cells don't.
         there.outer_min_width = there.outer_max_width = gool::unset_int;
         constexpr int wrappers[] = {tag::text, tag::td, tag::tr, tag::tbody, tag::table, tag::div};

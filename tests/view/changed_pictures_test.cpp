@@ -61,9 +61,15 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
         {"<img style='float:left;width:9px;height:30px;background:red'>a <a id=t |>link</a>", "style",
          "background:tan"},
+        {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
+        {"<style>i{display:grid;grid-column:span 2;grid-template-columns:subgrid}</style>"
+         "<div style='display:grid;grid-template-columns:auto 1fr'><i><b id=t |>a</b>b</i><i><b>a</b>b</i></div>",
+         "style", "width:90px"},
+        {"<style>h2{column-span:all}</style><div style='columns:2'><div>a<p>b<h2 id=t |>c</h2>d</div>e</div>", "style",
+         "display:none"},
         {"<table><tr><td>a<td>b<tr id=t |><td>a<td>b</table>", "style", "position:absolute"},
         {"<style>#t{overflow:auto;width:90px}</style><div id=t |><p style='width:200px;background:tan'>a</div>", "style",
          "direction:rtl"},

@@ -61,6 +61,8 @@ void lay_out_across(view& v, element& e, css_grid& grid, int room) {
         const bool from_right = e.used_style().direction == direction::rtl;
         const slot room_of_item = {l.inner_insets().left + (from_right ? room - start - size : start), size};
         compute_vertical_insets(v, *item, {size, 0});
+        // The tracks that it stands on may have moved within its width.
+        if (!get_shared_tracks(v, *item, axis::horizontal).empty()) item->layout().laid_out_width = gool::unset_int;
         fit_into_column(v, *item, room_of_item, get_alignment_in_column(e, *item));
         const gool::rect box = item->layout().margin_box();
         across.include(box.left, box.right);
@@ -122,6 +124,7 @@ int css_grid_flow::layout_height(view& v, element& e, int height) const {
         const track_range rows = grid->areas[size_t(i)].rows;
         if (rows.size() <= 0 || !item->has_box()) continue;
         const slot room_of_item = {l.inner_insets().top + grid->rows.start_of(rows), grid->rows.size_of(rows)};
+        if (!get_shared_tracks(v, *item, axis::vertical).empty()) item->layout().laid_out_height = gool::unset_int;
         fit_into_row(v, *item, room_of_item, valign_in_grid(e, *item), baselines[size_t(rows.first)]);
         down.include(item->layout().margin_box().top, item->layout().margin_box().bottom);
     }
