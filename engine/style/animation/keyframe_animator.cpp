@@ -68,7 +68,8 @@ int css_std_animate_animator::start(view& v, element& e, const style&, const sty
     elapsed_ = 0;
     is_over_ = false;
     // Started again by a script, it goes through the same keyframes without waiting.
-    delay_ = keyframes_ ? 0 : milliseconds(a.animation_delay);
+    declared_delay_ = milliseconds(a.animation_delay);
+    delay_ = keyframes_ ? 0 : declared_delay_;
     if (!keyframes_ && !find_keyframes(e, a)) return 0;
     return step(v, e, begin_);
 }
@@ -76,6 +77,9 @@ int css_std_animate_animator::start(view& v, element& e, const style&, const sty
 int css_std_animate_animator::step(view& v, element& e, int64_t now) {
     const animation_style& a = settings(v, e);
     if (!(a.animation_name == name_)) return 0;
+    // The style may have changed how it runs.
+    if (const int64_t declared = milliseconds(a.animation_delay); std::exchange(declared_delay_, declared) != declared)
+        delay_ = declared;
     const bool is_paused = a.animation_play_state == animation_play_state::paused;
     if (!is_paused) elapsed_ = now - begin_;
     const std::optional<double> position = position_at(elapsed_, a);
@@ -89,8 +93,8 @@ int css_std_animate_animator::step(view& v, element& e, int64_t now) {
     const bool is_endless = a.animation_iteration_count == endless_iterations;
     const double rounds = iterations_of(a.animation_iteration_count),
                  length = milliseconds(a.animation_duration) * rounds;
-    if (!waits && !is_endless && double(elapsed_ - delay_) >= length && !std::exchange(is_over_, true))
-        tell_of_animation(v, e, *this, false);
+    const bool is_over = !waits && !is_endless && double(elapsed_ - delay_) >= length;
+    if (!std::exchange(is_over_, is_over) && is_over) tell_of_animation(v, e, *this, false);
     if (is_paused || is_over_) return until_the_style_changes;
     return waits ? int(std::min<int64_t>(delay_ - elapsed_, until_the_style_changes)) : frame;
 }

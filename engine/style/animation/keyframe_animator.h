@@ -66,7 +66,7 @@ private:
     tool::array<tool::handle<const style>> frame_styles_;
     std::vector<track> tracks_;  // side by side with parts_
     int64_t begin_ = 0, elapsed_ = 0;
-    int64_t delay_ = 0;
+    int64_t delay_ = 0, declared_delay_ = 0;
     bool is_over_ = false;  // but its last values stay
 };
 
