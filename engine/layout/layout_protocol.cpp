@@ -49,6 +49,7 @@ void element::drop_intrinsic_sizes() {
 
 void element::invalidate_layout(bool deep) {
     drop_intrinsic_sizes();
+    if (has_box()) layout_->layer_cache = nullptr;
     if (deep && layout_->floats) layout_->floats->clear();
 }
 
