@@ -75,6 +75,7 @@ float get_line_edge_shift(view& v, const element& e, float line_above, float lin
 float get_baseline_shift(view& v, const element& container, const element& e) {
     float shift = 0;
     for (const element* above = &e; above && above != &container; above = above->style_parent()) {
+        if (above != &e && above->has_box()) break;  // whose loose text the container was made for
         const size_v& own = above->used_style().baseline_shift;
         const element* parent = above->style_parent();
         if (!parent) continue;
