@@ -101,7 +101,7 @@ public:
     tool::handle<const aspect_list> aspect;
     named_value_list custom_properties;
     shared_values variables;
-    unsigned pseudo_element_flags = 0;  // the generated elements that rules ask for
+    unsigned pseudo_element_flags = 0;  // as matched_rules has them
 
     // Made by the view on first use; the resolution that it was made for belongs to it.
     mutable tool::handle<gool::font> font;

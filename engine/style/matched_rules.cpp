@@ -1,5 +1,7 @@
 #include "style/matched_rules.h"
 
+#include "style/style_rule.h"
+
 #include <climits>
 
 namespace html {
@@ -37,10 +39,17 @@ void matched_rules::add_rule(const style_prop_bag& holder, bool important_only, 
     important_count_ += holder.has_important();
 }
 
+void matched_rules::add_marked(const style_prop_bag& rule) {
+    constexpr uint64_t spread = 0x9E3779B97F4A7C15u;
+    marked_.push({&rule});
+    pseudo_elements ^= unsigned(reinterpret_cast<uintptr_t>(&rule) * spread >> 40);
+}
+
 void matched_rules::merge(const matched_rules& other) {
     items_.push_range(other.items_);
     marked_.push_range(other.marked_);
-    pseudo_elements |= other.pseudo_elements;
+    const unsigned generated = (pseudo_elements | other.pseudo_elements) & pseudo_element::generated;
+    pseudo_elements = generated | ((pseudo_elements ^ other.pseudo_elements) & ~pseudo_element::generated);
     important_count_ += other.important_count_;
     if (!other.style_set.is_empty()) style_set = other.style_set;
     if (other.content_isolate >= 0) content_isolate = other.content_isolate;

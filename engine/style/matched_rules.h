@@ -26,7 +26,7 @@ public:
     // What comes down from the parent by itself.
     void add_inherited(const style& parent);
     void add_rule(const style_prop_bag&, bool important_only = false, int layer = 0);
-    void add_marked(const style_prop_bag& rule) { marked_.push({&rule}); }
+    void add_marked(const style_prop_bag&);
     void merge(const matched_rules&);
 
     // The normal declarations, then the important ones.
@@ -41,7 +41,8 @@ public:
     int content_isolate = -1;  // −1 where nobody declared it
     int appearance = 0;
     bool resets_appearance = false;
-    unsigned pseudo_elements = 0;  // the generated elements that rules ask for
+    // The generated elements that rules ask for. The lower bits are others when those for marked text are.
+    unsigned pseudo_elements = 0;
 
 private:
     void take_settings(const style_prop_bag&);

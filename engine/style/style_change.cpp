@@ -61,6 +61,10 @@ void refresh_as_painted(view& v, element& e) {
 }
 
 void request_style_update(view& v, element& e, const style& fresh, const style& old, need n) {
+    // Its first line and letter may be those of the first box in it.
+    if ((fresh.pseudo_element_flags ^ old.pseudo_element_flags) & ~pseudo_element::generated) {
+        for (element* first = e.first_element(); first; first = first->first_element()) v.request_full_relayout(*first);
+    }
     // The room that an inline element takes is a part of its container's text.
     const bool is_in_text = !e.has_box() && e.is_inline(v);
     if (has_any(n, need::boxes) || (has_any(n, need::layout) && is_in_text))
@@ -91,8 +95,8 @@ void element::on_style_changed(html::view& v, html::document& page) {
     if (!is_attached() && !is_document()) return;
     if (now->rare.is_set() && counts_list_items(*now->rare))
         page.extras().has_counted_content = page.extras().counts_list_items = true;
-    if (now->pseudo_element_flags || now->content.is_defined() || generated() || has_marker_in_text(*now) ||
-        tag == tag::pseudo_marker)
+    if (now->pseudo_element_flags & pseudo_element::generated || now->content.is_defined() || generated() ||
+        has_marker_in_text(*now) || tag == tag::pseudo_marker)
         update_generated_content(v, *now);
 
     const need needed = is_first ? need::nothing : needs_of_change(*now, *before);

@@ -38,7 +38,14 @@ struct selector_test {
 };
 
 struct pseudo_element {
-    enum : unsigned { none = 0, before = 0x1000000, after = 0x2000000, marker = 0x4000000, shade = 0x8000000 };
+    enum : unsigned {
+        none = 0,
+        before = 0x1000000,
+        after = 0x2000000,
+        marker = 0x4000000,
+        shade = 0x8000000,
+        generated = before | after | marker | shade
+    };
 };
 
 class style_def final : public tool::resource_x<style_def, style_prop_bag> {

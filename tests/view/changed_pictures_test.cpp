@@ -47,8 +47,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div id=t |>" + badge + "</div>after", "style", "display:none"},
         {"<div id=t |>" + badge + "</div>after", "style", "opacity:0.3"},
         {"<div id=t |>" + badge + "</div>after", "style", "clip-path:inset(0 50% 0 0)"},
-        {"<style>#t{display:flex}</style><div id=t |><p>a</p><b style='background:red;rotate:20deg'>b</b></div>", "style",
-         "opacity:0.3"},
+        {"<style>#t{display:flex}</style><div id=t |><p>a</p><b style='background:red;rotate:20deg'>b</b></div>",
+         "style", "opacity:0.3"},
         {"<div id=t |>a<i style='position:fixed;right:0;top:9px'>b</i></div>", "style", "transform:scale(.5)"},
         {"<button id=t |>button</button>", "style", "transform:translate(50px,20px)"},
         {"<style>#t{display:inline-block}</style><b id=t |>aaa</b><b style='background:red'>b</b>", "style",
@@ -62,6 +62,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<img style='float:left;width:9px;height:30px;background:red'>a <a id=t |>link</a>", "style",
          "background:tan"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
+        {"<style>.l::first-letter{color:red}</style><div id=t |><p>abc</p></div>", "class", "l"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
@@ -70,9 +71,12 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "style", "width:90px"},
         {"<style>h2{column-span:all}</style><div style='columns:2'><div>a<p>b<h2 id=t |>c</h2>d</div>e</div>", "style",
          "display:none"},
+        {"<div><b id=t |></b><p>a</p><div style='height:100%'><div "
+         "style='height:100%;background:tan'>a</div>b</div></div>",
+         "style", "float:left"},
         {"<table><tr><td>a<td>b<tr id=t |><td>a<td>b</table>", "style", "position:absolute"},
-        {"<style>#t{overflow:auto;width:90px}</style><div id=t |><p style='width:200px;background:tan'>a</div>", "style",
-         "direction:rtl"},
+        {"<style>#t{overflow:auto;width:90px}</style><div id=t |><p style='width:200px;background:tan'>a</div>",
+         "style", "direction:rtl"},
         {"<style>#t{--w:9px}</style><div id=t |><p style='width:calc(var(--w) + 9px);background:red'>a</div>", "style",
          "--w:90px"},
         // Attributes.
@@ -84,7 +88,8 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<meter id=t |></meter>", "value", "0.5"},
         {"<select type=tree style='width:90px;height:90px'><option id=t |>a<option>b</option></option></select>",
          "expanded", "true"},
-        {"<style>@set s { p {color:red} :root{background:yellow} }</style><div id=t |><p>a</p>b</div>", "styleset", "#s"},
+        {"<style>@set s { p {color:red} :root{background:yellow} }</style><div id=t |><p>a</p>b</div>", "styleset",
+         "#s"},
         {"<style>#t::before{content:attr(data-n)}</style><b id=t |></b>b", "data-n", "250"},
         {"<svg width=99 height=50><g id=g><path id=t | d='M9 9h20v20z'/></g><use href=#g x=40 /></svg>", "fill", "red"},
         {"<svg width=99 height=50><g id=t |><text x=9 y=30>a b</text></g></svg>", "stroke", "red"},
@@ -117,7 +122,8 @@ TEST(ChangedPictures, FollowTheWindow) {
     const std::string rows[] = {
         "<div style='width:40vh;height:20vh;letter-spacing:2vh;background:tan'>a b</div>",
         // Sheets for other media come when they are wanted, at their place.
-        "<style media='(max-width:250px)'>@const W:50px; p{width:@W;background:red}</style><style>p{height:9px}</style><p>a",
+        "<style media='(max-width:250px)'>@const W:50px; "
+        "p{width:@W;background:red}</style><style>p{height:9px}</style><p>a",
         "<link rel=stylesheet media='(max-height:200px)' href='" + sheet + "'><p>a",
         "<style>@import url('" + sheet + "') (max-height:200px); b{color:red}</style><p>a <b>b",
         "<style media='(max-width:250px)'>p{background:red}</style><style>p{background:tan}</style><p>a",

@@ -10,7 +10,7 @@ import copy, dataclasses, html, json, random, re, sys
 
 FIRST, LAST = int(sys.argv[1]), int(sys.argv[2])
 WITHOUT = sys.argv[3] if len(sys.argv) > 3 else "^$"
-POOL = [d for d in declarations() if not re.search(WITHOUT, d)]
+POOL = [d for d in declarations() if not re.search(f"^transition|{WITHOUT}", d)]  # no time passes
 WORDS = "one two three four Some words that are longer here and there a x".split()
 EMPTY, STRICT = {"img", "input"}, {"table", "tr", "ul", "p", "button"}  # take no content, or not any
 MOST_SHOWN = 12
