@@ -1,5 +1,6 @@
 // Sticky boxes stand in the flow, and leave their place to stay in sight when it is scrolled.
 #include "layout/axis.h"
+#include "layout/flows/table_structure.h"
 #include "layout/paint/box_shape.h"
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
@@ -32,18 +33,23 @@ gool::point get_sticky_offset(view& v, element& e) {
     element* scroller = around;
     while (!scroller->is_view_root() && !scroller->used_style().clips_overflow() && scroller->layout_parent())
         scroller = scroller->layout_parent();
-    const layout_record &l = e.layout(), &c = around->layout();
+    const layout_record& l = e.layout();
     const gool::rect seen = scroller->is_view_root()
                                 ? get_view_area(v, *scroller)
                                 : get_client_box(v, *scroller).inflated(scroller->layout().padding);
     const gool::point at = get_offset_from(v, e, *scroller);
     const gool::rect box = gool::rect::at(at, {l.width, l.height}).inflated(l.outer_insets());
+    gool::point start = at - gool::point{l.x, l.y};
+    // Heads of a table stay in sight until it ends, and not only their row.
+    for (; around != scroller && is_table_part(*around) && around->layout_parent(); around = around->layout_parent())
+        start = start - gool::point{around->layout().x, around->layout().y};
     // All that can be scrolled to is room.
+    const layout_record& c = around->layout();
     const bool is_scroller = around == scroller;
     const gool::rect room = gool::rect{0, 0, is_scroller ? std::max(c.width, c.content_extent.right) : c.width,
                                        is_scroller ? std::max(c.height, c.content_extent.bottom) : c.height}
                                 .deflated(c.inner_insets())
-                                .translated(at - gool::point{l.x, l.y})
+                                .translated(start)
                                 .deflated(l.margins);
     auto along_axis = [&](const size_v& start, const size_v& end, axis a, reach box, reach seen, reach room) {
         const int from = to_pixels(v, e, start, a, seen.to - seen.from),

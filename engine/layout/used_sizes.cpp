@@ -33,7 +33,8 @@ const layout_record& with_widths(view& v, element& e) {
         l.max_content_width = or_zero(get_behavior_size(v, e, across));
         l.min_content_width = e.used_style().max_width.is_percent() ? 0 : l.max_content_width;
     }
-    if (const int bar = get_lasting_bar_width(v, e)) l.min_content_width += bar, l.max_content_width += bar;
+    const int bar = e.is_table_body() ? 0 : get_lasting_bar_width(v, e);  // its table has counted it
+    if (bar) l.min_content_width += bar, l.max_content_width += bar;
     return l;
 }
 

@@ -75,6 +75,19 @@ public:
         const table_row& get() const { return grid->rows[size_t(index)]; }
     };
 
+    // Where a row is seen in its table: a group that scrolls shows only some.
+    struct extent {
+        int top, bottom;
+        bool is_cut_off;  // the upper edge; that of a group always shows
+    };
+    static extent extent_of(const row& r) {
+        const layout_record& group = r.group->layout();
+        const int top = r.get().element->layout().y - group.content_offset.y, bottom = top + r.get().height;
+        if (!r.group->used_style().clips_overflow()) return {group.y + top, group.y + bottom, false};
+        return {group.y + std::clamp(top, 0, group.height), group.y + std::clamp(bottom, 0, group.height),
+                r.index > 0 && (top < 0 || top > group.height)};
+    }
+
     // For each row, and once more below the last one: visit(row or null, cells, lines above, lines before) answers
     // whether to go on. Of the lines before the cells, there is one more than cells.
     template <class Visit>
@@ -113,8 +126,7 @@ public:
 
     // The last row that begins at y or above it.
     size_t row_at(int y) const {
-        auto found = std::ranges::upper_bound(
-            rows_, y, {}, [](const row& r) { return r.group->layout().y + r.get().element->layout().y; });
+        auto found = std::ranges::upper_bound(rows_, y, {}, [](const row& r) { return extent_of(r).top; });
         return found == rows_.begin() ? 0 : size_t(found - rows_.begin()) - 1;
     }
 
@@ -299,15 +311,17 @@ public:
 
     // False below what is seen.
     bool add_row(const border_sweep::row* r, const std::vector<line>& above, const std::vector<line>& upright) {
+        bool is_cut_off = false;
         if (r) {
-            const layout_record &group = r->group->layout(), &row = r->get().element->layout();
-            x_ = at_.x + group.x, top_ = at_.y + group.y + row.y, bottom_ = top_ + r->get().height;
+            const border_sweep::extent seen = border_sweep::extent_of(*r);
+            x_ = at_.x + r->group->layout().x, top_ = at_.y + seen.top, bottom_ = at_.y + seen.bottom;
+            is_cut_off = seen.is_cut_off;
         } else {
             top_ = bottom_;
         }
         // The upright lines above end where these begin.
         for (size_t c = 0; c < before_.size(); ++c) add_upright(c, above);
-        for (size_t c = 0; c < above.size(); ++c) {
+        for (size_t c = 0; c < above.size() && !is_cut_off; ++c) {
             const int width = above[c].seen_width();
             if (!width) continue;
             const int start = part_before(width_at(before_, upright, r, c)),

@@ -278,9 +278,10 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     for (const tool::handle<element>& group : groups) {
         compute_horizontal_insets(v, *group, {});
         layout_record& g = group->layout();
-        shared->group_insets = std::max(shared->group_insets, (g.outer_insets() + g.margins).horizontal());
-        g.min_content_width = g.inner_insets().horizontal() + least;
-        g.max_content_width = g.inner_insets().horizontal() + most;
+        const int bar = get_lasting_bar_width(v, *group);
+        shared->group_insets = std::max(shared->group_insets, (g.outer_insets() + g.margins).horizontal() + bar);
+        g.min_content_width = g.inner_insets().horizontal() + least + bar;
+        g.max_content_width = g.inner_insets().horizontal() + most + bar;
     }
     vertical_flow::compute_intrinsic_widths(v, table);
     if (groups.is_empty()) return;

@@ -238,7 +238,11 @@ int get_horizontal_bar_height(view& v, element& e) {
 }
 
 int get_lasting_bar_width(view& v, element& e) {
-    if (e.used_style().overflow_y != overflow::scroll || v.is_print_view()) return 0;
+    const style& s = e.used_style();
+    // The columns of a table can't give way to a bar that comes when they have their widths.
+    const bool is_expected = e.is_table_body() && s.shows_scrollbar_y() &&
+                             (s.height.is_definite_length() || s.max_height.is_definite_length());
+    if ((s.overflow_y != overflow::scroll && !is_expected) || v.is_print_view()) return 0;
     tool::handle<scrollbar> bar = e.layout().scroll ? e.layout().scroll->vertical : nullptr;
     if (!bar) bar = make_bar(e, true);
     return room_for(v, e, bar.get());
