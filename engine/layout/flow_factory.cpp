@@ -110,13 +110,20 @@ bool layout_builder::is_in_table() const {
 int layout_builder::decide_flow(int kind) {
     int declared = element_.used_style().flow.or_default();
     const element* above = element_.layout_parent();
+    // Out of the flow, and in a flexible row or a grid, parts of tables are boxes as others are: what they hold gets a
+    // table of its own.
+    const bool is_box = element_.is_out_of_flow(view_) ||
+                        (above && (layout::is_in_flex_mode(*above) || above->flow().code() == flow_code::w3grid));
     auto row_or_column = [&] {
-        // Outside of its table it is a box as others are: its cells get a table of their own.
-        if (element_.is_out_of_flow(view_)) return flow_code::block;
+        if (is_box) return flow_code::block;
         return above && above->is_table_body() ? flow_code::table_row : flow_code::vertical;
     };
+    auto group_or_column = [&] {
+        if (is_box) return flow_code::block;
+        return is_in_table() ? flow_code::table_body : flow_code::vertical;
+    };
     switch (declared) {
-        case flow_code::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
+        case flow_code::table_body: return group_or_column();
         case flow_code::table_row: return row_or_column();
         default: return declared;
         case flow_code::block: break;
@@ -125,7 +132,7 @@ int layout_builder::decide_flow(int kind) {
         case display::table:
         case display::inline_table:
             return element_.has_attribute(attr::fixedlayout) ? flow_code::table_fixed : flow_code::table;
-        case display::table_body: return is_in_table() ? flow_code::table_body : flow_code::vertical;
+        case display::table_body: return group_or_column();
         case display::table_row: return row_or_column();
     }
     return flow_code::block;

@@ -207,7 +207,7 @@ int extras(view& v, element& e, axis a, bool with_margins) {
     const style& s = e.used_style(v);
     if (has_no_insets(e)) return 0;
     // Its cells know what lies outside of them.
-    if (has_no_padding(s) && e.is_table() && !table_columns::of(e)) e.flow().compute_intrinsic_widths(v, e);
+    if (has_no_padding(s)) get_min_content_width(v, e);
     int sum = 0;
     for (int side : {start_side(a), end_side(a)}) {
         const side_insets insets = insets_at(v, e, side, a, 0);

@@ -58,6 +58,12 @@ bool has_open_height(const style& s) {
 
 bool has_default_flow(const element& e) { return e.used_style().flow.or_default() == flow::default_; }
 
+// What a table and its parts have between their cells stays there when a page makes blocks of them.
+bool is_former_table_part(const element& e) {
+    const tag::kind kind = tag::get_kind(e.tag);
+    return kind >= tag::kind::table && kind <= tag::kind::table_row && e.used_style().display == display::block;
+}
+
 bool is_beside_margins(view& v, element& item) {
     const style& s = item.used_style(v);
     return !s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v) && !is_blank_text(v, item);
@@ -204,7 +210,8 @@ gap collapse_vertical_margins(view& v, element& container, element* before, elem
     bool meets_auto = before && after && between.flex == 0 &&
                       (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());
     if (meets_auto) between = merge(between, {to_pixels(v, container, auto_gap, axis::vertical, 0), 0});
-    if (const size_v& row_gap = container.used_style().border_spacing_y; row_gap.is_defined() && before && after)
+    if (const size_v& row_gap = container.used_style().border_spacing_y;
+        row_gap.is_defined() && before && after && !is_former_table_part(container))
         between = merge(between, {to_pixels(v, container, row_gap, axis::vertical, 0), row_gap.flex_weight()});
     return between;
 }

@@ -104,7 +104,14 @@ tool::handle<const style> element::resolve_style(html::view& v, html::document& 
     if (previous_style_ != style::empty() && previous_style_ != computed_style_) {
         bool flow_changed = computed_style_->flow.or_default() != previous_style_->flow.or_default() ||
                             !(computed_style_->flow_object == previous_style_->flow_object);
-        if (flow_changed || computed_style_->display.or_default() != previous_style_->display.or_default()) {
+        // Out of the flow, a row is no part of its table.
+        auto is_table_part = [](const style& s) {
+            return (s.display == display::table_row || s.display == display::table_row_group) &&
+                   s.position.or_default() < position::absolute;
+        };
+        const bool is_other_part = is_table_part(*computed_style_) != is_table_part(*previous_style_);
+        if (flow_changed || is_other_part ||
+            computed_style_->display.or_default() != previous_style_->display.or_default()) {
             // Its flow decides whether its boxes share their margins with what they hold.
             for (const tool::handle<element>& item : layout_->items) item->drop_intrinsic_sizes();
             // Those of an inline element stand in another one's text, and parts of a table may be none there.

@@ -1,6 +1,8 @@
 #include "style/style_adjustments.h"
 
+#include "css/property_registry.h"
 #include "layout/layout_flow.h"
+#include "style/declared_properties.h"
 #include "style/effects/transform.h"
 #include "style/rare_style.h"
 #include "style/style_codes.h"
@@ -124,10 +126,22 @@ void stay_in_window(style& s) {
     }
 }
 
+// Scripts write "block" to show a row again, and it is one as before. Sheets mean it: they stack the cells in narrow
+// windows.
+void adjust_table_part(const element& e, style& s, int display_code) {
+    if (s.display == display_code) return;
+    const style_prop_list* own = e.runtime_style();
+    const bool is_shown_again =
+        s.display == display::block && own && std::ranges::any_of(own->declarations, [](const declaration& d) {
+            return d.property == int(css_property_id::display);
+        });
+    if (is_shown_again)
+        s.display = display_code;
+    else if (s.flow == flow_code::table_row || s.flow == flow_code::table_body)
+        s.flow = {};
+}
+
 void adjust_for_tag(const element& e, style& s) {
-    auto become = [&](int display_code) {
-        if (s.display == display::block) s.display = display_code;
-    };
     switch (e.tag) {
     case tag::text: s.flow = flow_code::text; break;
     case tag::pseudo_marker: adjust_marker(s); break;
@@ -168,11 +182,11 @@ void adjust_for_tag(const element& e, style& s) {
         }
         [[fallthrough]];
     case tag::textarea: adjust_field(e, s); break;
-    case tag::table: become(display::table); break;
-    case tag::td: become(display::table_cell); break;
-    case tag::tr: become(display::table_row); break;
+    case tag::table: adjust_table_part(e, s, display::table); break;
+    case tag::td: adjust_table_part(e, s, display::table_cell); break;
+    case tag::tr: adjust_table_part(e, s, display::table_row); break;
     case tag::tbody: s.overflow_x = overflow::none; [[fallthrough]];
-    case tag::thead: case tag::tfoot: become(display::table_row_group); break;
+    case tag::thead: case tag::tfoot: adjust_table_part(e, s, display::table_row_group); break;
     }
 }
 

@@ -78,13 +78,16 @@ bool is_unseen(view& v, node& n) {
     return e ? e->is_hidden(v) : n.is_space();
 }
 
-// Among rows or cells. Boxes can stand there for themselves, but texts can't.
+// Among rows or cells. Boxes can stand there for themselves, but texts can't, nor the rows and cells that a page has
+// made blocks of: they stand one below the other.
 role role_beside_parts(view& v, node& n) {
     element* e = n.as_element();
     if (is_unseen(v, n)) return role::unseen;
     if (!e) return role::part;
     if (e->is_out_of_flow(v)) return role::filler;
-    return is_cell(v, *e) || e->is_inline_level(v) ? role::part : role::filler;
+    const tag::kind kind = tag::get_kind(e->tag);
+    const bool was_part = kind == tag::kind::table_row || kind == tag::kind::table_cell;
+    return was_part || is_cell(v, *e) || e->is_inline_level(v) ? role::part : role::filler;
 }
 
 }  // namespace

@@ -186,8 +186,9 @@ template <class Visit>
 void each_cell_of(view& v, const element& row, Visit&& visit) {
     const element* before = nullptr;
     for (const tool::handle<node>& n : content_of(v, row)) {
-        element* around = n->layout_parent();
-        element* cell = around && around != &row && around->layout_parent() == &row ? around : n->as_element();
+        element* cell = n->as_element();
+        for (element* around = n->layout_parent(); around && around != &row; around = around->layout_parent())
+            cell = around;
         if (cell && cell != before) visit(*cell);
         before = cell;
     }
