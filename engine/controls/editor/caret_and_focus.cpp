@@ -19,7 +19,8 @@ void htmlarea_ctl::show_caret(view& v, bool on) {
 
 bool htmlarea_ctl::select(view& v, const bookmark& to, const bookmark& from) {
     if (!(to == caret && (from == anchor || !from.is_valid()))) pending.clear();
-    return html_selection_ctl::select(v, to, from);
+    const bool has_line = !to.is_valid() || to.node != root() || root()->has_children();
+    return has_line ? html_selection_ctl::select(v, to, from) : html_selection_ctl::select(v, find_first_place(v));
 }
 
 void htmlarea_ctl::draw_caret(view& v, gool::graphics& g, const caret_info& c) {
