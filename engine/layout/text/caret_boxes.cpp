@@ -16,8 +16,12 @@ bool element::get_caret_info(html::view& v, const bookmark& at, caret_info& out)
     out = {};
     if (!at.is_valid()) return false;
     if (is_text_block() && get_text_caret(v, *this, at, out)) return true;
-    const gool::rect box = get_border_box(v);
+    gool::rect box = get_border_box(v);
     const bool at_end = at.is_at_element_end();
+    // Beside a list or a table, a line can begin; a mark at the edge shows it.
+    constexpr int half_mark = 5;
+    const int edge = at_end ? box.bottom : box.top;
+    if (!is_atomic()) box = gool::rect::at({box.left, edge - half_mark}, {1, 2 * half_mark + 1});
     out.glyph_box = box;
     out.x1 = at_end ? box.right - 1 : box.left;
     out.x2 = at_end ? box.left : box.right - 1;

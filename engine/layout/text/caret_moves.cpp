@@ -32,8 +32,8 @@ public:
             case caret_move::previous: return step(at, false);
             case caret_move::next_stop: return step(at, !is_rtl, true);
             case caret_move::previous_stop: return step(at, is_rtl, true);
-            case caret_move::up: return step_line(at, goal, towards::top);
-            case caret_move::down: return step_line(at, goal, towards::bottom);
+            case caret_move::up: return step_line(at, goal, towards::top) || leave_box(at, false);
+            case caret_move::down: return step_line(at, goal, towards::bottom) || leave_box(at, true);
             case caret_move::page_up: return step_page(at, goal, towards::top);
             case caret_move::page_down: return step_page(at, goal, towards::bottom);
             case caret_move::start: return go_to_end(at, false);
@@ -196,8 +196,9 @@ private:
         }
         element* box = at.node->as_element() ? at.node->as_element() : at.node->layout_container();
         if (!box) return {};
-        const int y = layout::get_offset_from(view_, *box, area).y;
-        return {y, y + box->layout().height};
+        const int y = layout::get_offset_from(view_, *box, area).y, end = y + box->layout().height;
+        if (at.node != box || box->is_atomic()) return {y, end};
+        return at.is_at_element_end() ? line_span{end, end + 1} : line_span{y - 1, y};
     }
 
     // The nearest around it that scrolls by itself; positioned ones keep the caret to themselves.
@@ -232,6 +233,14 @@ private:
             y = down ? from.top + area->layout().height : from.top - 1;
             area = &outer;
         }
+    }
+
+    // Above the first line and below the last one, another can begin beside a list or a table.
+    bool leave_box(bookmark& at, bool down) const {
+        bookmark end = at;
+        if (!go_to_end(end, down) || find_text_around(view_, end) || end == at) return false;
+        at = end;
+        return true;
     }
 
     bool step_page(bookmark& at, gool::point goal, towards side) const {

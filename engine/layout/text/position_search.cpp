@@ -155,6 +155,12 @@ bookmark find_position(view& v, element& e, gool::point p, towards side) {
         const bool is_there = side == towards::any || (side == towards::bottom ? e.layout().height > p.y : p.y >= 0);
         return is_there && e.is_caret_stop(edge, false) ? edge : bookmark();
     }
+    // Above and below a list or a table, a line may begin.
+    const bool is_above = p.y < 0, is_beside = is_above || p.y >= e.layout().height;
+    if (side == towards::any && is_beside && !e.is_text_block()) {
+        const bookmark edge = is_above ? e.start_position() : e.end_position();
+        if (e.is_caret_stop(edge, false)) return edge;
+    }
     p = p + e.layout().content_offset;
     if (e.layout().floats) {
         if (bookmark found = find_in_floats(v, *e.layout().floats, p, side); found.is_valid()) return found;

@@ -149,19 +149,6 @@ TEST(EditorCommands, MakeAndLeaveLists) {
     });
 }
 
-TEST(EditorCommands, WriteBesideListsAndTables) {
-    try_all({
-        {"<ul><li>a</li>|</ul>", type(u"x"), "<ul><li>a</li></ul><p>x|</p>"},
-        {"<dl>|<dt>a</dt></dl>", enter, "<p>|</p><dl><dt>a</dt></dl>"},
-        {"<ul><li>a<ul><li>b</li>|</ul></li></ul>", enter, "<ul><li>a<ul><li>b</li></ul><p>|</p></li></ul>"},
-        {"<ul><li>a</li>|<li>b</li></ul>", type(u"x"), "<ul><li>a</li><li>x|</li><li>b</li></ul>"},
-        {"<hr/>|<p>a</p>", control_enter, "<hr/><p>|</p><p>a</p>"},
-        {"<ul><li>a</li><li>[b</li>]</ul>", no_list(tag::ul), "<ul><li>a</li></ul><p>[b]</p>"},
-        {"<ul>[<li>a</li></ul><p>b]</p>", list(tag::ol), "<ol><li>[a</li><li>b]</li></ol>"},
-        {"<ul><li>a</li>|</ul>", list(tag::ul), "<ul><li>a</li><li>|</li></ul>"},
-    });
-}
-
 command block(int tag) {
     return [=](tests::editor_page& p, range_action& entry) {
         return apply_block(*p.view, p.editor, entry, p.selected(), tag);
@@ -188,6 +175,20 @@ TEST(EditorCommands, ChangeBlocks) {
         {"<p>[a</p>b <i>c</i>]<ul><li>d</li></ul>", morph(tag::h1),
          "<h1>[a</h1><h1>b <i>c</i>]</h1><ul><li>d</li></ul>"},
         {"<ul><li>a|</li></ul>", morph(tag::h3), "<ul><li><h3>a|</h3></li></ul>"},
+    });
+}
+
+TEST(EditorCommands, WriteBesideListsAndTables) {
+    try_all({
+        {"<ul><li>a</li>|</ul>", type(u"x"), "<ul><li>a</li></ul><p>x|</p>"},
+        {"<dl>|<dt>a</dt></dl>", enter, "<p>|</p><dl><dt>a</dt></dl>"},
+        {"<ul><li>a<ul><li>b</li>|</ul></li></ul>", enter, "<ul><li>a<ul><li>b</li></ul><p>|</p></li></ul>"},
+        {"<ul><li>a</li>|<li>b</li></ul>", type(u"x"), "<ul><li>a</li><li>x|</li><li>b</li></ul>"},
+        {"<hr/>|<p>a</p>", control_enter, "<hr/><p>|</p><p>a</p>"},
+        {"<ul><li>a</li><li>[b</li>]</ul>", no_list(tag::ul), "<ul><li>a</li></ul><p>[b]</p>"},
+        {"<ul>[<li>a</li></ul><p>b]</p>", list(tag::ol), "<ol><li>[a</li><li>b]</li></ol>"},
+        {"<ul><li>a</li>|</ul>", list(tag::ul), "<ul><li>a</li><li>|</li></ul>"},
+        {"<ul><li>a</li>|</ul>", morph(tag::h2), "<ul><li>a</li></ul><h2>|</h2>"},
     });
 }
 

@@ -93,14 +93,16 @@ bool remove_list(view& v, editing_ctx& editor, range_action& entry, const bookma
 
 bool can_morph_blocks(view& v, editing_ctx& editor, const bookmark_range& selected, int tag) {
     const tool::array<text_run> runs = find_text_runs(v, *editor.root(), selected);
+    const bool begins_line = runs.is_empty() && selected.start == selected.end;
     return tag::get_kind(tag) == tag::kind::block &&
-           std::any_of(runs.begin(), runs.end(), [&](const text_run& run) { return run.block->tag != tag; });
+           (begins_line ||
+            std::any_of(runs.begin(), runs.end(), [&](const text_run& run) { return run.block->tag != tag; }));
 }
 
 bool morph_blocks(view& v, editing_ctx& editor, range_action& entry, const bookmark_range& selected, int tag) {
     if (!can_morph_blocks(v, editor, selected, tag)) return false;
     entry.keep_selection(editor);
-    const tool::array<text_run> runs = find_text_runs(v, *editor.root(), selected);
+    const tool::array<text_run> runs = take_text_runs(v, entry, *editor.root(), selected);
     for (int i = runs.size(); i-- > 0;) {
         const text_run& run = runs[i];
         if (run.is_paragraph() && run.block != editor.root())

@@ -107,6 +107,15 @@ tool::array<text_run> find_text_runs(view& v, const element& root, const bookmar
     return finder.runs;
 }
 
+tool::array<text_run> take_text_runs(view& v, range_action& entry, const element& root, const bookmark_range& selected,
+                                     bool with_whole_tables) {
+    const tool::array<text_run> runs = find_text_runs(v, root, selected, with_whole_tables);
+    if (!runs.is_empty() || !(selected.start == selected.end)) return runs;
+    const bookmark line = make_line(v, entry, name_from_outside(selected.start, root));
+    entry.caret = entry.anchor = line;
+    return find_text_runs(v, root, {line, line});
+}
+
 // ---- Blocks
 
 bool is_item(const element& e) { return e.tag == tag::li || e.tag == tag::dt || e.tag == tag::dd; }
@@ -121,12 +130,7 @@ element* find_item_around(element& e, const element& root) {
 
 tool::array<tool::handle<element>> take_blocks(view& v, range_action& entry, const element& root,
                                                const bookmark_range& selected) {
-    tool::array<text_run> runs = find_text_runs(v, root, selected, true);
-    if (runs.is_empty() && selected.start == selected.end) {
-        const bookmark line = make_line(v, entry, name_from_outside(selected.start, root));
-        runs = find_text_runs(v, root, {line, line}, true);
-        entry.caret = entry.anchor = line;
-    }
+    const tool::array<text_run> runs = take_text_runs(v, entry, root, selected, true);
     tool::array<tool::handle<element>> blocks;
     // From the last one on, so that the places before stay.
     for (int i = runs.size(); i-- > 0;) {

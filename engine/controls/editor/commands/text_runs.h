@@ -21,10 +21,14 @@ struct text_run {
 // text.
 tool::array<text_run> find_text_runs(view&, const element& root, const bookmark_range&, bool with_whole_tables = false);
 
+// For commands: a caret between blocks gets a line, and stands there from then on.
+tool::array<text_run> take_text_runs(view&, range_action&, const element& root, const bookmark_range&,
+                                     bool with_whole_tables = false);
+
 bool is_item(const element&);                              // of a list
 element* find_item_around(element&, const element& root);  // or itself; null behind a quote or a cell
 
-// Items, paragraphs and tables as they are. Loose text gets a paragraph, and so does a caret between blocks.
+// Items, paragraphs and tables as they are. Loose text gets a paragraph.
 tool::array<tool::handle<element>> take_blocks(view&, range_action&, const element& root, const bookmark_range&);
 
 }  // namespace html::behavior
