@@ -26,20 +26,24 @@ element* neighbour_element(const element& e, bool behind) {
     return n ? n->as_element() : nullptr;
 }
 
-// Beside a list or a table, where no paragraph offers a place for a new one.
-bool is_boundary_stop(view& v, const element& e, bool at_end) {
-    if (e.is_inline_block(v)) return true;
-    if (is_paragraph(e)) return false;
-    const element* beside = neighbour_element(e, at_end);
-    if (beside && is_paragraph(*beside)) return false;
+bool is_list_or_table(const element& e) {
     switch (e.tag) {
         case tag::ul:
         case tag::ol:
         case tag::dl:
         case tag::table:
-        case tag::figure: return !at_end || !beside;
+        case tag::figure: return true;
     }
     return false;
+}
+
+// Beside a list or a table, where no paragraph offers a place for a new one. Between two of them, there is one stop.
+bool is_boundary_stop(view& v, const element& e, bool at_end) {
+    if (e.is_inline_block(v)) return true;
+    if (is_paragraph(e)) return false;
+    const element* beside = neighbour_element(e, at_end);
+    if (beside && is_paragraph(*beside)) return false;
+    return is_list_or_table(e) && (!at_end || !beside);
 }
 
 bool has_block_beside(view& v, const element& e, bool at_end) {
@@ -48,6 +52,7 @@ bool has_block_beside(view& v, const element& e, bool at_end) {
         const node* n = neighbour(e, at_end);
         return n && !n->is_space();
     }
+    if (is_list_or_table(*beside)) return false;
     if (beside->is_block_container(v)) return true;
     const tool::array<tool::handle<element>> inner = beside->children_with_generated();
     return !inner.is_empty() && (at_end ? inner.front() : inner.back())->is_block_container(v);

@@ -168,6 +168,9 @@ TEST(RichTextEditor, StandsBesideTables) {
     } cases[] = {
         {table, u"{Ctrl+Home}x", "<p>x|</p>" + table},
         {table, u"{Ctrl+End}{Enter}x", table + "<p>x|</p>"},
+        {table, u"{ArrowDown}{ArrowDown}x{Ctrl+Home}{ArrowDown}{ArrowUp}y", "<p>y|</p>" + table + "<p>x</p>"},
+        {table + table, u"{Ctrl+Home}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}x",
+         table + "<p>x|</p>" + table},
         {table + "<p>one</p>", u"{Ctrl+Home}{Shift+Ctrl+End}{Shift+ArrowLeft}{Delete}", "<p>|e</p>"},
         {"<p>one</p>" + table, u"{Ctrl+KeyA}{Delete}", "|"},
     };
