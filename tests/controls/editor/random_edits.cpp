@@ -144,8 +144,8 @@ private:
         return std::all_of(all.begin(), all.end(), [&](const node* n) {
             const element *e = n->as_element(), *around = n->parent();
             const tag::kind kind = e ? tag::get_kind(e->tag) : tag::kind::inline_;
-            const bool is_part =
-                kind > tag::kind::table || (e && (is_item(*e) || is_list(*e) || e->tag == tag::caption));
+            const bool is_part = kind > tag::kind::table ||
+                                 (e && (is_item(*e) || is_list(*e) || e->tag == tag::dl || e->tag == tag::caption));
             return n == editor_.root() || n->is_space() || is_part || around->tag == tag::figure ||
                    !holds_only_parts(*around);
         });
