@@ -68,8 +68,10 @@ void declaration_reader::read_named_value(style_prop_list& list, int token) {
              name);
     else if (!values_.read(value_reader::place::variable))
         skip(debug_severity::ignored, "unrecognized property syntax of '%s' at (%s(%d))\n", name);
+    else if (!is_variable)
+        list.custom_properties.set(attr::id_of_name(name.to_slice()), values_.to_value());
     else
-        (is_variable ? list.variables : list.custom_properties)
+        (values_.is_important() ? list.important_variables : list.variables)
             .set(attr::id_of_name(name.to_slice()), values_.to_value());
 }
 

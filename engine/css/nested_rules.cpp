@@ -88,7 +88,8 @@ bool sheet_parser::read_inner_rule() {
     const bool is_supports = is_at_rule && lexer_.token_text() == u"supports";
     const bool is_condition = is_media || is_supports;
     if (!is_condition) lexer_.go_back_to(start);
-    if (!lexer_.read_until('{', text)) return lexer_.go_back_to(start), false;
+    if (!lexer_.read_until('{', text) || (!is_condition && text.trim().is_empty()))
+        return lexer_.go_back_to(start), false;
     if (is_media) condition = make_condition(text, line);
     if (is_supports && (!owner_ || !supports_condition(*owner_, text))) return lexer_.skip_block(), true;
 

@@ -77,7 +77,9 @@ bool sheet_parser::read_statements(bool in_block) {
     while ((token = lexer_.next_selector_token()) != css_token::end && (token != '}' || !in_block)) {
         if (token == css_token::at_name) {
             read_at_rule();
-        } else if (token != '}') {
+        } else if (token == '}') {
+            lexer_.skip_statement();  // closes nothing, and begins a rule that makes no sense
+        } else {
             lexer_.push_back();
             read_rule();
         }

@@ -121,13 +121,12 @@ void style::set_variable(int name, tool::value v) {
 }
 
 // As a source of declarations, a style is the parent's.
-bool style::apply(element_context&, style& target, int parts, bool important) const {
+void style::apply(element_context&, style& target, int parts, bool important) const {
     if (!important) target.merge(*this, parts);
-    return false;
 }
 
-void style::apply_variables(element_context&, style& target) const {
-    if (!variables) return;
+void style::apply_variables(element_context&, style& target, bool important) const {
+    if (!variables || important) return;
     if (!target.variables) {
         target.variables = variables;
         return;

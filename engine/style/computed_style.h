@@ -49,8 +49,8 @@ public:
     static const tool::handle<const style>& empty();
     static tool::handle<style> make_private(const style* source = nullptr);
 
-    bool apply(element_context&, style&, int parts, bool important) const override;
-    void apply_variables(element_context&, style&) const override;
+    void apply(element_context&, style&, int parts, bool important) const override;
+    void apply_variables(element_context&, style&, bool important) const override;
     void get_style_set(tool::string&) const override;
     void get_style_set_base(tool::string&) const override;
     void get_content_isolate(int&) const override;

@@ -25,20 +25,20 @@ uint32_t list_kind_of(const value& v) {
 style_prop_list::style_prop_list() : appearance_(unset_code) {}
 style_prop_list::~style_prop_list() = default;
 
-bool style_prop_list::apply(element_context& context, style& s, int, bool important) const {
+void style_prop_list::apply(element_context& context, style& s, int, bool important) const {
     const style_bag* constants = owner_bag.get();
     for (const declaration& d : important ? important_declarations : declarations)
         s.apply_property(context, d.property, d.value.style_items(), list_kind_of(d.value), constants);
     if (!important) s.custom_properties.merge(custom_properties);
-    return important && has_important();
 }
 
-void style_prop_list::apply_variables(element_context&, style& s) const {
-    if (variables.is_empty()) return;
+void style_prop_list::apply_variables(element_context&, style& s, bool important) const {
+    const named_value_list& declared = important ? important_variables : variables;
+    if (declared.is_empty()) return;
     // Shared with the parent's style, or with nobody.
     auto own = tool::make_handle<counted_values>();
     if (s.variables) own->list = s.variables->list;
-    own->list.merge(variables);
+    own->list.merge(declared);
     s.variables = own;
 }
 
@@ -93,7 +93,8 @@ bool style_prop_list::add_parsed(int property, tool::slice<value> values, uint32
 
 bool style_prop_list::says_the_same(const style_prop_list& o) const {
     return declarations == o.declarations && important_declarations == o.important_declarations &&
-           custom_properties == o.custom_properties && variables == o.variables && owner_bag == o.owner_bag;
+           custom_properties == o.custom_properties && variables == o.variables &&
+           important_variables == o.important_variables && owner_bag == o.owner_bag;
 }
 
 value style_prop_list::properties_to_value() const {

@@ -22,13 +22,15 @@ public:
     style_prop_list();
     ~style_prop_list() override;
 
-    bool apply(element_context&, style&, int parts, bool important) const override;
-    void apply_variables(element_context&, style&) const override;
+    void apply(element_context&, style&, int parts, bool important) const override;
+    void apply_variables(element_context&, style&, bool important) const override;
     void get_style_set(tool::string&) const override;
     void get_style_set_base(tool::string&) const override;
     void get_content_isolate(int&) const override;
     void get_appearance(int&) const override;
-    bool has_important() const override { return !important_declarations.is_empty(); }
+    bool has_important() const override {
+        return !important_declarations.is_empty() || !important_variables.is_empty();
+    }
     bool refers_to_variables() const override { return references() & to_variables; }
     // Whether the same values may mean something else to another element.
     bool refers_to_element() const { return references(); }
@@ -52,7 +54,7 @@ public:
     tool::array<declaration> important_declarations;
     // By the ids of their names, so that no element looks them up.
     named_value_list custom_properties;  // -name and attr(name)
-    named_value_list variables;          // --name and var(name)
+    named_value_list variables, important_variables;  // --name and var(name)
     tool::weak_handle<style_bag> owner_bag;  // whose constants the values may name
 
 private:

@@ -34,22 +34,30 @@ bool is_marked(const T&) {
 
 // Whether the field took the parent's value.
 template <class T>
-bool take_marked(T& field, const T& parents) {
+bool take_marked(T& field, const T& parents, const size_v&) {
     if (!is_marked(field)) return false;
     field = parents;
     return true;
 }
+// What the parent counts by its own letters stays that long.
+bool take_marked(size_v& field, const size_v& parents, const size_v& parents_font) {
+    if (!is_marked(field)) return false;
+    const double letters = parents.unit() == length_unit::em ? 1 : parents.unit() == length_unit::ex ? 0.5 : 0;
+    field = letters ? size_v::of(parents.number() * letters * parents_font.number(), parents_font.unit()) : parents;
+    return true;
+}
 template <class T, size_t N>
-bool take_marked(std::array<T, N>& field, const std::array<T, N>& parents) {
+bool take_marked(std::array<T, N>& field, const std::array<T, N>& parents, const size_v& parents_font) {
     bool taken = false;
-    for (size_t i = 0; i < N; ++i) taken |= take_marked(field[i], parents[i]);
+    for (size_t i = 0; i < N; ++i) taken |= take_marked(field[i], parents[i], parents_font);
     return taken;
 }
 #define IS_ANY_MARKED(type, name) any |= is_marked(group->name);
-#define TAKE_FROM_GROUP(type, name) take_marked(own.name, parents->name);
+#define TAKE_FROM_GROUP(type, name) take_marked(own.name, parents->name, parents_font);
 // Most elements have no such group, and most groups inherit nothing.
 #define TAKE_MARKED_IN(group_type, FIELDS)                                                       \
-    bool take_marked(shared_group<group_type>& group, const shared_group<group_type>& parents) { \
+    bool take_marked(shared_group<group_type>& group, const shared_group<group_type>& parents,   \
+                     const size_v& parents_font) {                                               \
         if (!group.is_set()) return false;                                                       \
         bool any = false;                                                                        \
         FIELDS(IS_ANY_MARKED)                                                                    \
@@ -157,7 +165,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
     take(vertical_scrollbar, parent.vertical_scrollbar);
     take(horizontal_scrollbar, parent.horizontal_scrollbar);
     take(text_indent, parent.text_indent);
-    take_marked(appearance, parent.appearance);
+    take_marked(appearance, parent.appearance, parent.font_size);
 
     bool took_box = false;
     const bool leaves_text = position.or_default() >= position::absolute || get_float();
@@ -172,7 +180,7 @@ bool style::inherit_from(view& v, const element& e, const style& parent) {
         border_collapse = parent.border_collapse;
         took_box = true;
     }
-#define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name);
+#define TAKE_MARKED(type, name) took_box |= take_marked(name, parent.name, parent.font_size);
     RECT_STYLE_FIELDS(TAKE_MARKED)
     for (color_v* area : {&background_color, &foreground_color}) {
         if (area->is_current()) *area = color;

@@ -59,13 +59,21 @@ void matched_rules::apply_to(element_context& context, style& s) const {
     for (const item& i : items_) {
         if (!i.important_only) i.holder->apply(context, s, i.parts, false);
     }
-    if (important_count_) apply_important(context, s);
+    if (important_count_) each_important([&](const item& i) { i.holder->apply(context, s, i.parts, true); });
     s.pseudo_element_flags = pseudo_elements;
 }
 
+void matched_rules::apply_variables_to(element_context& context, style& s, const named_value_list* own) const {
+    for (const item& i : items_) i.holder->apply_variables(context, s, false);
+    if (own) {
+        for (const named_value_list::item& variable : own->items()) s.set_variable(variable.name, variable.value);
+    }
+    if (important_count_) each_important([&](const item& i) { i.holder->apply_variables(context, s, true); });
+}
+
 // The first layer is the strongest here, and rules without one are the weakest.
-void matched_rules::apply_important(element_context& context, style& s) const {
-    auto apply = [&](const item& i) { i.holder->apply(context, s, i.parts, true); };
+template <class Function>
+void matched_rules::each_important(Function apply) const {
     auto is_layered = [](const item& i) { return i.layer > 0 && i.layer < INT_MAX; };
     const item* layered = std::find_if(items_.begin(), items_.end(), is_layered);
     const item* end = std::find_if(layered, items_.end(), [](const item& i) { return !i.layer; });

@@ -31,6 +31,8 @@ public:
 
     // The normal declarations, then the important ones.
     void apply_to(element_context&, style&) const;
+    // They come before all declarations, which may name them. `own` are those that a script has given the element.
+    void apply_variables_to(element_context&, style&, const named_value_list* own) const;
     // What marks change; answers whether anything did.
     bool apply_marked(element_context&, style&, mark_set) const;
 
@@ -46,7 +48,8 @@ public:
 
 private:
     void take_settings(const style_prop_bag&);
-    void apply_important(element_context&, style&) const;
+    template <class Function>
+    void each_important(Function) const;
 
     tool::array<item> items_, marked_;
     int important_count_ = 0;

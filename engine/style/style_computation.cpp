@@ -134,10 +134,7 @@ tool::handle<const style> compute_style(view& v, document& page, element& e, boo
 
     tool::handle<style> fresh = new style;
     element_context context(&v, &page, e, fresh.get());
-    for (const matched_rules::item& item : rules.items()) item.holder->apply_variables(context, *fresh);
-    if (variables) {
-        for (const named_value_list::item& item : variables->items()) fresh->set_variable(item.name, item.value);
-    }
+    rules.apply_variables_to(context, *fresh, variables);
     rules.apply_to(context, *fresh);
     adjust_style(e, *fresh);
     if (rules.resets_appearance) fresh->appearance = {};

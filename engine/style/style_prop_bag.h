@@ -26,9 +26,9 @@ struct merge_parts {
 
 class style_prop_bag : public tool::resource_x<style_prop_bag> {
 public:
-    // Writes the normal declarations, or only the important ones; answers whether there were important ones to write.
-    virtual bool apply(element_context&, style&, int parts, bool important) const = 0;
-    virtual void apply_variables(element_context&, style&) const = 0;
+    // Writes the normal declarations, or only the important ones.
+    virtual void apply(element_context&, style&, int parts, bool important) const = 0;
+    virtual void apply_variables(element_context&, style&, bool important) const = 0;
     // For rules that select marks: only when all of the rule's marks are in the set.
     virtual void apply_if_marked(element_context&, style&, int /*parts*/, mark_set) const {}
 

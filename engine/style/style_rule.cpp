@@ -6,10 +6,12 @@
 
 namespace html {
 
-bool style_def::apply(element_context& context, style& s, int parts, bool important) const {
-    return declarations->apply(context, s, parts, important);
+void style_def::apply(element_context& context, style& s, int parts, bool important) const {
+    declarations->apply(context, s, parts, important);
 }
-void style_def::apply_variables(element_context& context, style& s) const { declarations->apply_variables(context, s); }
+void style_def::apply_variables(element_context& context, style& s, bool important) const {
+    declarations->apply_variables(context, s, important);
+}
 void style_def::get_style_set(tool::string& out) const { declarations->get_style_set(out); }
 void style_def::get_style_set_base(tool::string& out) const { declarations->get_style_set_base(out); }
 void style_def::get_content_isolate(int& out) const { declarations->get_content_isolate(out); }

@@ -52,8 +52,8 @@ class style_def final : public tool::resource_x<style_def, style_prop_bag> {
 public:
     enum class sibling : uint8_t { none, adjacent, general };
 
-    bool apply(element_context&, style&, int parts, bool important) const override;
-    void apply_variables(element_context&, style&) const override;
+    void apply(element_context&, style&, int parts, bool important) const override;
+    void apply_variables(element_context&, style&, bool important) const override;
     void apply_if_marked(element_context&, style&, int parts, mark_set) const override;
     void get_style_set(tool::string&) const override;
     void get_style_set_base(tool::string&) const override;

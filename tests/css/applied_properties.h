@@ -37,7 +37,7 @@ protected:
         tool::handle<style_prop_list> list = new style_prop_list;
         parse_style_declarations(*list, page.get(), "http://h/", tool::utf8::to_wide_string(tool::chars(declarations)));
         element_context context(v.get(), page.get(), *e, &s);
-        list->apply_variables(context, s);
+        list->apply_variables(context, s, false);
         list->apply(context, s, merge_parts::all, false);
         std::string text;
         s.for_each_property([&](const tool::string& name, const tool::value& v) {

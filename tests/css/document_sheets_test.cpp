@@ -114,11 +114,11 @@ TEST(DocumentSheets, DeclarationsReachTheStyle) {
     html::parse_style_declarations(list, page.get(), "", u"width: 2ex; @round(50%); margin: 1px 2px !important");
     html::style style;
     html::element_context context(nullptr, page.get(), *page, &style);
-    EXPECT_FALSE(list.apply(context, style, html::merge_parts::all, false));
+    list.apply(context, style, html::merge_parts::all, false);
     EXPECT_EQ(style.width, html::size_v(html::length_unit::ex, 2000));
     EXPECT_EQ(style.border_radius[7], html::size_v(html::length_unit::percent, 50000));
     EXPECT_FALSE(style.margin[0].is_defined());
-    EXPECT_TRUE(list.apply(context, style, html::merge_parts::all, true));
+    list.apply(context, style, html::merge_parts::all, true);
     EXPECT_EQ(style.margin[0], html::size_v(html::length_unit::px, 2000));
 }
 
