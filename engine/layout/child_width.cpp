@@ -30,7 +30,7 @@ flex_item automatic_width(const width_question& q) {
     flex_item w;
     int least = get_min_content_width(q.view, q.child), most = get_max_content_width(q.view, q.child);
     int own = get_behavior_size(q.view, q.child, axis::horizontal);
-    int display_code = q.s.display.or_default();
+    int display_code = is_inline_around_blocks(q.child) ? int(display::block) : q.s.display.or_default();
     bool is_block = display_code == display::block || display_code == display::list_item;
     if (is_set(own)) {
         if (!is_block) return {own, unset_int, own, 0};
@@ -121,7 +121,8 @@ void compute_child_width(view& v, element& container, element& child, int given_
     compute_vertical_insets(v, child, room);
 
     flex_item width = width_spring({v, child, s, room});
-    bool is_inline = s.display == display::inline_ || s.display == display::inline_block;
+    bool is_inline =
+        (s.display == display::inline_ || s.display == display::inline_block) && !is_inline_around_blocks(child);
     if (is_inline && container.is_text_block()) {
         child.layout().width = width.min;
         return;

@@ -407,6 +407,11 @@ int get_fixed_height(view& v, const element& e) {
     return std::max(0, limited - e.layout().inner_insets().vertical());
 }
 
+bool is_inline_around_blocks(const element& e) {
+    const style& s = e.used_style();
+    return s.rare.is_set() && s.rare->was_inline.is_set() && e.has_box() && !e.is_text_block();
+}
+
 bool has_definite_height(const element& e) {
     const style& s = e.used_style();
     const element* around = e.layout_parent();

@@ -80,6 +80,8 @@ gool::size get_client_size(const element&);
 // The height that percentages of the content refer to while the element is measured: the one that its style fixes, or
 // 0.
 int get_fixed_height(view&, const element&);
+// An inline element that has a box because of its position. Where it holds blocks it takes lines of its own, as they do.
+bool is_inline_around_blocks(const element&);
 // Whether its style, or the boxes around it, give an element its height, and not its content: percentages of heights in
 // it then have something to refer to.
 bool has_definite_height(const element&);

@@ -219,7 +219,12 @@ void adjust_style(const element& e, style& s) {
     constexpr int sticky_position = 5;
     adjust_for_tag(e, s);
     if (!s.display.is_set()) s.display = display::inline_;  // "initial"
-    if (s.display == display::inline_ && (is_one_piece(e) || needs_box(e, s))) s.display = display::inline_block;
+    if (s.display == display::inline_) {
+        if (is_one_piece(e))
+            s.display = display::inline_block;
+        else if (needs_box(e, s))
+            s.display = display::inline_block, s.rare.edit().was_inline = 1;
+    }
     if (s.mapping) map_box(s);
     for (auto& side : s.border_style) {
         if (side == border_style::hidden && s.display < display::table) side = border_style::none;

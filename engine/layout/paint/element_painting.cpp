@@ -22,6 +22,7 @@
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "layout/text/text_inks.h"
 #include "platform/application.h"
 #include "style/animation/animation.h"
 #include "style/computed_style.h"
@@ -247,7 +248,8 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     // An animation may still show what has become transparent.
     if (!has_box() || is_animated(&animation::paint, v, *this, g, at)) return;
     const bool is_unseen = keep->visibility == visibility::hidden || (in_hidden && !keep->visibility.is_set());
-    if (!keep->opacity.or_opaque() || (keep->visibility.or_default() != visibility::visible && !is_unseen)) return;
+    const int opacity = keep->opacity.or_opaque() * opacity_in_line(parent()) / 255;
+    if (!opacity || (keep->visibility.or_default() != visibility::visible && !is_unseen)) return;
     tool::auto_state current_element(g.current_element, this);
     tool::auto_state<const style*> current_style(g.current_style, keep.get());
 
@@ -269,9 +271,9 @@ void element::draw(html::view& v, gool::graphics& g, gool::point at) {
     if (keep->filter) filter = make_filter(v, *this, g, *keep->filter, box);
     element_painter painter(v, *this, g, at);
     const bool is_masked = has_mask(*keep);
-    if (!filter && !is_masked && keep->opacity.or_opaque() == 255) return painter.paint_layers(has_background);
+    if (!filter && !is_masked && opacity == 255) return painter.paint_layers(has_background);
     const gool::rectf area = get_paint_box(v, *this).translated(at).to_rectf();
-    const gool::layer layer(g, area, keep->opacity.or_opaque(), filter.get());
+    const gool::layer layer(g, area, opacity, filter.get());
     painter.paint_layers();
     if (is_masked) cut_to_mask(v, *this, g, box, area);
 }

@@ -7,6 +7,7 @@
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shadows.h"
 #include "layout/text/shaped_text.h"
+#include "layout/text/text_inks.h"
 #include "layout/text/text_styles.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
@@ -60,6 +61,12 @@ tool::handle<element> make_frame(view& v, element& e) {
 
 }  // namespace
 
+bool holds_block(const shaped_text& text, const placed_line& line) {
+    return std::ranges::any_of(text.objects(), [&](const inline_object& o) {
+        return o.is_block && o.position >= line.start && o.position < line.end;
+    });
+}
+
 bool has_inline_box(const style& s) { return counts(s.margin[0]) || counts(s.margin[2]) || has_frame(s); }
 
 bool has_frame(const style& s) {
@@ -101,13 +108,6 @@ void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& co
     paint_box_shadows(v, frame, g, content.origin(), shadow_side::inside);
     paint_borders(v, frame, g, content.origin());
     l.border_widths = borders, l.padding = padding;
-}
-
-// Blocks interrupt the inline elements that they stand in.
-bool holds_block(const shaped_text& text, const placed_line& line) {
-    return std::ranges::any_of(text.objects(), [&](const inline_object& o) {
-        return o.is_block && o.position >= line.start && o.position < line.end;
-    });
 }
 
 // From left to right, what a line has of the element's text. The room at both ends of it belongs to the frame: where
@@ -158,6 +158,8 @@ void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> line
                 !find_text(v, *flow.paragraph, f, *line, text))
                 continue;
             if (!frame) frame = make_frame(v, e);
+            std::optional<gool::layer> faded;
+            if (const int opacity = opacity_in_line(&e); opacity < 255) faded.emplace(g, g.clip_box.to_rectf(), opacity);
             const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
                                      at.x + int(std::lround(text.right())), baseline + below};
             auto paint_letters = [&] {

@@ -189,7 +189,9 @@ private:
             o.height = 1;
         } else {
             const style& s = e.used_style(view_);
-            o.is_block = s.display == display::block || s.display == display::list_item || s.display == display::table;
+            e.ensure_layout(view_);
+            o.is_block = s.display == display::block || s.display == display::list_item ||
+                         s.display == display::table || layout::is_inline_around_blocks(e);
             o.wraps |= o.is_block;
             if (o.is_block)
                 kept_space_ = {};

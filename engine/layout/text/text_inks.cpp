@@ -41,15 +41,14 @@ gool::color color_of(const element* owner, const style& s, text_inks::role what,
                                              : shown;
 }
 
-// Elements in a line have no picture of their own that could be made transparent: their text is. Out of 255.
+}  // namespace
+
 int opacity_in_line(const element* e) {
     int opacity = 255;
     for (; e && e->used_style().display == display::inline_; e = e->parent())
         opacity = opacity * e->used_style().opacity.or_opaque() / 255;
     return opacity;
 }
-
-}  // namespace
 
 int text_inks::add(element* owner, tool::handle<const style> built, role what, int index) {
     return inks_.push({owner, std::move(built), what, index});

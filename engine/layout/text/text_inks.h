@@ -7,6 +7,10 @@
 
 namespace html {
 
+// Elements in a line have no picture of their own that could be made transparent: their text is, and the boxes in it.
+// Out of 255; the element may be none.
+int opacity_in_line(const element*);
+
 class text_inks {
 public:
     enum class role : uint8_t { text, background, decoration, shadow, stroke };

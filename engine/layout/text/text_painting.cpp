@@ -73,9 +73,13 @@ void paint_inline_outlines(view& v, text_flow& flow, gool::graphics& g, gool::po
     }
     for (const auto& item : outlined) {
         const stretch& s = item.value;
-        for (const SkRect& r : flow.paragraph->range_boxes(v, s.start, s.end)) {
-            const gool::rect box{int(r.left()), int(r.top()), int(r.right()), int(r.bottom())};
-            paint_outline(v, *s.of, g, box.translated(at));
+        for (const placed_line& line : flow.paragraph->lines()) {
+            const int start = std::max(s.start, line.start), end = std::min(s.end, line.end);
+            if (start >= end || holds_block(*flow.paragraph, line)) continue;
+            for (const SkRect& r : flow.paragraph->range_boxes(v, start, end)) {
+                const gool::rect box{int(r.left()), int(r.top()), int(r.right()), int(r.bottom())};
+                paint_outline(v, *s.of, g, box.translated(at));
+            }
         }
     }
 }
