@@ -135,10 +135,11 @@ bool apply_text_decoration(style& s, const declared_value& v) {
             return false;
     }
     if (look.is_set() && !line.is_set()) line = text_decoration::underline;
+    // What isn't said is as usual, and not as around the element.
     s.text_decoration_line = line;
-    s.text_decoration_style = look;
+    s.text_decoration_style = look.is_set() ? look : text_decoration_style::solid;
     s.text_decoration_color = color;
-    s.text_decoration_thickness = thickness;
+    s.text_decoration_thickness = thickness.is_defined() ? thickness : size_v(length_keyword::automatic);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "layout/flows/missing_table_parts.h"
 #include "layout/text/first_letter.h"
 #include "layout/text/inline_frames.h"
+#include "layout/text/joined_letters.h"
 #include "layout/text/ruby.h"
 #include "layout/text/text_case.h"
 #include "layout/text/text_directions.h"
@@ -220,6 +221,12 @@ private:
 
     void add_text(node& source, element& around) {
         const std::u16string_view characters = source.chars();
+        element* const before = std::exchange(last_around_, &around);
+        if (before && before != &around && !characters.empty() && !kept_space_.source &&
+            joins_letter(out_.text, characters[0])) {
+            add_unseen(*before, letter_joiner);
+            add_unseen(around, letter_joiner);
+        }
         // Its first part may lie in a line that has a style of its own.
         const letter_forms usual = forms_of(around, around.used_style());
         const letter_forms in_first_line =
@@ -405,7 +412,8 @@ private:
     bool keeps_breaks_ = false, drops_hyphens_ = false, is_spaced_ = false;
     first_letter letter_;
     kept_space kept_space_;
-    bool ends_with_space_ = true;  // or with nothing yet: white space begins no line
+    element* last_around_ = nullptr;  // the text before
+    bool ends_with_space_ = true;     // or with nothing yet: white space begins no line
     text_case case_;
     int first_line_end_;
     std::u16string boxed_;  // a first letter that isn't in the text
