@@ -78,7 +78,9 @@ bool sheet_parser::read_statements(bool in_block) {
         if (token == css_token::at_name) {
             read_at_rule();
         } else if (token == '}') {
-            lexer_.skip_statement();  // closes nothing, and begins a rule that makes no sense
+            // It closes nothing, and begins a rule that makes no sense.
+            report(debug_severity::ignored, "unrecognized css selector at (%s(%d))\n");
+            lexer_.skip_statement();
         } else {
             lexer_.push_back();
             read_rule();
