@@ -5,6 +5,7 @@
 #include "graphics/drawing_interface.h"
 #include "platform/application.h"
 #include "platform/exchange/clipboard_items.h"
+#include "platform/wing/wing.h"
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
@@ -12,6 +13,7 @@
 namespace html {
 
 thread_local tool::weak_handle<element> drag_and_drop::source_;
+thread_local int drag_and_drop::offered_ = drag_effect::copy;  // other programs keep what they have
 
 // ---- Over the view
 
@@ -36,14 +38,15 @@ bool drag_and_drop::take(int code, int& effect, clipboard::data& data, gool::poi
     const tool::handle<view> keep(&view_);
     view_update_guard guard(view_);
     event_exchange e(view_.hit_test(at, 1), code, &data);
-    e.effect = effect;
+    e.effect = effect ? effect : offered_;
+    e.key_modifiers = unsigned(wing::held_modifiers());
     e.local = e.in_view = at;
     e.from = source_.lock();
 
     change_target(e.target ? find_acceptor(e) : nullptr, e);
     e.target = target_.lock();
     if (!e.target || !view_.dispatch_event(e)) return false;
-    effect = e.effect ? e.effect : int(drag_effect::copy);
+    effect = e.effect == drag_effect::move ? drag_effect::move : drag_effect::copy;
     return true;
 }
 
@@ -116,6 +119,7 @@ bool drag_and_drop::run(drag_request& request, element& source, int& effects) {
     if (is_dragging_) return false;
     tool::auto_state dragging(is_dragging_, true);
     tool::auto_state from(source_, tool::weak_handle<element>(&source));
+    tool::auto_state offered(offered_, effects);
     request.effects = effects;
     const bool is_done = run_in_window && run_in_window(request);
     effects = request.effects;

@@ -49,8 +49,9 @@ private:
     view& view_;
     tool::weak_handle<element> target_;
     bool is_dragging_ = false;
-    // Where the running drag began, if that was in a page of this thread.
+    // Where the running drag began, if that was in a page of this thread, and what may become of the data.
     static thread_local tool::weak_handle<element> source_;
+    static thread_local int offered_;
 };
 
 }  // namespace html

@@ -251,7 +251,7 @@ TEST(TextInput, HasItsSelectionDragged) {
     // A window that lets go at once, at that place.
     gool::point target;
     page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
-        page.view->mouse().drags.on_drag_over(request.effects, *request.data, target);
+        request.effects = 0;  // it doesn't know what the source offers
         return page.view->mouse().drags.on_drop(request.effects, *request.data, target);
     };
     auto drag = [&](int place, gool::point to) {

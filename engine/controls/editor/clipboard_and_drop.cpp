@@ -66,10 +66,9 @@ bookmark find_after_deletion(const bookmark& place, const bookmark& end, const b
 }  // namespace
 
 bool htmlarea_ctl::drop(view& v, event_exchange& x, const bookmark& at) {
-    const bool is_own = is_dragged(), is_copy = x.key_modifiers & key_modifier::ctrl;
-    if (is_own && is_position_selected(v, at)) return false;
-    const bool moves = is_own && !is_copy && x.effect & drag_effect::move;
-    x.effect = moves ? drag_effect::move : drag_effect::copy;
+    if (is_dragged() && is_position_selected(v, at)) return false;
+    x.effect = choose_effect(x, is_dragged());
+    const bool moves = x.effect == drag_effect::move;
     const bool is_done = edit(v, u"insert html", [&](range_action& entry, const bookmark_range& moved) {
         bookmark to = at;
         if (moves && kind(v) == selection_kind::cells) {
@@ -100,6 +99,7 @@ bool htmlarea_ctl::handle_exchange(view& v, element& e, event& what) {
         case event_exchange::drag: {
             const bookmark at = place();
             set_drop_caret(v, is_dragged() && is_position_selected(v, at) ? bookmark() : at);
+            x->effect = choose_effect(*x, is_dragged());
             return true;
         }
         case event_exchange::drop: {

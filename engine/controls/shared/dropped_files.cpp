@@ -2,6 +2,7 @@
 
 #include "dom/document.h"
 #include "platform/exchange/clipboard_items.h"
+#include "view/drag_and_drop.h"
 #include "view/events/event_way.h"
 
 namespace html::behavior {
@@ -15,6 +16,11 @@ bool page_takes_files(view& v, element& e, event_exchange& drop) {
     event_way(v, event_parent(e)).bubble(offered);
     if (offered.is_handled()) drop.effect = offered.effect;
     return offered.is_handled();
+}
+
+int choose_effect(const event_exchange& x, bool is_own) {
+    const bool moves = is_own && !(x.key_modifiers & key_modifier::ctrl) && x.effect & drag_effect::move;
+    return moves ? drag_effect::move : drag_effect::copy;
 }
 
 }  // namespace html::behavior

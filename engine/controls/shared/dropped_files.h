@@ -1,11 +1,14 @@
-// Files that are dropped on a field or an editor, for which they are no more than an address.
+// What is dropped on a field or an editor.
 #pragma once
 
 #include "view/events/event_records.h"
 
 namespace html::behavior {
 
-// The page around the element may know what to do with them; then it has taken the drop.
+// Files are no more than an address there. The page around the element may know what to do with them; then it has taken
+// the drop.
 bool page_takes_files(view&, element&, event_exchange& drop);
+// Text moves within its element, unless Ctrl is held, and is copied from anywhere else.
+int choose_effect(const event_exchange&, bool is_own);
 
 }  // namespace html::behavior

@@ -214,7 +214,7 @@ TEST(RichTextEditor, CopiesCutsAndDrags) {
     // A window that lets go at once, at that place.
     gool::point target;
     page.view->mouse().drags.run_in_window = [&](html::drag_request& request) {
-        page.view->mouse().drags.on_drag_over(request.effects, *request.data, target);
+        request.effects = 0;  // it doesn't know what the source offers
         return page.view->mouse().drags.on_drop(request.effects, *request.data, target);
     };
     auto middle_of = [&](const html::bookmark& at) {
