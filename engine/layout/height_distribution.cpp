@@ -102,6 +102,13 @@ private:
         for (const tool::handle<element>& item : items_)
             heights.push_back({get_used_height(view_, *item, room_), get_used_max_height(view_, *item, room_), 0,
                                item->used_style().height.flex_weight()});
+        // In a table without a body, heads and feet take its room.
+        if (box_.is_table() && std::ranges::all_of(heights, [](const flex_item& h) { return !h.flex; })) {
+            for (int i = 0; i < items_.size(); ++i) {
+                const bool is_open = items_[i]->is_table_body() && !items_[i]->used_style().height.is_defined();
+                heights[size_t(i)].flex = is_open ? 1000 : 0;
+            }
+        }
         return heights;
     }
 

@@ -45,9 +45,16 @@ TEST(CssGrid, SizesItsTracks) {
               "align-content:space-around",
               boxes(3)),
          "0,5 100x10 / 200,5 100x10 / 0,25 100x10"},
-        {"no more than there are items",
-         grid("width:500px;grid-template-columns:repeat(auto-fit,100px) 50px", boxes(3)),
-         "0,0 100x10 / 100,0 100x10 / 200,0 50x10"},
+        {"those that stay empty take no room, but keep their numbers",
+         grid("width:500px;gap:10px;grid-template-columns:repeat(auto-fit,minmax(80px,1fr))",
+              "<div class=b style='grid-column:2'></div><div class=b style='grid-column:-2'></div>"),
+         "0,0 245x0 / 255,0 245x0"},
+        {"shares of less than one take their part, and more when their content needs it",
+         grid("height:100px;grid-template-rows:auto 0.1fr 0.5fr", boxes(3)), "0,0 400x10 / 0,50 400x10 / 0,60 400x10"},
+        {"a box over several rows makes those higher that may grow",
+         grid("grid-auto-rows:minmax(10px,auto);grid-template-columns:100px",
+              "<div class=b style='grid-row:span 2;height:50px'></div><div class=b></div>"),
+         "0,0 100x50 / 0,50 100x10"},
     };
     expect_boxes(cases);
 }

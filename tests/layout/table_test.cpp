@@ -108,6 +108,11 @@ TEST(Table, PlacesItsRows) {
     }
 }
 
+TEST(Table, GivesItsHeightToHeadAndFootWithoutABody) {
+    tests::laid_out_page page("<table style='border-spacing:0;height:100px'><thead><tr><td><tfoot><tr><td></table>");
+    EXPECT_EQ(page.boxes(u"tr"), "0,0 2x50 / 0,50 2x50");
+}
+
 TEST(Table, LeavesRoomForTheBarOfItsRows) {
     tests::laid_out_page page(
         "<table style='border-spacing:0'><tbody style='height:30px;overflow:auto'><tr><td><p "

@@ -22,6 +22,7 @@ struct css_grid_area {
 struct css_grid_track {
     size_v min_size, max_size;  // as the style has them; without a maximum, the first is both
     int start = 0, end = 0;     // in the content box, measured from its insets
+    bool is_collapsed = false;  // takes no room, and has no gap
     const size_v& most() const { return max_size.is_defined() ? max_size : min_size; }
 };
 
@@ -29,6 +30,7 @@ struct css_grid_track {
 struct css_grid_tracks {
     std::vector<css_grid_track> tracks;  // those of the template, and as many more as the items need
     int template_count = 0;
+    track_range fitted;                     // by repeat(auto-fit, …): those without items collapse
     int added_before = 0;                   // that items need before those of the template
     std::vector<css_grid_track> implicit;   // what those others are like, in turn
     std::vector<tool::ustring> line_names;  // separated by spaces

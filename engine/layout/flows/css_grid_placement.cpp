@@ -158,6 +158,15 @@ void add_implicit_tracks(css_grid_tracks& along, int end) {
     }
 }
 
+void collapse_empty_tracks(css_grid& grid, css_grid_tracks& along, track_range css_grid_area::* of) {
+    const int before = along.added_before;
+    for (int i = along.fitted.first; i < along.fitted.end; ++i) along.tracks[size_t(i + before)].is_collapsed = true;
+    if (!along.fitted.size()) return;
+    for (const css_grid_area& area : grid.areas) {
+        for (int i = (area.*of).first; i < (area.*of).end; ++i) along.tracks[size_t(i)].is_collapsed = false;
+    }
+}
+
 }  // namespace
 
 void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns) {
@@ -220,6 +229,8 @@ void place_grid_items(view& v, const element& e, css_grid& grid, bool by_columns
         add_implicit_tracks(grid.columns, area.columns.end);
         add_implicit_tracks(grid.rows, area.rows.end);
     }
+    collapse_empty_tracks(grid, grid.columns, &css_grid_area::columns);
+    collapse_empty_tracks(grid, grid.rows, &css_grid_area::rows);
 }
 
 }  // namespace html::layout

@@ -138,14 +138,14 @@ private:
         return {least, (is_set(preferred) ? or_zero(preferred) : get_max_content_height(view_, item)) + extras};
     }
 
-    // An item over several tracks widens those that depend on their content, all by the same; where there are some that
-    // share by weight, only those.
+    // An item over several tracks widens those whose least, or greatest, size depends on the content, all by the same;
+    // where there are some that share by weight, only those.
     void widen(track_range range, int needed, int track_content::* of) {
         const auto first = along_.tracks.begin() + range.first, end = along_.tracks.begin() + range.end;
         const bool has_weights = std::any_of(first, end, [](const css_grid_track& t) { return t.most().is_flex(); });
         auto is_open = [&](const css_grid_track& t) {
-            return has_weights ? t.most().is_flex()
-                               : t.min_size.is_undefined_or_auto() || t.min_size.is_intrinsic_keyword();
+            const size_v& size = of == &track_content::least ? t.min_size : t.most();
+            return has_weights ? t.most().is_flex() : size.is_undefined_or_auto() || size.is_intrinsic_keyword();
         };
         int missing = needed - (range.size() - 1) * gap_, open = 0;
         for (int i = range.first; i < range.end; ++i) {
@@ -157,7 +157,8 @@ private:
             if (!is_open(along_.tracks[size_t(i)])) continue;
             const int share = missing / open--;
             track_content& track = content_[size_t(i)];
-            track.*of += share, missing -= share;
+            const track_room room = room_of(along_.tracks[size_t(i)], track);
+            track.*of = int(of == &track_content::least ? room.size : room.most) + share, missing -= share;
             track.most = std::max(track.most, track.least);
         }
     }
@@ -203,9 +204,14 @@ private:
         rooms_.clear();
         rooms_.reserve(2 * along_.tracks.size());
         double least = 0, most = 0, unit = 0, weights = 0, natural = 0, least_unit = 0;
+        seen_ = 0;
         for (size_t i = 0; i < along_.tracks.size(); ++i) {
-            const double gap = i ? gap_ : 0;
-            rooms_.push_back({gap, gap, i ? gap_weight_ : 0});
+            if (along_.tracks[i].is_collapsed) {
+                rooms_.resize(rooms_.size() + 2);
+                continue;
+            }
+            const double gap = seen_ ? gap_ : 0;
+            rooms_.push_back({gap, gap, seen_++ ? gap_weight_ : 0});
             rooms_.push_back(room_of(along_.tracks[i], content_[i]));
             const track_room& room = rooms_.back();
             least += gap + room.size, most += gap + (room.weight ? 0 : room.most);
@@ -218,8 +224,11 @@ private:
             const bool may_grow = track.most().is_definite_length() || (!is_across() && has_own_least(track));
             natural += gap + (room.weight ? 0 : may_grow ? room.most : room.size);
         }
+        for (size_t i = 1; i < rooms_.size(); i += 2) {
+            if (rooms_[i].weight) natural += std::max(rooms_[i].size, least_unit * rooms_[i].weight / 1000);
+        }
         along_.least = int(std::min<double>(least, INT32_MAX));
-        along_.natural = int(std::min<double>(std::max(least, natural + least_unit * weights), INT32_MAX));
+        along_.natural = int(std::min<double>(std::max(least, natural), INT32_MAX));
         along_.most = int(std::min<double>(std::max(least, most + unit * weights), INT32_MAX));
     }
 
@@ -237,10 +246,12 @@ private:
             const double part = std::min(wish(open[i]), free / double(open.size() - i));
             open[i]->size += part, free -= part;
         }
-        if (free > 0 && !share_by_weight(free)) stretch_or_spread(free);
+        if (free > 0) free = share_by_weight(free);
+        if (free > 0) stretch_or_spread(free);
     }
 
-    bool share_by_weight(double free) {
+    // Answers what is left: less than one whole share takes only its part.
+    double share_by_weight(double free) {
         std::vector<track_room*> open;
         double weights = 0;
         for (track_room& room : rooms_) {
@@ -248,23 +259,29 @@ private:
         }
         // Who needs more than a share keeps it, and the others share anew.
         std::sort(open.begin(), open.end(), [](auto* a, auto* b) { return a->size * b->weight > b->size * a->weight; });
-        weights = std::max(weights, 1000.0);
+        double unit = 0;
+        bool is_settled = false;
         for (track_room* room : open) {
-            room->size = std::max(room->size, free * room->weight / weights);
+            if (!is_settled) unit = free / std::max(weights, 1000.0), is_settled = room->size <= unit * room->weight;
+            if (is_settled) room->size = unit * room->weight;
             free -= room->size, weights -= room->weight;
         }
-        return !open.empty();
+        return free;
     }
 
     void stretch_or_spread(double free) {
         const style& s = element_.used_style();
         const int code = is_across() ? s.content_horizontal_align.or_default() : s.content_vertical_align.or_default();
         if (code && code != text_align::stretch) {
-            line_gaps gaps = spread_lines(element_, axis_, free, int(along_.tracks.size()));
+            line_gaps gaps = spread_lines(element_, axis_, free, seen_);
             // The codes of both axes say the same but for "right".
             const bool is_at_end = code == text_align::end || (is_across() && code == text_align::right);
             if (code == text_align::center || is_at_end) gaps = {is_at_end ? free : half_of(free), 0};
-            for (size_t i = 0; i < rooms_.size(); i += 2) rooms_[i].size += i ? gaps.between : gaps.before;
+            bool is_first = true;
+            for (size_t i = 0; i < rooms_.size(); i += 2) {
+                if (!along_.tracks[i / 2].is_collapsed)
+                    rooms_[i].size += std::exchange(is_first, false) ? gaps.before : gaps.between;
+            }
             return;
         }
         const auto count = std::count_if(rooms_.begin(), rooms_.end(), [](auto& room) { return room.is_automatic; });
@@ -280,6 +297,7 @@ private:
     const axis axis_;
     const int available_;
     int gap_, gap_weight_;
+    int seen_ = 0;  // how many tracks aren't collapsed
     std::vector<track_content> content_;
     std::vector<track_room> rooms_;  // the gap before each track, and the track
 };

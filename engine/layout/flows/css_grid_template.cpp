@@ -1,6 +1,5 @@
 // Reads "grid-template-columns" and its like.
 #include "layout/flows/css_grid.h"
-#include "layout/flows/row_height.h"
 #include "layout/layout_flow.h"
 #include "layout/used_sizes.h"
 #include "view/view.h"
@@ -47,7 +46,8 @@ public:
     std::vector<css_grid_track> tracks;
     std::vector<tool::ustring> names;
     repeat_mode mode = repeat_mode::none;
-    track_range repeated;  // as often as they fit
+    track_range repeated;  // as often as they fit; once
+    track_range fitted;
 
 private:
     bool read_item(const value& item) {
@@ -78,6 +78,7 @@ private:
             if (!count.is_number() && !repeated.end) repeated.end = int(tracks.size());
             if (tracks.size() == before) break;  // again and again nothing
         }
+        if (!count.is_number() && mode == repeat_mode::fit) fitted = {repeated.first, int(tracks.size())};
         return true;
     }
 
@@ -95,12 +96,6 @@ bool is_subgrid(const element& grid, axis a) {
            list.get_element(0).get_chars() == u"subgrid";
 }
 
-int count_items(view& v, const element& grid) {
-    int count = 0;
-    for (const tool::handle<element>& item : grid.layout().items) count += is_in_row(v, *item);
-    return count;
-}
-
 tool::slice<value> items_of(const value& list) { return list.is_array() ? list.style_items() : tool::slice<value>(); }
 
 }  // namespace
@@ -110,6 +105,7 @@ css_grid_tracks read_track_template(const value& list, const value& implicit, in
     reader.read(items_of(list));
     css_grid_tracks all;
     all.template_count = int(reader.tracks.size());
+    all.fitted = reader.fitted;
     all.tracks = std::move(reader.tracks);
     all.line_names = std::move(reader.names);
     for (const value& item : implicit.is_defined() ? implicit.style_items() : tool::slice<value>()) {
@@ -171,9 +167,7 @@ int count_track_repeats(view& v, const element& grid, axis a, int available) {
         if (i >= once.repeated.first && i < once.repeated.end) each += size;
     }
     if (each <= 0 || free < each) return 1;
-    int64_t more = free / each;
-    if (once.mode == repeat_mode::fit) more = std::min<int64_t>(more, std::max(0, count_items(v, grid) - count));
-    return 1 + int(std::min<int64_t>(more, most_grid_lines));
+    return 1 + int(std::min<int64_t>(free / each, most_grid_lines));
 }
 
 }  // namespace html::layout
