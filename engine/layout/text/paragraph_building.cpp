@@ -216,7 +216,8 @@ private:
         bool operator==(const letter_forms&) const = default;
     };
     letter_forms forms_of(const element& e, const style& s) const {
-        return {s.text_transform.or_default(), makes_small_capitals(view_, e, s)};
+        const int transform = s.text_transform.or_default();
+        return {transform, transform != text_transform::uppercase && makes_small_capitals(view_, e, s)};
     }
 
     void add_text(node& source, element& around) {
