@@ -16,6 +16,7 @@
 #include "view/events/event_way.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view.h"
 
 namespace html::behavior {
@@ -215,6 +216,12 @@ bool html_selection_ctl::handle_command(view& v, element& e, event_command& c) {
     if (!follow_navigation_command(v, *this, c.command, extend, goal, to)) return false;
     select(v, to, extend ? anchor : bookmark());
     if (keeps_column(c.command)) caret_point.x = goal.x;
+    // Also the room above the first line, or below the last one.
+    const bool is_start = c.command == u"navigate:start", is_end = c.command == u"navigate:end";
+    if ((is_start || is_end) && element_ && element_->used_style(v).is_scrollable_y()) {
+        const int y = is_start ? 0 : get_scroll_info(v, *element_).content.bottom;
+        set_scroll_position(v, *element_, {get_scroll_position(*element_).x, y});
+    }
     return true;
 }
 
