@@ -45,6 +45,7 @@ TEST(EditingCore, DeletesBackwards) {
         {"<p>a</p><ul><li>|b</li></ul>", "<p>a|b</p>"},
         {"<ul><li>|a</li><li>b</li></ul>", "<p>|a</p><ul><li>b</li></ul>"},
         {"<p>a</p><hr/><p>|b</p>", "<p>a</p><p>|b</p>"},
+        {"<ul><li>a</li>|</ul>", "<ul><li>a|</li></ul>"},
         {"<table><tbody><tr><td>|1</td></tr></tbody></table>", "<table><tbody><tr><td>|1</td></tr></tbody></table>"},
         {"<table><tbody><tr><td>1</td></tr></tbody></table><p>|</p>",
          "<table><tbody><tr><td>1|</td></tr></tbody></table>"},

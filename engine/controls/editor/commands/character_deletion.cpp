@@ -41,6 +41,9 @@ bool delete_character(view& v, editing_ctx& editor, undo_history& history, bool 
     // A line or a picture that the caret comes to stand beside goes whole.
     if (other.node->is_atomic() && !caret.is_inside(*other.node->as_element()))
         other = forwards ? other.node->end_position() : other.node->start_position();
+    // From beside a list or a table, the caret goes into it.
+    if (!other.node->is_atomic() && is_between_blocks(v, name_from_outside(caret, root)))
+        return editor.select(v, other, {});
     const tool::handle<element> block = editor.block_of_position(v, caret);
     const bool is_letter = caret.node == other.node && caret.node->is_text();
     return history.run_transaction(v, is_letter ? u"delete character" : u"delete range", [&](range_action& entry) {
