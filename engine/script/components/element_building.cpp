@@ -25,7 +25,8 @@ shown_component build_component(const xcontext& c, const virtual_node& as_called
     return {std::move(result.element), {}, {}};
 }
 
-void build(const xcontext& c, JSValueConst content, html::element* container, node_list& out) {
+void build(const xcontext& c, JSValueConst content, html::element* container, node_list& out, int depth) {
+    check_nesting(depth);
     if (is_undefined(content) || JS_IsNull(content) || (JS_IsBool(content) && !JS_VALUE_GET_BOOL(content))) return;
     if (virtual_node::is_one(c, content)) {
         const virtual_node node(c, content);
@@ -44,7 +45,7 @@ void build(const xcontext& c, JSValueConst content, html::element* container, no
         }
     } else if (JS_IsArray(c, content) > 0) {
         for (int i = 0, count = length_of_array(c, content); i < count; ++i)
-            build(c, item_of_array(c, content, i).get(), container, out);
+            build(c, item_of_array(c, content, i).get(), container, out, depth + 1);
     } else if (html::node* there = find_native<html::node>(native_in(content))) {
         out.push(there);
     } else {
@@ -52,11 +53,12 @@ void build(const xcontext& c, JSValueConst content, html::element* container, no
     }
 }
 
-bool has_virtual_nodes(const xcontext& c, JSValueConst content) {
+bool has_virtual_nodes(const xcontext& c, JSValueConst content, int depth) {
+    check_nesting(depth);
     if (virtual_node::is_one(c, content)) return true;
     if (JS_IsArray(c, content) <= 0) return false;
     for (int i = 0, count = length_of_array(c, content); i < count; ++i) {
-        if (has_virtual_nodes(c, item_of_array(c, content, i).get())) return true;
+        if (has_virtual_nodes(c, item_of_array(c, content, i).get(), depth + 1)) return true;
     }
     return false;
 }

@@ -48,8 +48,12 @@ bool virtual_node::is_fragment(JSContext* c) const {
     return name.is_empty() || name == "fragment";
 }
 
-static void add_flat(const xcontext& c, JSValueConst value, std::vector<hvalue>& out, int depth = 0) {
+void check_nesting(int depth) {
     if (depth > 256) throw om::range_error("lists of children are nested too deeply");
+}
+
+static void add_flat(const xcontext& c, JSValueConst value, std::vector<hvalue>& out, int depth = 0) {
+    check_nesting(depth);
     if (JS_IsNull(value) || is_undefined(value) || (JS_IsBool(value) && !JS_VALUE_GET_BOOL(value))) return;
     if (virtual_node::is_one(c, value)) {
         const virtual_node node(c, value);

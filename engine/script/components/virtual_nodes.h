@@ -32,6 +32,9 @@ public:
 // The function that markup calls unless a script has named another one.
 JSValue make_virtual_node(JSContext*, JSValueConst self, int count, JSValueConst* parts);
 
+// Lists of scripts may contain themselves: throws once one lies too deep in others.
+void check_nesting(int depth);
+
 // Texts and virtual nodes: what stands in fragments and arrays is taken out of them, nothing stays of null, undefined
 // and false, and anything else is text.
 std::vector<hvalue> flat_children(const xcontext&, JSValueConst children);

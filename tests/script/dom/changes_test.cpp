@@ -182,6 +182,8 @@ TEST(ScriptChanges, MoveNodes) {
         {"l.content(5); l.innerHTML", "5"},
         {"l.content(['x', n]); ids()", "n"},
         {"try { l.content([n, l]) } catch { ids() }", "abc"},
+        {"try { var own = [n]; own.push(own); l.content(own) } catch (x) { x.name }", "RangeError"},
+        {"try { var own = [<b/>]; own.push(own); l.content(own) } catch (x) { x.name }", "RangeError"},
         {"l.prepend(n); l.append('<li id=x>'); l.append(b, 0); ids()", "bnacx"},
         {"l.append('<li id=y>', n); l.prepend(b, '<li id=z>'); ids()", "bzacyn"},
         // In a template, the content is what scripts see.
