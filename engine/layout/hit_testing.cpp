@@ -1,7 +1,5 @@
 #include "layout/hit_testing.h"
 
-#include "dom/event_demand.h"
-#include "dom/script_links.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
 #include "layout/paint/box_shape.h"
@@ -9,6 +7,7 @@
 #include "layout/paint/paint_box.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
+#include "layout/shape_questions.h"
 #include "layout/used_sizes.h"
 #include "style/style_codes.h"
 #include "view/scrolling/scroll_context.h"
@@ -59,12 +58,6 @@ bool is_on_scrollbar(const element& e, gool::point p) {
         return !bar->is_overlay() || (bar->can_scroll() && (bar->unfolded || e.has_state(element_state::hover)));
     };
     return holds(scroll->vertical) || holds(scroll->horizontal);
-}
-
-// The script that knows the shape may have taken the element away.
-bool is_outside_own_shape(view& v, element& e, gool::point p) {
-    if (!e.has_flag(has_script_shape) || !script_links::current) return false;
-    return !script_links::current->holds_point(e, v.pixels_to_dips(float(p.x), float(p.y))) || !e.is_connected();
 }
 
 bool is_cut_off(view& v, element& e, gool::point p) {
@@ -170,11 +163,10 @@ element* layout_flow::find_element_at(view& v, element& e, gool::point p, int mo
             if (is_in_flow(v, *items[last]) && items[last]->layout().border_box().top - overhang > p.y) break;
         }
     }
-    // Scripts that know the shapes of their elements may change the page.
-    for (int i = last - 1; i >= first; i = std::min(i, items.size()) - 1) {
-        const tool::handle<element> item = items[i];
-        if (!is_in_flow(v, *item)) continue;
-        if (element* found = find_in_item(v, e, *item, p, mode)) return found;
+    for (int i = last - 1; i >= first; --i) {
+        element& item = *items[i];
+        if (!is_in_flow(v, item)) continue;
+        if (element* found = find_in_item(v, e, item, p, mode)) return found;
     }
     return hit_positioned(v, e, p, mode, true);
 }
@@ -184,23 +176,34 @@ element* layout_flow::find_in_item(view& v, element&, element& item, gool::point
 }
 
 // What overflows an element can be hit outside of it, unless it is cut off.
-element* element::element_at_point(html::view& v, gool::point p, int mode) {
+static element* find_at_point(view& v, element& e, gool::point p, int mode) {
     constexpr int enabled_only = 1;
     // What is around it has been asked before.
-    const bool is_off = derived_state(element_state::none).has(element_state::disabled) || is_control_in_edited_text();
-    if (!is_visible(v) || (mode == enabled_only && is_off)) return nullptr;
-    ensure_layout(v);
-    if (!has_box()) return nullptr;
-    const bool is_inside = covers(v, *this, p) || (is_view_root() && get_view_area(v, *this).contains(p));
-    if (!is_inside && used_style().clips_overflow()) return nullptr;
-    if (is_outside_own_shape(v, *this, p) || is_cut_off(v, *this, p)) return nullptr;
-    element* found = is_on_scrollbar(*this, p) ? nullptr : flow().find_element_at(v, *this, p, mode);
-    if (!found && is_inside) found = this;
+    const bool is_off =
+        e.derived_state(element_state::none).has(element_state::disabled) || e.is_control_in_edited_text();
+    if (!e.is_visible(v) || (mode == enabled_only && is_off)) return nullptr;
+    e.ensure_layout(v);
+    if (!e.has_box()) return nullptr;
+    const bool is_inside = covers(v, e, p) || (e.is_view_root() && get_view_area(v, e).contains(p));
+    if (!is_inside && e.used_style().clips_overflow()) return nullptr;
+    if (shape_questions::is_outside(e, p) || is_cut_off(v, e, p)) return nullptr;
+    element* found = is_on_scrollbar(e, p) ? nullptr : e.flow().find_element_at(v, e, p, mode);
+    if (!found && is_inside) found = &e;
     // Anonymous blocks and generated elements aren't in the tree: they are a part of whom they were made for.
     while (found && found->owner() && (found->pseudo_kind() || (found->is_synthetic() && found->tag == tag::text)))
         found = found->owner();
-    const bool is_through = used_style().pointer_events == pointer_events::none && lets_mouse_through(found, *this);
+    const bool is_through = e.used_style().pointer_events == pointer_events::none && lets_mouse_through(found, e);
     return is_through ? nullptr : found;
+}
+
+element* element::element_at_point(html::view& v, gool::point p, int mode) {
+    if (shape_questions::is_searching()) return find_at_point(v, *this, p, mode);
+    const tool::handle<element> keep(this);
+    shape_questions shapes;
+    element* found;
+    do found = find_at_point(v, *this, p, mode);
+    while (shapes.ask_scripts(v));
+    return found;
 }
 
 }  // namespace html
