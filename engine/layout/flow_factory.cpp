@@ -6,7 +6,6 @@
 #include "layout/flows/missing_table_parts.h"
 #include "layout/flows/table_structure.h"
 #include "layout/layout_flow.h"
-#include "layout/width_pass.h"
 #include "view/view.h"
 
 namespace html {
@@ -65,7 +64,6 @@ void take_over(element& container, element& box) {
 void layout_builder::build() {
     int kind = box_kind();
     if (kind == display::none) {
-        if (element_.has_box()) layout::pass_scope::keep(element_.layout_);
         element_.layout_ = layout_record::none();
         element_.flow_ = &layout_flow::of(flow_code::null);
         return;

@@ -4,6 +4,7 @@
 #include "layout/box_fitting.h"
 #include "layout/flow_factory.h"
 #include "layout/layout_flow.h"
+#include "layout/paint/painted_boxes.h"
 #include "layout/positioned_elements.h"
 #include "layout/used_sizes.h"
 #include "layout/width_pass.h"
@@ -23,6 +24,7 @@ int element::ensure_layout(html::view& v) {
     if (has_flag(layout_under_construction)) return flow_code::block;
     used_style(v);
     if (!has_layout() || (has_box() && !layout_->live)) {
+        if (has_box() && painted_boxes::hold(*this)) return flow_->code();
         drop_layout(&v);
         layout_builder(v, *this).build();
         set_flag(layout_attached, true);
@@ -32,6 +34,7 @@ int element::ensure_layout(html::view& v) {
 
 void element::drop_layout(html::view*) {
     if (has_box()) {
+        if (painted_boxes::hold(*this)) return;
         layout_builder::release_items(*layout_);
         layout_->reset();
     }
@@ -131,8 +134,10 @@ int element::set_width(html::view& v, int width) {
     layout::note_raised(v, *this);
     gool::size forced = forced_size(*this);
     if (is_set(forced.width)) width = forced.width;
-    if ((behaviors() || has_flag(wants_size_changing)) && width != layout_->width)
-        v.on_element_layout(*this, true, width);
+    if (width != layout_->width) {
+        if (has_flag(wants_size_changing)) v.note_size_before(*this);
+        if (behaviors()) v.on_element_layout(*this, true, width);
+    }
     const layout::pass_scope pass;
     if (has_flag(size_pass_deferred)) {
         layout_->width = width;
@@ -149,8 +154,10 @@ int element::set_height(html::view& v, int height) {
     if (!has_box()) return 0;
     gool::size forced = forced_size(*this);
     if (is_set(forced.height)) height = forced.height;
-    if ((behaviors() || has_flag(wants_size_changing)) && height != layout_->height)
-        v.on_element_layout(*this, false, height);
+    if (height != layout_->height) {
+        if (has_flag(wants_size_changing)) v.note_size_before(*this);
+        if (behaviors()) v.on_element_layout(*this, false, height);
+    }
     if (has_flag(size_pass_deferred)) {
         layout_->height = height;
         return layout_->width;

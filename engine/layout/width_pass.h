@@ -3,9 +3,7 @@
 #pragma once
 
 #include "layout/floats.h"
-#include "layout/layout_record.h"
 
-#include <utility>
 #include <vector>
 
 namespace html {
@@ -46,18 +44,11 @@ public:
     pass_scope() {
         if (depth++ == 0) ++number;
     }
-    ~pass_scope() {
-        if (--depth == 0 && !ended.is_empty()) std::exchange(ended, {});
-    }
+    ~pass_scope() { --depth; }
     static unsigned current() { return number; }
-    // A script that is called on the way may hide what is being laid out: its box ends with the pass.
-    static void keep(const tool::handle<layout_record>& box) {
-        if (depth) ended.push(box);
-    }
 
 private:
     static inline thread_local unsigned number = 0, depth = 0;
-    static inline thread_local tool::array<tool::handle<layout_record>> ended;
 };
 
 // Answers the height that the content takes.

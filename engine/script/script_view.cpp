@@ -107,8 +107,7 @@ void xview::style_changed(html::element& e, const html::style& before) {
     });
 }
 
-void xview::on_element_layout(html::element& e, bool is_width, int size) {
-    html::view::on_element_layout(e, is_width, size);
+void xview::on_size_changing(html::element& e, bool is_width, int size) {
     context* page =
         e.has_flag(html::wants_size_changing) && e.get_document() ? context::existing(*e.get_document()) : nullptr;
     if (!page || page->is_closed()) return;

@@ -51,7 +51,7 @@ public:
 
     bool offer_to_script(html::element&, html::event&) override;
     void style_changed(html::element&, const html::style& before) override;
-    void on_element_layout(html::element&, bool is_width, int size) override;
+    void on_size_changing(html::element&, bool is_width, int size) override;
     void offer_request_to_script(html::element*, html::request&) override;
     void offer_response_to_script(html::element*, html::request&) override;
     // The view hears of each event before its elements do and after them.

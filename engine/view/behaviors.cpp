@@ -112,6 +112,21 @@ void view::on_element_layout(element& e, bool is_width, int size) {
     });
 }
 
+void view::note_size_before(element& e) {
+    size_before& noted = parts_->updates.sizes_before[e.uid()];
+    if (!noted.element.get()) noted = {&e, {e.layout().width, e.layout().height}};
+}
+
+void view::tell_changing_sizes() {
+    for (const auto& noted : std::exchange(parts_->updates.sizes_before, {})) {
+        const gool::size before = noted.value.size;
+        const tool::handle<element> e = noted.value.element.lock();
+        const auto is_shown = [&] { return e && e->view() == this && e->has_box(); };
+        if (is_shown() && e->layout().width != before.width) on_size_changing(*e, true, e->layout().width);
+        if (is_shown() && e->layout().height != before.height) on_size_changing(*e, false, e->layout().height);
+    }
+}
+
 void view::post_size_notification(element& e) {
     const gool::size size{e.layout().width, e.layout().height};
     bool is_wanted = e.has_flag(wants_size_change) && e.extras().told_size != size;

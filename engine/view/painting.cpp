@@ -5,6 +5,7 @@
 #include "layout/layout_flow.h"
 #include "layout/paint/backdrop_filters.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/painted_boxes.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "platform/application.h"
@@ -111,6 +112,7 @@ void view::render(gool::graphics& g, gool::rect area) {
     forget_backdrops(*this, area);
     if (!page) return;
     {
+        const painted_boxes held;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
         tool::auto_state element(g.current_element, page.get());
@@ -132,6 +134,7 @@ void view::render(gool::graphics& g, element& e, std::optional<gool::point> at) 
     flush_updates();
     if (e.view() != this || !e.has_layout()) return;
     {
+        const painted_boxes held;
         tool::handle<gool::graphics> device(&g);
         tool::auto_state drawing(parts_->current_graphics, &g);
         draw_alone(*this, g, e, at.value_or(e.position_in_view(*this)));

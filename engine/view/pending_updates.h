@@ -28,6 +28,11 @@ struct late_request {
     void (view::*again)(html::element&);
 };
 
+struct size_before {
+    tool::weak_handle<html::element> element;
+    gool::size size;
+};
+
 struct pending_updates {
     tool::array<tool::weak_handle<element>> restyle;   // they, or some below them, lost their styles
     tool::array<tool::weak_handle<element>> relayout;  // each keeps its size, whatever changes inside
@@ -41,8 +46,9 @@ struct pending_updates {
     tool::dictionary<int, content_change> content;   // by the element's uid
     gool::rect dirty_area;
     bool recheck_mouse = false;
-    bool follows_mouse = false;  // what it has come to, or left, asks for this layout
-    tool::array<late_request> after_layout;  // what came up during it
+    bool follows_mouse = false;                       // what it has come to, or left, asks for this layout
+    tool::array<late_request> after_layout;           // what came up during it
+    tool::dictionary<int, size_before> sizes_before;  // of those whose scripts hear of it, by the element's uid
 };
 
 }  // namespace html

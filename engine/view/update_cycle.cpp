@@ -192,6 +192,7 @@ void view::mend_styles_and_boxes() {
             fill_counted_content(*this, *page);
         lay_out(*page);
         if (root() == page) parts_->popups.lay_out();
+        tell_changing_sizes();
         bool is_done = updates.restyle.is_empty() && updates.relayout.is_empty() && updates.after_layout.is_empty();
         if (is_done && page->is_layout_valid()) break;
     }

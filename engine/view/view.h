@@ -239,7 +239,11 @@ public:
     void detach_window_behavior(ctl&);
     ctl* window_behaviors() const;
     bool on_element_timer(element&, int id);  // whether it goes on
-    virtual void on_element_layout(element&, bool is_width, int size);
+    void on_element_layout(element&, bool is_width, int size);
+    // Scripts may change whatever they like: they hear of it once the boxes stand, and before anybody sees them.
+    void note_size_before(element&);
+    void tell_changing_sizes();
+    virtual void on_size_changing(element&, bool /*is_width*/, int /*size*/) {}
     void post_size_notification(element&);  // when somebody wants it, and the size is another one
     void on_element_size(tool::handle<element>);
     bool call_window_behaviors(method_call&);

@@ -1,7 +1,6 @@
 #include "layout/paint/element_painting.h"
 
 #include "dom/event_demand.h"
-#include "dom/script_links.h"
 #include "foundation/scope.h"
 #include "graphics/bitmap.h"
 #include "graphics/drawing_interface.h"
@@ -19,6 +18,7 @@
 #include "layout/paint/list_markers.h"
 #include "layout/paint/masks.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/painted_boxes.h"
 #include "layout/paint/pending_outlines.h"
 #include "layout/paint/transform_painting.h"
 #include "layout/positioned_elements.h"
@@ -128,8 +128,7 @@ private:
 
     // Scripts paint what no behavior has.
     bool offer_to_script(element::flag wanted, painted_layer layer, gool::graphics& g, gool::point origin) {
-        return element_.has_flag(wanted) && script_links::current &&
-               script_links::current->paint(element_, layer, g, origin);
+        return element_.has_flag(wanted) && painted_boxes::ask_script(element_, layer, g, origin);
     }
     bool offer_to_script(element::flag wanted, painted_layer layer) {
         return offer_to_script(wanted, layer, graphics_, origin_);

@@ -1,9 +1,9 @@
 #include "layout/paint/pending_outlines.h"
 
 #include "dom/event_demand.h"
-#include "dom/script_links.h"
 #include "layout/paint/borders.h"
 #include "layout/paint/box_shape.h"
+#include "layout/paint/painted_boxes.h"
 
 namespace html {
 
@@ -18,9 +18,9 @@ void pending_outlines::paint(view& v, gool::graphics& g) {
         gool::state_guard state(g);
         g.set_transform(o.transform);
         paint_outline(v, *o.of, g, o.border_box);
-        if (o.of->has_flag(paints_outline) && script_links::current)
-            script_links::current->paint(*o.of, painted_layer::outline, g,
-                                         o.border_box.origin() - border_box(*o.of).origin());
+        if (o.of->has_flag(paints_outline))
+            painted_boxes::ask_script(*o.of, painted_layer::outline, g,
+                                      o.border_box.origin() - border_box(*o.of).origin());
     }
     outlines_.clear();
 }

@@ -61,14 +61,12 @@ void find_hooks(const xcontext& c, const element& e, JSValueConst object) {
 }
 
 void call_size_changing(const xcontext& c, element& e, bool is_width, float dips) {
-    const tool::handle<element> keep = &e;
-    e.set_flag(html::wants_size_changing, false);
     const bool has_run = reported(c, [&] {
         const hvalue object(wrap_node(c, &e)), handler = c.get(object.get(), name::onsizechanging);
         if (JS_IsFunction(c, handler.get()))
             c.call(handler.get(), object.get(), {hvalue(JS_NewBool(c, is_width)), hvalue(JS_NewFloat64(c, dips))});
     });
-    if (has_run) e.set_flag(html::wants_size_changing, true);
+    if (!has_run) e.set_flag(html::wants_size_changing, false);
 }
 
 // ---- What a class knows better than the behaviors of its element

@@ -25,7 +25,7 @@ private:
     const bool had_own_;
 };
 
-// While the element is laid out. Its handler isn't called from within itself, nor again once it has thrown.
+// A handler that has thrown isn't called again.
 void call_size_changing(const xcontext&, html::element&, bool is_width, float dips);
 
 }  // namespace qjs

@@ -85,7 +85,8 @@ tool::handle<gool::bitmap> take_snapshot(view& v, element& e, gool::size size, f
         if (painted) v.render(*g, *painted);
     }
     if (is_resized) {
-        resize(v, e, e.is_view_root() ? v.client_size() : before);
+        v.flush_updates();  // scripts that paint may have changed the page
+        if (e.has_box()) resize(v, e, e.is_view_root() ? v.client_size() : before);
         v.request_relayout(e);
     }
     return picture;

@@ -53,18 +53,24 @@ TEST(ElementHooks, TellOfSizes) {
     EXPECT_EQ(p.eval("log()"), "true:50,changed");
 }
 
-TEST(ElementHooks, MayReplaceWhatIsBeingLaidOut) {
+TEST(ElementHooks, MayReplaceWhatIsLaidOutPaintedOrSearched) {
     const struct {
         const char *deed, *gives;
-    } rows[] = {{"p.innerHTML = '<b>new</b>'", "<p><b>new</b></p>"}, {"p.outerHTML = '<b>new</b>'", "<b>new</b>"}};
-    for (const auto& row : rows) {
-        tests::script_page p(
-            std::string(
-                "<body><div><p>1<i style='display: inline-block'>x</i>2</p></div><script>const d = document.$('div'), "
-                "p = d.$('p'); p.$('i').onsizechanging = () => ") +
-            row.deed + "</script>");
-        p.settle();
-        p.expect({{"d.innerHTML", row.gives}, {"d.$('b').offsetWidth > 0", "true"}});
+    } rows[] = {{"p.innerHTML = '<b>new</b>'", "<p><b>new</b></p>"},
+                {"p.outerHTML = '<b>new</b>'", "<b>new</b>"},
+                {"p.takeOff({x: 1, y: 1}); p.content(<b>new</b>)", "<p><b>new</b></p>"}};
+    for (const char* hook : {"onsizechanging", "paintContent", "isPointInside"}) {
+        for (const auto& row : rows) {
+            tests::script_page p(
+                std::string("<style>p { margin: 0 }</style><body style='margin: 0'><div><p>1"
+                            "<i style='display: inline-block'>x</i>2</p></div><script>const d = document.$('div'), p = d.$('p'), i = p.$('i');"
+                            "function change() { i.") +
+                hook + " = null; " + row.deed + "} i." + hook + " = change</script>");
+            p.settle();
+            p.eval("d.elementFromPoint(i.offsetLeft + 1, 9); new Graphics.Image(50, 50, d)");
+            p.settle();
+            p.expect({{"d.innerHTML", row.gives}, {"d.$('b').offsetWidth > 0", "true"}});
+        }
     }
 }
 
