@@ -29,7 +29,7 @@ const keep = (i, x) => { if (x && typeof x == "object") v[i] = x };
 const add = markup => { document.body.insertAdjacentHTML("beforeend", markup); return document.body.lastElementChild };
 const pause = () => new Promise(done => setTimeout(done, 1));
 // Who answers each change of the page by another one would never come to an end.
-const few = f => { let left = 5; return () => left-- > 0 && f() };
+const few = f => { let left = 5; return x => left-- > 0 && f(x) };
 const signal = Reactor.signal(0), cell = <table><tr><td>1</td></tr></table>;
 const Part = () => [<b>a</b>, null, [<i/>, "b"], <input value={signal}/>, cell][signal.value %% 5];
 class Panel extends Element { render(a, kids) { return <div window-onsize={() => signal.value++}><Part/>{kids}</div> } }
