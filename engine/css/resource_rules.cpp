@@ -67,13 +67,14 @@ void sheet_parser::import(const tool::string& url, tool::wchars media) {
     parse_arrived_sheet(*bag_, *owner_, *load);
 }
 
-// What a sheet says of its own encoding, in its first bytes.
-static tool::string encoding_of(const request& sheet) {
+// What a sheet says of its own encoding, in its first bytes, or its server. Others are written like their page.
+static tool::string encoding_of(const request& sheet, const document& owner) {
     constexpr std::string_view start = "@charset \"";
     const tool::bytes data = sheet.data_bytes();
     const std::string_view text(reinterpret_cast<const char*>(data.begin()), std::min<size_t>(data.length(), 64));
     const size_t end = text.starts_with(start) ? text.find('"', start.size()) : text.npos;
-    return end == text.npos ? sheet.encoding : tool::string(text.substr(start.size(), end - start.size()));
+    if (end != text.npos) return tool::string(text.substr(start.size(), end - start.size()));
+    return sheet.encoding.is_empty() && owner.document_request ? owner.document_request->encoding : sheet.encoding;
 }
 
 void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived) {
@@ -83,7 +84,7 @@ void parse_arrived_sheet(style_bag& bag, document& owner, const request& arrived
     source.media = arrived.media;
     source.import_chain = arrived.import_chain;
     source.condition = arrived.condition;
-    parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived)));
+    parse_style_sheet(bag, owner, source, tool::decode_text(arrived.data_bytes(), encoding_of(arrived, owner)));
 }
 
 // ---- @include

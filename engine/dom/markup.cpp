@@ -1,0 +1,72 @@
+// The ways in which markup comes into a tree.
+#include "dom/markup.h"
+
+#include "dom/markup_tokenizer.h"
+#include "dom/tree_builder.h"
+#include "net/request.h"
+#include "view/view.h"
+
+namespace html {
+
+void parse_markup(element& target, tool::bytes data, const markup_source& source, view* view,
+                  marked_selection* selection) {
+    tree_builder(target, data, source, view, selection).read();
+    if (view) view->request_full_relayout(target);
+}
+
+namespace {
+
+// The first token that tells what kind of page this is.
+markup_token find_beginning(markup_tokenizer& tokens) {
+    for (;;) {
+        const markup_token next = tokens.next();
+        if (next != markup_token::text && next != markup_token::comment && next != markup_token::instruction)
+            return next;
+    }
+}
+
+}  // namespace
+
+bool is_svg_markup(tool::bytes data, const markup_source& source) {
+    istream in(data, source);
+    markup_tokenizer tokens(in);
+    const markup_token first = find_beginning(tokens);
+    if (first == markup_token::start_tag) return tag::id_of_name(tokens.tag_name(), false) == tag::svg;
+    return first == markup_token::doctype && (tool::ustring(tokens.text()) + u" ").like(u"*svg *");
+}
+
+tool::ustring doctype_of(const document& page) {
+    if (!page.document_request) return {};
+    istream in(page.document_request->data_bytes(), {page.url().source, page.document_request->encoding});
+    markup_tokenizer tokens(in);
+    if (find_beginning(tokens) != markup_token::doctype) return {};
+    return u"<!DOCTYPE" + tool::ustring(tokens.text()) + u">\n";
+}
+
+tool::handle<element> insert_markup(element& where, markup_place place, tool::bytes data, const markup_source& source,
+                                    view& view) {
+    tool::handle<element> place_holder = &where;
+    bool is_inside = place <= markup_place::last;
+    tool::handle<element> receiver = is_inside ? &where : where.parent();
+    // One that only has an owner stands beside nothing.
+    if (!receiver || (!is_inside && where.index() < 0)) return nullptr;
+
+    if (place == markup_place::content) receiver->clear(&view);
+    int index = place == markup_place::first   ? 0
+                : place == markup_place::after ? where.index() + 1
+                : is_inside                    ? receiver->child_count()
+                                               : where.index();
+    int behind = receiver->child_count() - index;
+    tree_builder(*receiver, data, source, &view, nullptr).read(index);
+    int end = receiver->child_count() - behind;
+
+    tool::handle<element> made;
+    for (int i = index; i < end && !made; ++i) made = receiver->children()[size_t(i)]->as_element();
+    if (place == markup_place::replacement) where.remove(true, &view);
+    bool replaces = place == markup_place::content || place == markup_place::replacement;
+    receiver->children_changed(&view, element::content_added, index);
+    if (replaces) view.mark_content_changed(*receiver, element::content_removed);
+    return made;
+}
+
+}  // namespace html
