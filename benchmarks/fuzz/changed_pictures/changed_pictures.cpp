@@ -2,6 +2,7 @@
 // it on them; WORDs choose cases, and then build/changed_pictures/pictures shows those that fail:
 //   benchmarks/fuzz/changed_pictures/properties.py [WORD…]    declarations, set and removed in many surroundings
 //   …/attributes.py [WORD…]                                   attributes, set and removed
+//   …/matching.py [WORD…]                                     selectors match, and no longer do
 //   …/texts.py [WORD…]                                        a part of a text changes; what boxes inherit
 //   …/motion.py [WORD…]                                       hiding, moving, fading; transitions and animations
 //   …/resizing.py [WORD…]                                     lengths by the window, and the project's pages
