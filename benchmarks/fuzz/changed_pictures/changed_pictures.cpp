@@ -33,6 +33,7 @@
 #include <string>
 #include <vector>
 
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -261,7 +262,8 @@ int main(int count, char** words) {
         const pid_t child = fork();
         if (!child) {
             for (; next < all.size(); ++next) {
-                alarm(20);
+                const itimerval longest{{}, {20, 0}};  // of its own time: other programs may be busy
+                setitimer(ITIMER_PROF, &longest, nullptr);
                 run(all[next], folder);
                 if (write(ends[1], "", 1) != 1) break;
             }
@@ -273,7 +275,7 @@ int main(int count, char** words) {
         int status = 0;
         waitpid(child, &status, 0);
         if (next == all.size()) break;
-        std::printf("%s\t%s\n", WTERMSIG(status) == SIGALRM ? "HANGS" : "CRASHES", all[next++].name.c_str());
+        std::printf("%s\t%s\n", WTERMSIG(status) == SIGPROF ? "HANGS" : "CRASHES", all[next++].name.c_str());
         std::fflush(stdout);
     }
 }
