@@ -14,10 +14,14 @@
 #include "script/value_conversion.h"
 #include "script/webgl/webgl_element.h"
 #include "view/events/event_way.h"
+#include "view/print_view.h"
 
 #include <algorithm>
 
 namespace qjs {
+
+// What is printed runs its scripts, too.
+[[maybe_unused]] static const bool has_paper = (html::make_paper = html::make_printed_view<xview>, true);
 
 xview::xview(html::application* application) : resource_x(application) {
     [[maybe_unused]] static const bool known =

@@ -4,12 +4,19 @@
 #include "foundation/system_environment.h"
 #include "net/request.h"
 #include "platform/engine_options.h"
+#include "view/print_view.h"
 
 namespace html {
 
 namespace {
 
-const document* page_around(const document& page) { return page.parent() ? page.parent()->get_document() : nullptr; }
+// A page that is printed has the one that prints it around it.
+const document* page_around(const document& page) {
+    if (page.parent()) return page.parent()->get_document();
+    const print_view* printer = page.view() ? print_view::of(*page.view()) : nullptr;
+    const tool::handle<element> owner = printer ? printer->owner.lock() : nullptr;
+    return owner ? owner->get_document() : nullptr;
+}
 
 bool is_or_holds(const document& page, const document* other) {
     while (other && other != &page) other = page_around(*other);

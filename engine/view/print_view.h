@@ -1,4 +1,4 @@
-// A view that is drawn page by page, for paper and PDF files.
+// Pages on sheets of paper, for printers and PDF files.
 #pragma once
 
 #include "layout/pagination.h"
@@ -6,31 +6,57 @@
 
 namespace html {
 
-// It shows no bars and scrolls nothing: load a document, complete it, cut it into pages, and draw these.
-// Its pixels are those of a printer, 300 to an inch; its size is the room for content on a page.
-class print_view final : public tool::resource_x<print_view, view> {
+// Has a view of its own, which shows no bars and scrolls nothing: load a document into that, complete it, cut it into
+// pages, and draw these. Its pixels are those of a printer, 300 to an inch; its size is the room for content on a page.
+class print_view final : public tool::resource_x<print_view> {
 public:
     static constexpr int resolution = 300;
 
     explicit print_view(html::application* = nullptr, html::view* parent = nullptr);
-    std::string_view class_name() const override { return "html.print_view"; }
-    bool is_print_view() const override { return true; }
-    bool scales_values() const override { return true; }
-    void invalidate(gool::rect area = {}) override;
+    ~print_view() override;
+    static print_view* of(const html::view&);  // null for a view that doesn't print
 
+    html::view& paper() const { return *paper_; }
     // Both answer how many there are: at least one. When a frame shows what is cut, the page around it is the same on
     // each sheet.
     int cut_into_pages();
     int cut_into_pages(element& framed, int height);
     // Counting from 1. Texts show only the lines of their page.
     void draw_page(gool::graphics&, int number);
-    bool is_off_page(const element&) const override;
+    bool is_off_page(const element&) const;
 
     tool::weak_handle<element> owner;  // of another view, on whose behalf it prints
 
 private:
+    tool::handle<html::view> paper_;
     tool::weak_handle<element> cut_;
     tool::array<page_extent> pages_;
 };
+
+struct printed_by {
+    print_view* printer;  // null when it has gone
+};
+
+template <class View>
+class printed_view final : public tool::resource_x<printed_view<View>, View>, public printed_by {
+public:
+    printed_view(html::application* application, print_view& printer)
+        : tool::resource_x<printed_view, View>(application), printed_by{&printer} {}
+    bool is_print_view() const override { return true; }
+    bool scales_values() const override { return true; }
+    bool is_off_page(const element& e) const override { return printer && printer->is_off_page(e); }
+    // Where it is seen, if at all, is its parent's business.
+    void invalidate(gool::rect area = {}) override {
+        View::invalidate(area);
+        if (this->parent_view()) this->parent_view()->invalidate();
+    }
+};
+
+template <class View>
+tool::handle<view> make_printed_view(application* application, print_view& printer) {
+    return new printed_view<View>(application, printer);
+}
+// Whoever knows a view that does more for its pages names it here.
+inline tool::handle<view> (*make_paper)(application*, print_view&) = make_printed_view<view>;
 
 }  // namespace html

@@ -200,7 +200,7 @@ int main(int count, char** words) {
 
     const bool as_pdf = wanted.output && std::string_view(wanted.output).ends_with(".pdf");
     tool::handle<html::print_view> paper = as_pdf ? make_paper_view() : nullptr;
-    tool::handle<html::view> view = paper ? static_cast<html::view*>(paper.get()) : new qjs::xview;
+    tool::handle<html::view> view = paper ? &paper->paper() : new qjs::xview;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
     if (!paper) view->on_size(wanted.size);
     if (wanted.dots_per_inch) view->on_resolution_changed({wanted.dots_per_inch, wanted.dots_per_inch});

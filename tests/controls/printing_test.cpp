@@ -60,10 +60,11 @@ TEST(Pager, ShowsSheetsOfADocument) {
 TEST(Pager, IsReadyAtOnce) {
     tests::script_page page(
         "<body><frame id=p type=pager page-size=a4><script>const p = document.getElementById('p').pager;"
-        "console.log(p.loadHtml('<p>Tea'), p.pages, p.savePDF({}).byteLength > 2000)</script>");
+        "console.log(p.loadHtml('<p>Tea</p><script>document.$(\"p\").textContent = \"Tea for two\"<\\/script>'),"
+        "  p.pages, p.savePDF({}).byteLength > 2000)</script>");
     EXPECT_EQ(page.take_messages(), "true 1 true\n");
     page.settle();
-    page.expect({{"p.document.$('p').textContent", "Tea"}});
+    page.expect({{"p.document.$('p').textContent", "Tea for two"}});
 }
 
 TEST(Pager, TakesAnotherTemplate) {

@@ -12,8 +12,8 @@ namespace {
 
 // How many lines of text a page shows: bands of rows with ink.
 int count_lines(print_view& v, int page) {
-    tool::handle<gool::bitmap> picture = new gool::bitmap(v.client_size(), false);
-    v.draw_page(*v.application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), page);
+    tool::handle<gool::bitmap> picture = new gool::bitmap(v.paper().client_size(), false);
+    v.draw_page(*v.paper().application().create_graphics_for_image(*picture, gool::color(255, 255, 255)), page);
     int lines = 0;
     bool was_inked = false;
     for (int y = 0; y < picture->get_size().height; ++y) {
@@ -27,14 +27,14 @@ int count_lines(print_view& v, int page) {
 
 struct printed {
     explicit printed(std::string_view markup) {
-        view->on_size({600, 500});  // 192 by 160 px
+        view->paper().on_size({600, 500});  // 192 by 160 px
         const std::string page =
             "<style>html, body, p { margin: 0; padding: 0 } p { font: 32px/40px sans-serif }</style>" +
             std::string(markup);
-        view->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "file:///page.html");
+        view->paper().load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "file:///page.html");
         pages = view->cut_into_pages();
     }
-    ~printed() { view->close(); }
+    ~printed() { view->paper().close(); }
 
     tool::handle<print_view> view = new print_view;
     int pages;
@@ -69,7 +69,7 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
     };
     for (const auto& row : rows) {
         printed p(row.markup);
-        const layout_record& l = p.view->root()->select_first(u".t")->layout();
+        const layout_record& l = p.view->paper().root()->select_first(u".t")->layout();
         EXPECT_EQ(l.first_page, row.first) << row.markup;
         EXPECT_EQ(l.last_page, row.last) << row.markup;
     }
@@ -83,7 +83,8 @@ TEST(PrintView, BreaksWhereItIsToldAndCutsNothing) {
 TEST(PrintView, WorksInTheStepsOfItsParent) {
     tool::handle<view> shown = new view;
     shown->on_size({100, 100});
-    tool::handle<print_view> paper = shown->application().create_print_view(shown.get());
+    const tool::handle<print_view> printer = shown->application().create_print_view(shown.get());
+    tool::handle<view> paper = &printer->paper();
     paper->on_size({600, 500});
     const std::string_view page = "<p>x</p>";
     paper->load_markup({reinterpret_cast<const tool::byte*>(page.data()), page.size()}, "");

@@ -8,8 +8,8 @@ namespace html::behavior {
 namespace {
 
 pager_ctl* pager_of(view& v) {
-    auto* paper = tool::as<print_view>(&v);
-    const tool::handle<element> owner = paper ? paper->owner.lock() : nullptr;
+    const print_view* printer = print_view::of(v);
+    const tool::handle<element> owner = printer ? printer->owner.lock() : nullptr;
     return owner ? static_cast<pager_ctl*>(owner->find_behavior("pager")) : nullptr;
 }
 

@@ -9,8 +9,8 @@
 namespace html::behavior {
 
 page_template::page_template(view& shown_in, element& owner)
-    : paper_(shown_in.application().create_print_view(&shown_in)), owner_(&owner) {
-    paper_->owner = &owner;
+    : printer_(shown_in.application().create_print_view(&shown_in)), paper_(&printer_->paper()), owner_(&owner) {
+    printer_->owner = &owner;
 }
 
 page_template::~page_template() { paper_->close(); }
@@ -47,7 +47,7 @@ int page_template::cut() {
     document* page = content();
     if (!page) return pages_ = 0;
     prepare(1);  // its room may depend on the sheet
-    pages_ = paper_->cut_into_pages(*page, frame()->layout().height);
+    pages_ = printer_->cut_into_pages(*page, frame()->layout().height);
     const element* title = page->find_by_tag(tag::title);
     if (title) fill_in(u"document-title", title->get_text_content());
     fill_in(u"document-url", tool::value::make_utf8(page->url().source));
@@ -72,7 +72,7 @@ void page_template::prepare(int page) {
 void page_template::draw(gool::graphics& g, int page) {
     if (page < 1 || page > pages_) return;
     prepare(page);
-    paper_->draw_page(g, page);
+    printer_->draw_page(g, page);
 }
 
 }  // namespace html::behavior

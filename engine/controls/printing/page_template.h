@@ -21,7 +21,7 @@ public:
     // Of the paper's width and height.
     gool::size to_pixels(const size_v& width, const size_v& height) const;
 
-    print_view& paper() const { return *paper_; }
+    view& paper() const { return *paper_; }
     element* frame() const;
     document* content() const;  // null until it is there
 
@@ -34,7 +34,8 @@ private:
     void prepare(int page);
     void fill_in(const char16_t* id, const tool::value&);
 
-    const tool::handle<print_view> paper_;
+    const tool::handle<print_view> printer_;
+    const tool::handle<view> paper_;  // its view
     tool::weak_handle<element> owner_;
     int pages_ = 0;
 };

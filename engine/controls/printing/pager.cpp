@@ -77,7 +77,7 @@ bool pager_ctl::load(view& v, element& e, const tool::value& markup, const tool:
     const tool::handle<element> frame = sheets_ || open(v, e, {}) ? sheets_->frame() : nullptr;
     if (!frame) return false;
     page_ = 1;
-    print_view& paper = sheets_->paper();
+    view& paper = sheets_->paper();
     frame->used_style(paper);  // brings its behavior
     frame->set_attribute(attr::id_of_name("content-style"), tool::utf8::to_wide_string(address_in(e, "content-style")),
                          &paper);
