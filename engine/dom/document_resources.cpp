@@ -2,6 +2,7 @@
 #include "css/css_parser.h"
 #include "css/values/gradient_syntax.h"
 #include "dom/document_tables.h"
+#include "dom/script_picture.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "graphics/decoded_image.h"
@@ -112,7 +113,7 @@ void document::request_image(image_rec& record, element* shown_by) {
                 fill(record, all.image);
         } else {
             tool::handle<request> load = new request(whole, request::data_type::image);
-            load->initiator = shown_by ? shown_by : this;
+            load->initiator = shown_by && shown_by->get_document() == this ? shown_by : this;
             if (html::view* v = view()) v->issue_request(load);
         }
     }
@@ -239,7 +240,8 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
     ++round;
     for (const auto& one : waiting) {
         tool::handle<element> e = one.lock();
-        if (e && std::exchange(e->visit_mark, round) != round && e->has_style()) e->image_changed(v, image);
+        if (!e || std::exchange(e->visit_mark, round) == round) continue;
+        if (e->has_style() || script_picture::of(*e)) e->image_changed(v, image);
     }
 }
 

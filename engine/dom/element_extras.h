@@ -36,7 +36,7 @@ public:
     tool::handle<ctl> behaviors;
     tool::handle<ctl> leaving_behavior;      // until nobody calls it any more
     tool::handle<tool::resource> placement;  // of an element that flies above its page
-    tool::handle<tool::resource> drawing;    // of a canvas: what scripts draw on it with, and have drawn
+    tool::handle<tool::resource> drawing;    // of a canvas; of an IMG, its script_picture
     tool::handle<css_content> generated;
     tool::handle<style_set_holder> style_set;
     named_value_list variables;
@@ -51,6 +51,7 @@ public:
     bool is_sheet = false;                    // by a behavior; STYLE and LINK are anyway
     unsigned pending_updates = 0;
     gool::size told_size{-1, -1};  // to its scripts, if they want to hear of sizes
+    gool::rect script_reach;       // as far as its scripts have ever painted, beyond its box
     // A size that behaviors and popups force on the element; unset where they don't.
     int forced_width = gool::unset_int, forced_height = gool::unset_int;
 };

@@ -31,6 +31,9 @@ public:
     // A popup: it has no place, but lasts until it is unbound.
     virtual void kept_by_page(node&) = 0;
 
+    // An IMG that isn't shown has its script_picture, or never will have one.
+    virtual void picture_arrived(element&) = 0;
+
     // Of elements with the flags of dom/event_demand.h. False: the class has nothing to say.
     virtual bool get_value(element&, tool::value&) = 0;
     virtual bool set_value(element&, const tool::value&) = 0;

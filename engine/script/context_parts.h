@@ -34,7 +34,8 @@ struct context::parts_of_page {
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
     drawing_memory drawn;
-    std::unordered_map<const fom_method_t*, hvalue> direct_methods;  // script/asset_class.cpp
+    std::unordered_map<const html::element*, hvalue> loading_images;  // script/graphics/unseen_images.cpp
+    std::unordered_map<const fom_method_t*, hvalue> direct_methods;   // script/asset_class.cpp
     values_of_page::list held_values;
     std::vector<hvalue> held_objects;  // script/dom/kept_values.cpp
     reactive_state reactive;

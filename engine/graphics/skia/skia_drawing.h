@@ -97,10 +97,12 @@ public:
     template <class Draw>
     void blend(Draw&& draw) {
         const SkAutoCanvasRestore end(canvas_, false);
-        if (blends_surroundings(state_.composite)) open_whole_layer();
+        if (blends_all()) open_whole_layer();
         draw();
     }
     SkSamplingOptions sampling() const;
+    // Nobody else draws there: masks also clear what lies around their shape.
+    bool is_own_picture = false;
 
 protected:
     bool open_layer(const gool::path&, int opacity, gool::filter_graph_builder*, gool::composite) override;
@@ -144,10 +146,9 @@ private:
         mask_mode mode = mask_mode::remove_masked;
     };
 
+    bool blends_all() const { return is_own_picture && blends_surroundings(state_.composite); }
     void open_whole_layer();
-    SkBlendMode shape_blending() const {
-        return blends_surroundings(state_.composite) ? SkBlendMode::kSrcOver : blend_mode(state_.composite);
-    }
+    SkBlendMode shape_blending() const { return blends_all() ? SkBlendMode::kSrcOver : blend_mode(state_.composite); }
     static paint_source source_of(tool::handle<gool::brush>);
     void set_fill(paint_source);
     void set_stroke_source(paint_source);

@@ -1,5 +1,7 @@
 // Elements whose content is one picture: as large as it is, or in its proportions where one side is given.
 #include "dom/document.h"
+#include "dom/script_links.h"
+#include "dom/script_picture.h"
 #include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "layout/flows/picture_choice.h"
@@ -113,9 +115,10 @@ int height_around(view& v, const element& e) {
                         : layout::get_container_size(v, e).height;
 }
 
-void report_end(view& v, element& e, bool has_arrived) {
+void report_end(view& v, element& e, const gool::image_ref& picture) {
     if (e.tag == tag::video) return;  // its film tells of itself
-    event_behavior notice(&e, &e, has_arrived ? behavior_code::image_load : behavior_code::image_error);
+    if (script_picture* known = script_picture::of(e); known && !known->tells(picture)) return;
+    event_behavior notice(&e, &e, picture.image() ? behavior_code::image_load : behavior_code::image_error);
     v.post_event(notice);
 }
 
@@ -155,7 +158,7 @@ void load_picture(view& v, element& e) {
     const bool is_loading = record.state == image_rec::progress::requested;
     find_words(e);
     set_states(v, e, is_loading, !record.image);
-    if (!is_loading) report_end(v, e, bool(record.image));
+    if (!is_loading) report_end(v, e, picture->source);
 }
 
 // Its own size counts where the style leaves one open.
@@ -280,7 +283,7 @@ public:
         find_words(e);
         set_states(v, e, false, !arrived.image());
         show_other_picture(v, e);
-        report_end(v, e, bool(arrived.image()));
+        report_end(v, e, arrived);
         return true;
     }
 };
@@ -295,6 +298,8 @@ const layout_flow& image_flow_object() { return image_box_instance; }
 void element::image_changed(html::view& v, const gool::image_ref& image) {
     any_behavior(behaviors(), [&](ctl& c) { return c.on_image_changed(v, *this, image), false; });
     if (has_layout() && has_box() && flow().image_changed(v, *this, image)) return;
+    if (const script_picture* known = script_picture::of(*this); known && known->source == image)
+        return script_links::current->picture_arrived(*this);
     const style& s = used_style();
     auto shows = [&image](const image_layer& layer) { return &layer.image.record() == &image.record(); };
     if (std::any_of(s.background_layers.begin(), s.background_layers.end(), shows) ||

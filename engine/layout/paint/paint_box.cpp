@@ -1,5 +1,6 @@
 #include "layout/paint/paint_box.h"
 
+#include "dom/element_extras.h"
 #include "graphics/filter_graph_builder.h"
 #include "layout/floats.h"
 #include "layout/layout_flow.h"
@@ -54,6 +55,7 @@ gool::rect own_box(view& v, element& e) {
         const int offset = s.outline_offset.is_defined() ? pixels(v, e, s.outline_offset).get_px_x() : 0;
         box = box.unite(border.inflated(std::max(0, width + offset)));
     }
+    if (const element_extras* extras = e.extras_if_any()) box = box.unite(extras->script_reach);
     if (is_background_of_view(v, e)) box = box.unite(get_view_area(v, e));
     if (e.is_text_block() || s.display == display::list_item) {
         // Letters reach beyond their lines, and markers stand beside them.

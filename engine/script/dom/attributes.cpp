@@ -9,6 +9,8 @@
 #include "script/dom/element_members.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/canvas_element.h"
+#include "script/graphics/element_snapshot.h"
+#include "script/graphics/unseen_images.h"
 #include "style/declared_properties.h"
 #include "view/events/script_answers.h"
 #include "view/view.h"
@@ -64,7 +66,10 @@ bool has_attributes(element& e) { return !e.attributes().is_empty() || declared_
 
 // Whether something has changed.
 bool set_attribute(const xcontext& c, element& e, new_name name, tool::ustring value) {
-    return e.set_attribute(name.id, std::move(value), c.view());
+    if (name.id == html::attr::src) expect_image(e);
+    const bool has_changed = e.set_attribute(name.id, std::move(value), c.view());
+    if (has_changed && name.id == html::attr::src) load_unseen_image(c, e);
+    return has_changed;
 }
 bool remove_attribute(const xcontext& c, element& e, known_name name) { return e.remove_attribute(name.id, c.view()); }
 
@@ -98,7 +103,9 @@ tool::string source(const xcontext& c, element& e) {
 // The same address loads again.
 void set_source(const xcontext& c, element& e, tool::ustring address) {
     e.remove_attribute(html::attr::src);
+    expect_image(e);
     e.set_attribute(html::attr::src, std::move(address), c.view());
+    load_unseen_image(c, e);
 }
 
 // ---- States, by the row's number. Those above the element count, too, but for "checked".
@@ -141,6 +148,7 @@ gool::sizef size_of(const xcontext& c, element& e) {
     if (!v) return {};
     gool::sizef size;
     if (html::script_answers* first = drawing_answers(c, e); first && first->get_drawing_size(*v, e, size)) return size;
+    if (e.tag == html::tag::img && !(e.is_connected() && e.has_box())) return picture_of(e).size;
     const gool::pointf dips = v->pixels_to_dips(float(e.layout().width), float(e.layout().height));
     return {dips.x, dips.y};
 }

@@ -1,12 +1,16 @@
 #include "script/dom/element_hooks.h"
 
+#include "dom/element_extras.h"
 #include "dom/event_demand.h"
+#include "graphics/skia/measured_drawing.h"
+#include "layout/paint/paint_box.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/graphics/script_painting.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "script/value_conversion.h"
+#include "view/view.h"
 
 namespace qjs {
 
@@ -108,6 +112,21 @@ bool node_keeper::set_value(element& e, const tool::value& value) {
     });
 }
 
+// What reaches beyond its box is painted anew with it, wherever it was before. This time, only a part of it may be
+// seen.
+static void note_reach(html::view& v, element& e, const gool::affine_t& place, const gool::rectf& touched) {
+    gool::affine_t back;
+    if (touched.is_empty() || !place.invert(back)) return;
+    const gool::rect reach = gool::enclosing_rect(back.map_box(touched));
+    const gool::rect known = html::get_paint_box(v, e);
+    if (known.unite(reach) == known) return;
+    e.extras().script_reach = e.extras().script_reach.unite(reach);
+    v.post([v = tool::weak_handle<html::view>(&v), e = tool::weak_handle<element>(&e)] {
+        const tool::handle<html::view> shows_it = v.lock();
+        if (const tool::handle<element> painted = e.lock(); shows_it && painted) shows_it->refresh_element(*painted);
+    });
+}
+
 bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g, gool::point origin) {
     if (painted_by_script::includes(e)) return true;
     constexpr name painters[] = {name::paintBackground, name::paintContent, name::paintForeground, name::paintOutline};
@@ -117,7 +136,13 @@ bool node_keeper::paint(element& e, html::painted_layer layer, gool::graphics& g
         const painted_by_script painted(e);
         gool::state_guard state(g);
         g.translate(float(origin.x), float(origin.y));
-        return to_bool(c, let_script_paint(c, e, g, painter.get(), self).get());
+        bool is_done = false;
+        const gool::affine_t place = g.transform();
+        const gool::rectf touched = xskia::draw_measured(g, [&](gool::graphics& on) {
+            is_done = to_bool(c, let_script_paint(c, e, on, painter.get(), self).get());
+        });
+        if (e.view()) note_reach(*e.view(), e, place, touched);
+        return is_done;
     });
 }
 

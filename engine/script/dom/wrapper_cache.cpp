@@ -6,6 +6,7 @@
 #include "script/dom/element_stay.h"
 #include "script/dom/node_classes.h"
 #include "script/events/listeners.h"
+#include "script/graphics/unseen_images.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
 #include "view/page_rights.h"
@@ -69,6 +70,7 @@ JSValue wrap_node(JSContext* context, html::node* n) {
     if (void* known = keeper.object_of(*n)) return hvalue::hold(lent(known)).release();
     hvalue object(new_object(home_of(*n, context), class_for(*n), stored_form(keep)));
     keeper.add(*n, JS_VALUE_GET_PTR(object.get()));
+    if (html::element* e = n->as_element(); e && e->tag == html::tag::img) load_unseen_image(context, *e);
     return object.release();
 }
 

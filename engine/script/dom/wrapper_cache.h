@@ -75,7 +75,8 @@ public:
         if (auto known = links_.find(&n); known != links_.end()) update(n, known->second);
     }
     void kept_by_page(html::node&) override;
-    void page_changed(html::element&) override;  // element_stay.cpp
+    void page_changed(html::element&) override;     // element_stay.cpp
+    void picture_arrived(html::element&) override;  // graphics/unseen_images.cpp
     // element_hooks.cpp
     bool get_value(html::element&, tool::value&) override;
     bool set_value(html::element&, const tool::value&) override;

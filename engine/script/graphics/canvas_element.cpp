@@ -3,6 +3,7 @@
 #include "dom/element_extras.h"
 #include "foundation/text_scan.h"
 #include "graphics/decoded_image.h"
+#include "graphics/skia/skia_drawing.h"
 #include "layout/paint/box_shape.h"
 #include "platform/application.h"
 #include "script/document_context.h"
@@ -134,6 +135,7 @@ void canvas_context::open_surface() {
     if (!gool::is_possible_size(int64_t(extent.x), int64_t(extent.y))) return;
     pixels_ = new gool::bitmap({int(std::lround(extent.x)), int(std::lround(extent.y))}, true);
     surface_ = v->application().create_graphics_for_image(*pixels_, gool::application::keep_pixels);
+    static_cast<xskia::graphics&>(*surface_).is_own_picture = true;
     const gool::pointf unit{float(pixels_->get_size().width) / size.width,
                             float(pixels_->get_size().height) / size.height};
     begin(*surface_, unit, gool::affine_t::scaling(unit.x, unit.y));

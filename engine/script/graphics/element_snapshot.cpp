@@ -1,5 +1,7 @@
 #include "script/graphics/element_snapshot.h"
 
+#include "dom/script_picture.h"
+#include "foundation/text_convert.h"
 #include "graphics/drawing_interface.h"
 #include "layout/layout_flow.h"
 #include "layout/layout_record.h"
@@ -24,12 +26,22 @@ shown_picture picture_of(element& e) {
     if (v) e.ensure_layout(*v);  // it is only then what it is
     if (tool::handle<gool::bitmap> drawn = canvas_element::picture(e)) return {drawn, canvas_size(e), true};
     if (gl_element* canvas = gl_element::of(e)) return picture_of(canvas->picture().get());
+    shown_picture frame;  // of a film
+    html::any_behavior(e.behaviors(), [&](html::ctl& c) {
+        if (v) frame = picture_of(c.get_image(*v, e).get());
+        return bool(frame.image);
+    });
+    frame.goes_on = true;
+    if (frame.image) return frame;
     if (gool::image* shown = e.flow().get_picture(e)) return picture_of(shown);
-    // One that is hidden is asked for by whoever needs it.
-    tool::string url;
-    html::document* page = e.get_document();
-    if (e.tag == html::tag::img && page && e.resolve_resource_url(html::attr::src, url))
-        return picture_of(page->get_image(url, &e).image());
+    if (const auto* known = html::script_picture::of(e); known && known->source.is_set())
+        return picture_of(known->source.image());
+    // One that has left its page is still known there.
+    const view* asker = v ? v : view::current();
+    html::document* page = e.get_document() ? e.get_document() : asker ? asker->root() : nullptr;
+    if (e.tag == html::tag::img && page && !e.get_attribute(html::attr::src).is_empty())
+        return picture_of(
+            page->get_image(page->resolve_url(tool::utf8::from_wchars(e.get_attribute(html::attr::src)))).image());
     if (!v) return {};
     return picture_of(html::get_shown_image(*v, e, html::image_place::background).get());
 }

@@ -14,13 +14,13 @@ namespace qjs {
 struct shown_picture {
     tool::handle<gool::image> image;
     gool::sizef size;
-    bool is_canvas = false;  // that scripts may draw on later
+    bool goes_on = false;  // a canvas or a film: a moment later, it shows something else
 
     // Both areas may be given from any corner.
     void draw(gool::graphics&, gool::rectf to, gool::rectf part, int opacity) const;
 };
 
-// What its canvas holds, else what an <img> shows, else its background.
+// What its canvas holds, or the frame of its film; else what an <img> shows, else its background.
 shown_picture picture_of(html::element&);
 shown_picture picture_of(gool::image*);
 

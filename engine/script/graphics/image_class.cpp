@@ -3,6 +3,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
+#include "graphics/skia/skia_drawing.h"
 #include "platform/application.h"
 #include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
@@ -82,6 +83,7 @@ void paint(const xcontext& c, bitmap& picture, JSValueConst painter, std::option
            float scale = 1) {
     const tool::handle<gool::graphics> g =
         c.view()->application().create_graphics_for_image(picture, gool::application::keep_pixels);
+    static_cast<xskia::graphics&>(*g).is_own_picture = true;
     const tool::handle<tool::blob> pixels = picture.get_store();  // the script may have them exchanged meanwhile
     g->scale(scale, scale);
     let_script_paint(c, *c.document(), *g, painter, c.page().document_object().get(), unit);

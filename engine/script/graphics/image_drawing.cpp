@@ -26,7 +26,7 @@ shown_picture picture_in(const drawing_context& on, JSValueConst v) {
     auto* e = find_native<html::element>(native_in(v));
     if (!e) return picture_of(find_native<image>(native_in(v)));
     shown_picture shown = picture_of(*e);
-    if (e != on.element() || !shown.is_canvas) return shown;
+    if (e != on.element() || !shown.goes_on) return shown;
     const auto& pixels = static_cast<const gool::bitmap&>(*shown.image);
     const tool::handle<gool::bitmap> copy = new gool::bitmap(pixels.get_size(), true);
     copy->copy_from({}, pixels, rect::at({}, pixels.get_size()));

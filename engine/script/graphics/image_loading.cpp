@@ -42,7 +42,7 @@ struct loaded_image {
 // A canvas goes on changing, and may have more pixels than it says.
 tool::handle<image> image_of(html::element& e) {
     const shown_picture shown = picture_of(e);
-    if (!shown.is_canvas) return shown.image;
+    if (!shown.goes_on) return shown.image;
     const gool::size size{int(shown.size.width), int(shown.size.height)};
     tool::handle<bitmap> copy = new bitmap(size, true);
     const gool::rectf all = gool::rectf::at({}, shown.size);

@@ -153,7 +153,8 @@ void draw_blended(const drawing_context& on, gool::graphics& g, const rectf& box
     const SkRect bounds = xskia::to_sk(ink);
     SkPaint blend;
     if (!blends_plainly(on)) blend.setBlendMode(xskia::blend_mode(gool::composite(on.now.composite)));
-    const bool is_local = !xskia::blends_surroundings(gool::composite(on.now.composite));
+    const bool is_local = !static_cast<xskia::graphics&>(g).is_own_picture ||
+                          !xskia::blends_surroundings(gool::composite(on.now.composite));
     const int outside = canvas.saveLayer(is_local ? &bounds : nullptr, &blend);
     draw_in(argb::black);
     {

@@ -69,6 +69,11 @@ TEST(HostVideo, ShowsFramesOfTheHost) {
         EXPECT_EQ(shown->get_pixel(580, 20).green(), 0);
         EXPECT_EQ(shown->get_pixel(600, 60).green(), 0);
 
+        page.expect(
+            {{"const g = document.createElement('canvas').getContext('2d'); g.drawImage(a, 0, 0, 64, 48);"
+              "[60, 58].map(x => createImageBitmap(g.canvas).colorAt(x, 2).G > 99).join()",
+              "true,false"}});
+
         // A part is repainted where it shows, at half the size.
         const tool::handle<gool::bitmap> window = new gool::bitmap({400, 300}, false);
         const auto paint = [&] { page.view->render_to_image(*window); };

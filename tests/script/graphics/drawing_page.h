@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/image_codec.h"
+#include "graphics/skia/skia_drawing.h"
 #include "script/document_context.h"
 #include "script/graphics/drawing_context.h"
 #include "script/scalar_conversion.h"
@@ -18,6 +19,7 @@ public:
     explicit drawing_page(std::string_view markup = "<body>", int ppi = 96, gool::size size = {100, 100},
                           const char* address = "page.html")
         : page(markup, address), picture({size.width * ppi / 96, size.height * ppi / 96}), ppi_(ppi) {
+        static_cast<xskia::graphics&>(*picture.graphics).is_own_picture = true;
         page.view->set_pixels_per_inch({ppi, ppi});
         page.view->update();
     }

@@ -52,6 +52,44 @@ TEST(ScriptPainting, PaintsTheLayersOfElements) {
     EXPECT_EQ(page.eval("kept.fillRect(0, 0, 9, 9).canvas.id + kept.lineWidth"), "a0");
 }
 
+// A hand that is longer than its clock: with each step, the whole of it is painted anew.
+TEST(ScriptPainting, PaintsBeyondTheBoxOfAnElement) {
+    script_page page(
+        "<style>html { background: white } body { margin: 0 } div { margin: 40px; size: 20px }</style><div>");
+    page.eval(
+        "var d = document.$('div'), x = 50; d.paintForeground = g => { g.fillStyle = 'red'; g.fillRect(x, 0, 10, 10) "
+        "}");
+    EXPECT_EQ(shown(page).at(95, 45), red);
+    page.view->update();
+    shown(page).at(0, 0);
+    EXPECT_TRUE(page.view->dirty_area().is_empty());
+    page.eval("x = -30; d.requestPaint()");
+    page.view->update();
+    EXPECT_GE(page.view->dirty_area().right, 100);
+    EXPECT_EQ(shown(page).at(15, 45), red);
+    page.view->update();
+    EXPECT_LE(page.view->dirty_area().left, 10) << "where it is now, only a part may have been painted";
+}
+
+// Outside of pages and hidden in them, as games keep theirs.
+TEST(ScriptPainting, DrawsPicturesThatNobodySees) {
+    constexpr char red_dot[] = "data:image/gif;base64,R0lGODlhAQABAPAAAP8AAAAAACwAAAAAAQABAAACAkQBADs=";
+    script_page page(std::string("<body><img hidden src='") + red_dot + "'><canvas width=40 height=20></canvas>");
+    page.eval(
+        (std::string("var heard = [], g = document.$('canvas').getContext('2d'), hidden = document.$('img');"
+                     "hidden.addEventListener('load', () => { heard.push('hidden'); g.drawImage(hidden, 0, 0, 5, 5) });"
+                     "(() => { const i = document.createElement('img'); i.src = '") +
+         red_dot +
+         "'; i.addEventListener('load', () => { heard.push(i.width); g.drawImage(i, 10, 0, 5, 5);"
+         "  document.body.append(i) }) })();"
+         "const none = document.createElement('img'); none.addEventListener('error', () => heard.push('none'));"
+         "none.src = 'nowhere.png'")
+            .c_str());
+    page.settle();
+    page.expect({{"heard.sort().join()", "1,hidden,none"},
+                 {"[2, 12].map(x => createImageBitmap(g.canvas).colorAt(x, 2).R).join()", "255,255"}});
+}
+
 TEST(ScriptPainting, FillsPictures) {
     for (int ppi : {96, 192}) {
         script_page page;
