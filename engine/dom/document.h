@@ -22,6 +22,7 @@ namespace html {
 
 class application;
 class doc_style_bag;
+class early_files;
 struct image_map_rule;
 
 // Constructed → attached to a view → parsed → ready → complete → unloaded. Lives on its view's thread.
@@ -85,8 +86,11 @@ public:
     void restyle_all();
     // At once. It comes after the sheets of the page, or before all of them.
     bool load_style_sheet(tool::chars url, bool first = false);
-    // A script's text is asked for as soon as the script is seen; it runs when its turn comes.
+    // Before all others; that of a server is waited for, like those that the page names itself.
+    void add_first_sheet(const tool::string& url);
+    // A script's text is asked for as soon as the script is seen, with what it imports; it runs when its turn comes.
     void request_script(element&);
+    html::early_files& early();
 
     // ---- dom/document_resources.cpp
     gool::image_ref image_record(tool::chars url);  // as it is; styles request it when it is to be seen

@@ -3,6 +3,7 @@
 #include "dom/document_tables.h"
 #include "dom/edited_text.h"
 #include "dom/element_extras.h"
+#include "foundation/encodings.h"
 #include "foundation/text_convert.h"
 #include "foundation/text_format.h"
 #include "net/request.h"
@@ -263,6 +264,15 @@ bool document::load_style_sheet(tool::chars address, bool first) {
     return true;
 }
 
+void document::add_first_sheet(const tool::string& address) {
+    html::view* v = view();
+    if (!tool::url(address).is_remote() || !v || !styles_enabled) return void(load_style_sheet(address, true));
+    tool::handle<request> load = new request(address, request::data_type::style);
+    load->initiator = this;
+    load->origin_key = loaded_first;
+    v->issue_request(load);
+}
+
 void document::restyle_all() {
     html::view* v = view();
     if (!v) return;
@@ -274,11 +284,29 @@ void document::restyle_all() {
 void document::request_script(element& e) {
     tool::string address = e.get_url_attribute(attr::src);
     html::view* v = view();
-    if (!scripts_enabled || address.is_empty() || !v || is_for_scriptless_readers(e) || is_edited_markup(e)) return;
+    if (!scripts_enabled || !v || is_for_scriptless_readers(e) || is_edited_markup(e)) return;
+    const bool is_module = e.get_attribute(attr::type) == u"module";
+    if (address.is_empty()) {
+        const node* text = is_module ? e.first_content_child() : nullptr;
+        if (text) early().ask_for_imports(text->chars(), url_.source);
+        return;
+    }
     tool::handle<request> load = new request(address, request::data_type::script);
     load->initiator = &e;
+    if (is_module)
+        load->add_callback([page = tool::weak_handle<document>(this), address](request& r) {
+            const tool::handle<document> self = page.lock();
+            if (self && r.get_progress() == request::progress::succeeded)
+                self->early().ask_for_imports(tool::decode_text(r.data_bytes(), r.encoding), address);
+            return false;
+        });
     e.extras().resources.push(load);
     v->issue_request(load);
+}
+
+early_files& document::early() {
+    if (!tables_->early) tables_->early = std::make_unique<html::early_files>(*this);
+    return *tables_->early;
 }
 
 }  // namespace html

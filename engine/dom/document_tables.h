@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/document.h"
+#include "dom/early_files.h"
 #include "foundation/dispatch.h"
 #include "foundation/mounted_archives.h"
 #include "graphics/cursor.h"
@@ -51,6 +52,7 @@ struct document::tables final : tool::async::timer_cb {
     tool::array<tool::weak_handle<element>> sheet_elements;  // whose sheets count, in the same order
     tool::array<tool::weak_handle<element>> doubled_sheets;  // of elements whose address another one has brought
     tool::array<tool::weak_handle<request>> outstanding;     // what "load" waits for
+    std::unique_ptr<html::early_files> early;                // once somebody has asked
 };
 
 }  // namespace html

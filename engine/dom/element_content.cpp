@@ -1,4 +1,5 @@
 // What an element holds: its value, its text, its markup, and what it is to people. Behaviors are asked first.
+#include "dom/early_files.h"
 #include "dom/element_extras.h"
 #include "dom/element_values.h"
 #include "dom/event_demand.h"
@@ -158,10 +159,13 @@ bool element::data_arrived(html::view& v, request& r) {
 element* element::load_popup_content(html::view& v, tool::chars url, tool::handle<element>& popup) {
     tool::handle<element> keep(this);
     if (!get_document()) return nullptr;
-    tool::handle<request> r = new request(url, request::data_type::html);
-    r->initiator = this;
-    r->set_consumed();
-    v.issue_request(r, true);
+    tool::handle<request> r = get_document()->early().find(url);
+    if (!r) {
+        r = new request(url, request::data_type::html);
+        r->initiator = this;
+        r->set_consumed();
+        v.issue_request(r, true);
+    }
     tool::handle<html::document> page = get_document();  // somebody may have closed it meanwhile
     if (!page || r->get_progress() != request::progress::succeeded) return nullptr;
 

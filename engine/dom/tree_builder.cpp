@@ -1,6 +1,7 @@
 #include "dom/tree_builder.h"
 
 #include "css/css_parser.h"
+#include "dom/early_files.h"
 #include "dom/element_extras.h"
 #include "dom/fragment.h"
 #include "dom/markup_writer.h"
@@ -473,12 +474,15 @@ bool tree_builder::include(const attribute_bag& attributes, bool is_empty) {
     if (!media.is_empty() && !media_matches(*document_, media, in_.url(), in_.line())) return is_empty;
 
     tool::string url = tool::url::combine(in_.url(), tool::utf8::from_wchars(address));
-    tool::handle<request> load = new request(url, request::data_type::data);
-    load->initiator = document_;
-    view_->issue_request(load, true);
+    tool::handle<request> load = document_->early().find(url);
+    if (!load) {
+        load = new request(url, request::data_type::data);
+        load->initiator = document_;
+        view_->issue_request(load, true);
+    }
     if (load->get_progress() != request::progress::succeeded) return is_empty;
     if (!is_empty) skip_include();
-    in_.push_include(url, std::move(load->data));
+    in_.push_include(url, tool::array<tool::byte>(load->data));  // it may be wanted again
     return true;
 }
 

@@ -20,6 +20,7 @@
 #include "script/values_of_page.h"
 #include "script/window/page_hot_keys.h"
 
+#include <array>
 #include <unordered_map>
 
 namespace qjs {
@@ -33,6 +34,7 @@ struct context::parts_of_page {
     style_bound_scripts style_bound;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
+    std::vector<std::array<hvalue, 4>> late_imports;  // script/module_loading.cpp
     drawing_memory drawn;
     std::unordered_map<const html::element*, hvalue> loading_images;  // script/graphics/unseen_images.cpp
     std::unordered_map<const fom_method_t*, hvalue> direct_methods;   // script/asset_class.cpp

@@ -1,7 +1,8 @@
 #include "script/module_loading.h"
 
+#include "dom/early_files.h"
+#include "dom/module_addresses.h"
 #include "foundation/dispatch.h"
-#include "foundation/json_reader.h"
 #include "foundation/scope.h"
 #include "foundation/text_convert.h"
 #include "foundation/url.h"
@@ -51,36 +52,18 @@ tool::string resolved_by_scripts(const xcontext& c, const tool::string& base, co
     return ok ? found : tool::string();
 }
 
-// "lodash" is modules/lodash beside the page. Its package.json says where it begins.
 tool::string find_package(const xcontext& c, const tool::string& name) {
-    const tool::string folder = "modules/" + name + "/", page = page_address(c);
-    const tool::handle<html::request> description =
-        load_script_file(c, tool::url::combine(page, folder + "package.json"), true);
-    tool::string path = "index.js";
-    if (has_arrived(*description)) {
-        const tool::value members = tool::xjson::parse(tool::utf8::to_wide_string(script_text(*description)));
-        auto read = [&](const char* member) {
-            if (const tool::value v = members.get_item(member); v.is_string()) path = v.to_string_utf8();
-            return tool::url(path).get_extension();
-        };
-        tool::string extension = read("main");
-        if (extension == "cjs") extension = read("module");  // that file is for other loaders
-        if (extension != "js" && extension != "mjs") path += ".js";
-    }
-    return tool::url::combine(page, folder + path);
+    const tool::string folder = tool::url::combine(page_address(c), html::package_folder(name));
+    const tool::handle<html::request> description = load_script_file(c, folder + "package.json", true);
+    return html::first_module_of_package(
+        folder, has_arrived(*description) ? tool::utf8::to_wide_string(script_text(*description)) : tool::ustring());
 }
 
 tool::string module_address(const xcontext& c, const tool::string& base, const tool::string& wanted) {
-    tool::string name = resolved_by_scripts(c, base, wanted);
+    const tool::string name = resolved_by_scripts(c, base, wanted);
     if (name.is_empty()) return name;
-    if (name.to_slice().ends_with("/")) name += "index.js";
-    const bool has_path = name.view().find_first_of("./:") != std::string_view::npos;
-    if (!has_path) return name[0] == '@' ? name : find_package(c, name);
-    tool::url address(name);
-    if (address.scheme == "data" || address.scheme == "res") return wanted;
-    address.parse(tool::url::combine(base, name));
-    if (address.get_extension().is_empty()) address.path += ".js";
-    return address.compose();
+    if (html::has_path(name)) return html::find_module(base, name);
+    return name[0] == '@' ? name : find_package(c, name);
 }
 
 char* normalize(JSContext* context, const char* base, const char* name, void*) {
@@ -110,6 +93,32 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
         return JS_UNDEFINED;
     });
     return module;
+}
+
+// What import() wants of a server is fetched while everything else goes on.
+int import_waits(JSContext* context, JSJobFunc* job, JSValueConst* arguments) {
+    const xcontext c(context);
+    html::document* const page = c.document();
+    if (!page || !JS_IsString(arguments[2]) || !JS_IsString(arguments[3]) ||
+        c.page().module_url_resolver().is_defined())
+        return 0;
+    page->early().ask_for_module(to_string(c, arguments[2]), to_string(c, arguments[3]));
+    if (!page->early().is_waiting()) return 0;
+    auto& late = c.page().parts().late_imports;
+    late.push_back({hvalue::hold(arguments[0]), hvalue::hold(arguments[1]), hvalue::hold(arguments[2]),
+                    hvalue::hold(arguments[3])});
+    if (late.size() > 1) return 1;
+    page->early().when_all_are_there([self = tool::weak_handle<html::document>(page), job] {
+        const tool::handle<html::document> page = self.lock();
+        const tool::handle<qjs::context> c = page ? qjs::context::existing(*page) : nullptr;
+        if (!c || c->is_closed()) return;
+        for (const auto& import : std::exchange(c->parts().late_imports, {})) {
+            JSValueConst values[] = {import[0].get(), import[1].get(), import[2].get(), import[3].get()};
+            JS_EnqueueJob(*c, job, int(std::size(values)), values);
+        }
+        xcontext(*c).request_pending_jobs();
+    });
+    return 1;
 }
 
 // Resolvers are scripts, too; but one module is loaded at a time.
@@ -155,7 +164,10 @@ bool expects_anything(const xcontext& c) {
            (c.document() && c.document()->is_loading());
 }
 
-void install_module_loader(JSRuntime* engine) { JS_SetModuleLoaderFunc(engine, normalize, load, nullptr); }
+void install_module_loader(JSRuntime* engine) {
+    JS_SetModuleLoaderFunc(engine, normalize, load, nullptr);
+    static_cast<ScriptRuntime*>(JS_GetRuntimeOpaque(engine))->import_waits = import_waits;
+}
 
 hvalue import_from(const xcontext& c, const tool::string& base, const tool::string& name) {
     refuse_within_load(c);

@@ -1,5 +1,6 @@
 #include "script/script_files.h"
 
+#include "dom/early_files.h"
 #include "foundation/dispatch.h"
 #include "foundation/encodings.h"
 #include "foundation/text_convert.h"
@@ -20,6 +21,9 @@ void read_file(html::request& load) { tool::url(load.url).is_remote() ? load.fai
 }  // namespace
 
 tool::handle<html::request> load_script_file(const xcontext& c, const tool::string& url, bool quiet) {
+    if (html::document* page = c.document()) {
+        if (const tool::handle<html::request> early = page->early().find(url)) return early;
+    }
     tool::handle<html::request> load = new html::request(url, html::request::data_type::script);
     load->quiet = quiet;
     load->set_consumed();

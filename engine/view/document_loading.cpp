@@ -1,5 +1,6 @@
 // A view takes a document, and lets go of it.
 #include "dom/document_events.h"
+#include "dom/early_files.h"
 #include "dom/element_walker.h"
 #include "dom/markup.h"
 #include "foundation/scope.h"
@@ -79,15 +80,25 @@ bool view::read_document(document& page, request& r, bool is_next, marked_select
         parts_->framed_pages.push(&page);
     }
     send_document_event(page, behavior_code::document_created);
+    if (!selection) page.early().ask_for_included(r.data_bytes(), {page.url().source, r.encoding});
+    if (selection || !page.early().is_waiting()) return read_markup(page, r, is_next, selection);
+    wait_with(page, is_next, &r);
+    return true;
+}
 
+bool view::read_markup(document& page, request& r, bool is_next, marked_selection* selection) {
     parse_markup(page, r.data_bytes(), {page.url().source, r.encoding}, this, selection);
     page.read_ready_sheets();
     if (!awaits_files(page)) return finish_document(page, is_next);
-    // Everything else goes on meanwhile.
-    constexpr int longest_wait_ms = 60'000;
-    parts_->waiting_pages.push({&page, is_next, tool::async::clock_ms() + longest_wait_ms});
-    new tool::async::timer(parts_->dispatch.get(), [this] { finish_waiting_documents(); }, longest_wait_ms);
+    wait_with(page, is_next);
     return true;
+}
+
+// Everything else goes on meanwhile.
+void view::wait_with(document& page, bool is_next, tool::handle<request> markup) {
+    constexpr int longest_wait_ms = 60'000;
+    parts_->waiting_pages.push({&page, is_next, tool::async::clock_ms() + longest_wait_ms, std::move(markup)});
+    new tool::async::timer(parts_->dispatch.get(), [this] { finish_waiting_documents(); }, longest_wait_ms);
 }
 
 bool view::awaits_files(const document& page) const {
@@ -119,14 +130,17 @@ void view::finish_waiting_documents() {
     view_update_guard guard(*this);
     for (int i = 0; i < parts_->waiting_pages.size();) {
         const auto next = parts_->waiting_pages[i];
-        if (tool::async::clock_ms() >= next.patience_ends)
+        if (tool::async::clock_ms() >= next.patience_ends) {
+            next.page->early().abort();
             abort_scripts(*next.page);
-        else if (awaits_files(*next.page)) {
+        } else if (next.markup ? next.page->early().is_waiting() : awaits_files(*next.page)) {
             ++i;
             continue;
         }
         const auto ready = parts_->waiting_pages.remove(i);
-        if (ready.page->view() == this) {
+        if (ready.markup && ready.page->view() == this) {
+            read_markup(*ready.page, *ready.markup, ready.is_next);
+        } else if (ready.page->view() == this) {
             ready.page->reset_subtree_style();  // somebody may have measured it meanwhile
             finish_document(*ready.page, ready.is_next);
         }

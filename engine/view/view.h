@@ -317,6 +317,8 @@ private:
     void measure_waiting_transitions();
     void start_waiting_effects();
     void send_document_event(document&, int code, int reason = 0);
+    bool read_markup(document&, request&, bool is_next, marked_selection* = nullptr);
+    void wait_with(document&, bool is_next, tool::handle<request> markup = {});
     bool awaits_files(const document&) const;
     void forget_waiting(const document&);
     void abort_scripts(const document& of);

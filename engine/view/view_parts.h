@@ -50,7 +50,8 @@ struct view::parts {
     struct waiting_page {
         tool::handle<document> page;
         bool is_next;
-        int64_t patience_ends;  // by async::clock_ms
+        int64_t patience_ends;         // by async::clock_ms
+        tool::handle<request> markup;  // that isn't read yet, since parts of it are on their way
     };
     tool::array<waiting_page> waiting_pages;  // of the view, and of its frames
     tool::array<tool::weak_handle<document>> framed_pages;

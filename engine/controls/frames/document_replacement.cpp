@@ -46,7 +46,7 @@ void load_content_style(element& frame, document& page) {
     static const int content_style = attr::id_of_name("content-style");
     tool::ustring address;
     if (!frame.resolve_attribute(content_style, address) || address.is_empty()) return;
-    page.load_style_sheet(tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address)), true);
+    page.add_first_sheet(tool::url::combine(frame.base_url(), tool::utf8::from_wchars(address)));
 }
 
 }  // namespace

@@ -209,6 +209,9 @@ EDITS = {
              '    script_loads_module(ctx, 1);\n    m = rt->module_loader_func(ctx, cname, rt->module_loader_opaque);\n'
              '    script_loads_module(ctx, -1);\n'),
 
+        edit('    if (!JS_IsString(basename_val)) {\n        JS_ThrowTypeError(ctx, "no function filename for import()");\n',
+             BEFORE, '    if (script_import_waits(ctx, argv))\n        return JS_UNDEFINED;\n\n'),
+
         # ---- Maps choose a list by the low bits of a hash: their tables must have a power of two, whatever room the allocator
         # gives, and those bits must differ among objects and among whole numbers
         edit('    new_hash_size += slack / sizeof(*new_hash_table);\n\n    for(i = 0; i < new_hash_size; i++)\n', INSTEAD,

@@ -21,3 +21,8 @@ static void script_rejection_taken(JSContext *ctx, JSValueConst promise) {
     if (rt->host_promise_rejection_tracker)
         rt->host_promise_rejection_tracker(ctx, promise, JS_UNDEFINED, 1, rt->host_promise_rejection_tracker_opaque);
 }
+
+static int script_import_waits(JSContext *ctx, JSValueConst *arguments) {
+    const ScriptRuntime *hooks = script_runtime(ctx);
+    return hooks && hooks->import_waits && hooks->import_waits(ctx, js_dynamic_import_job, arguments);
+}

@@ -2,14 +2,26 @@
 
 #include "dom/document.h"
 #include "dom/document_events.h"
+#include "dom/early_files.h"
 #include "foundation/text_convert.h"
 #include "style/computed_style.h"
 #include "view/events/event_way.h"
 #include "view/input/keyboard.h"
+#include "view/input/mouse.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
 namespace html {
+
+// The menu of a server opens once it has come, if the mouse still waits there.
+static bool is_on_its_way(view& v, element& e, const tool::string& address, const event_behavior& request) {
+    const std::optional<gool::point> at = request.reason() ? std::optional(request.in_view) : std::nullopt;
+    const auto open = [view = tool::weak_handle<html::view>(&v), at](html::request&) {
+        const tool::handle<html::view> keep = view.lock();
+        if (keep && (!at || keep->mouse().position() == *at)) open_context_menu(*keep, at);
+    };
+    return e.get_document()->early().ask(address, request::data_type::html, open);
+}
 
 bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (!e.has_style() || !e.used_style().interaction.is_set()) return false;
@@ -20,6 +32,8 @@ bool offer_menu_of_style(view& v, element& e, event_behavior& request) {
     if (!look.context_menu_ref.is_empty()) {
         if (!request.from)
             request.from = e.get_document()->select_first(tool::utf8::to_wide_string(look.context_menu_ref));
+    } else if (is_on_its_way(v, e, look.context_menu, request)) {
+        return true;
     } else {
         tool::handle<element> menu;
         if (e.load_popup_content(v, look.context_menu, menu)) request.from = menu;

@@ -1,0 +1,95 @@
+#include "dom/early_files.h"
+
+#include "dom/markup.h"
+#include "dom/markup_tokenizer.h"
+#include "dom/module_addresses.h"
+#include "foundation/encodings.h"
+#include "foundation/text_convert.h"
+#include "view/view.h"
+
+#include <algorithm>
+
+namespace html {
+
+namespace {
+
+bool is_done(const request& r) { return r.get_progress() != request::progress::pending; }
+
+tool::ustring text_of(const request& r) {
+    return r.get_progress() == request::progress::succeeded ? tool::decode_text(r.data_bytes(), r.encoding)
+                                                            : tool::ustring();
+}
+
+}  // namespace
+
+bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
+    view* const v = page_.view();
+    const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address; });
+    if (known != files_.end()) return !is_done(**known);
+    if (!v || !tool::url(address).is_remote()) return false;
+    const tool::handle<request> load = new request(address, type);
+    load->initiator = &page_;
+    load->quiet = true;
+    load->set_consumed();
+    load->add_callback([page = tool::weak_handle<document>(&page_), arrived = std::move(arrived)](request& r) {
+        const tool::handle<document> keep = page.lock();
+        if (!keep || keep->load_state == document::progress::unloaded) return true;
+        early_files& all = keep->early();
+        if (arrived) arrived(r);
+        if (all.is_waiting()) return true;
+        for (const auto& tell : std::exchange(all.told_, {})) tell();
+        return true;
+    });
+    files_.push_back(load);
+    v->issue_request(load);
+    return true;
+}
+
+void early_files::ask_for_module(const tool::string& imported_by, const tool::string& name) {
+    if (name.is_empty() || name[0] == '@') return;
+    const auto ask_for = [this](const tool::string& address) {
+        ask(address, request::data_type::script, [this, address](request& r) { ask_for_imports(text_of(r), address); });
+    };
+    if (has_path(name)) return ask_for(find_module(imported_by, name));
+    const tool::string folder = page_.resolve_url(package_folder(name));
+    ask(folder + "package.json", request::data_type::script,
+        [=](request& r) { ask_for(first_module_of_package(folder, text_of(r))); });
+}
+
+void early_files::ask_for_imports(tool::wchars script, const tool::string& address) {
+    if (!tool::url(address).is_remote() && !imports_from_servers(script)) return;
+    for (const tool::string& name : imported_names(script)) ask_for_module(address, name);
+}
+
+void early_files::ask_for_included(tool::bytes markup, const markup_source& source) {
+    const std::string_view text(reinterpret_cast<const char*>(markup.data()), markup.size());
+    if (text.find("<include") == text.npos && text.find("<INCLUDE") == text.npos) return;
+    istream in(markup, source);
+    markup_tokenizer tokens(in);
+    for (bool is_include = false;;) {
+        const markup_token token = tokens.next();
+        if (token == markup_token::end) return;
+        if (token == markup_token::start_tag) is_include = tool::string(tokens.tag_name()).to_lower() == "include";
+        if (token != markup_token::attribute || !is_include || tokens.attribute_name() != "src") continue;
+        const tool::string address = tool::url::combine(source.url, tool::utf8::from_wchars(tokens.text()));
+        ask(address, request::data_type::data,
+            [this, address](request& r) { ask_for_included(r.data_bytes(), {address, r.encoding}); });
+    }
+}
+
+bool early_files::is_waiting() const {
+    return std::ranges::any_of(files_, [](const auto& r) { return !is_done(*r); });
+}
+
+void early_files::when_all_are_there(std::function<void()> tell) { told_.push_back(std::move(tell)); }
+
+void early_files::abort() {
+    for (const tool::handle<request>& r : std::vector(files_)) r->abort(408);
+}
+
+tool::handle<request> early_files::find(const tool::string& address) const {
+    const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address && is_done(*r); });
+    return known == files_.end() ? nullptr : *known;
+}
+
+}  // namespace html

@@ -1,0 +1,39 @@
+// Files of servers that a page needs at once when their turn comes: modules, what INCLUDE puts into its markup, menus
+// that have an address. They are asked for as soon as somebody knows of them, so that nothing has to stand still.
+#pragma once
+
+#include "net/request.h"
+
+#include <functional>
+#include <vector>
+
+namespace html {
+
+struct markup_source;
+
+// A part of the document. What lies on this machine isn't asked for: it is there at once.
+class early_files {
+public:
+    explicit early_files(document& page) : page_(page) {}
+
+    // Whether the file is on its way. `arrived` hears of it then, whether it could be had or not.
+    bool ask(const tool::string& address, request::data_type, std::function<void(request&)> arrived = {});
+    // With all that they need themselves.
+    void ask_for_module(const tool::string& imported_by, const tool::string& name);
+    void ask_for_imports(tool::wchars script, const tool::string& address);
+    void ask_for_included(tool::bytes markup, const markup_source&);
+
+    bool is_waiting() const;
+    void when_all_are_there(std::function<void()>);
+    void abort();
+
+    // What has come, or couldn't be had; null for all else.
+    tool::handle<request> find(const tool::string& address) const;
+
+private:
+    document& page_;
+    std::vector<tool::handle<request>> files_;
+    std::vector<std::function<void()>> told_;
+};
+
+}  // namespace html
