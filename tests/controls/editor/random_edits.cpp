@@ -142,12 +142,12 @@ private:
         std::vector<const node*> all;
         list_nodes(*editor_.root(), all);
         return std::all_of(all.begin(), all.end(), [&](const node* n) {
-            const element *e = n->as_element(), *around = n->parent();
-            const tag::kind kind = e ? tag::get_kind(e->tag) : tag::kind::inline_;
-            const bool is_part = kind > tag::kind::table ||
-                                 (e && (is_item(*e) || is_list(*e) || e->tag == tag::dl || e->tag == tag::caption));
-            return n == editor_.root() || n->is_space() || is_part || around->tag == tag::figure ||
-                   !holds_only_parts(*around);
+            const element *e = n->as_element(), &around = *n->parent();
+            if (n == editor_.root() || n->is_space() || around.tag == tag::figure || !holds_only_parts(around))
+                return true;
+            const bool is_in_table = tag::get_kind(around.tag) >= tag::kind::table;
+            if (!e || is_in_table) return e && (tag::get_kind(e->tag) > tag::kind::table || e->tag == tag::caption);
+            return is_item(*e) || is_list(*e) || e->tag == tag::dl;
         });
     }
 
