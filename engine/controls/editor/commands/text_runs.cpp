@@ -52,7 +52,7 @@ private:
             node& n = *block.children()[size_t(to)];
             is_blank = is_blank && (n.is_space() || (n.is_element() && n.as_element()->is_hidden(view_)));
         }
-        if (is_blank && (from > 0 || to < block.child_count())) return to;
+        if (is_blank && (from > 0 || to < block.child_count() || holds_only_parts(block))) return to;
         const bookmark start = has_start ? range_.start : bookmark(&block, from);
         runs.push({&block, from, to, {start, has_end && last < to ? range_.end : bookmark(&block, to)}});
         return to;
