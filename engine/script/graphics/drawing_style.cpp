@@ -37,8 +37,11 @@ color_v color_of(call& c, const drawing_context& on, JSValueConst v) {
     return is_plain || !JS_IsString(v) ? color : evaluated_color(c, on, v);
 }
 
-// Texts that name no colour change nothing, as on the web. Other values that are none take the paint away.
-bool is_no_color(JSValueConst v, const color_v& read) { return JS_IsString(v) && !read.is_defined(); }
+// Undefined and texts that name no colour change nothing, as on the web. Other values that are none take the paint
+// away.
+bool is_no_color(JSValueConst v, const color_v& read) {
+    return JS_IsUndefined(v) || (JS_IsString(v) && !read.is_defined());
+}
 
 // Transparent ones paint nothing; nor does what is no colour.
 argb paint_of(const color_v& color) { return color.is_transparent() ? argb::none : color.to_color().to_argb(); }

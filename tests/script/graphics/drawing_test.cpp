@@ -29,6 +29,7 @@ TEST(ScriptDrawing, PaintsPixels) {
         {"g.fillRect(0, 0, 50, 50); g.clearRect(0.5, 0.5, 10.4, 10.6)",
          {{0, 5, tests::black}, {1, 1, 0}, {10, 11, 0}, {11, 5, tests::black}, {5, 12, tests::black}}},
         {"g.fillStyle = 'lime'; g.fillPolygon(0, 0, [40, 0], new Graphics.Point(40, 40)); g.fillStyle = 'nonsense';"
+         "g.fillStyle = undefined;"
          "g.fillRect(0, 90, 10, 10); g.fillStyle = null; g.fillRect(0, 0, 100, 100)",
          {{30, 10, green}, {10, 30, white}, {5, 95, green}}},
         // More is taken back than was there.
