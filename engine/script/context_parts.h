@@ -46,7 +46,7 @@ struct context::parts_of_page {
     qjs::console_listener console_listener;
     page_debugger debugger;
     tool::ustring entity;      // the last one that was found
-    uint32_t given_hints = 0;  // script/dom/attribute_hints.cpp
+    uint64_t given_hints = 0;  // script/dom/web_hints.cpp
     page_sounds sounds;
     page_storages storages;  // last, since they close first and may run scripts
 };

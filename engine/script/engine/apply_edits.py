@@ -143,6 +143,10 @@ EDITS = {
              'FENLOW_SCRIPT_FEATURES"\n'
              '                            : "Could not find export \'%s\' in module \'%s\'",\n'),
 
+        edit('            if (js_parse_expect(s, \'(\'))\n                return -1;\n            if (!accept_lparen)\n', BEFORE,
+             '            if (s->token.val != \'(\' && !s->is_module)\n'
+             '                return js_parse_error(s, "only modules import: <script type=\\"module\\">");\n'),
+
         # ---- A ninth kind of error, and the end of a context
         edit('    JS_NATIVE_ERROR_COUNT, /* number', BEFORE, '    JS_ASSERTION_ERROR,\n'),
         edit('    "InternalError", "AggregateError",\n', AFTER, '    "Assertion failed",\n'),

@@ -272,10 +272,11 @@ TEST(ScriptChanges, ThatDoNothingAreTold) {
     script_page page("<body><input>");
     page.eval(
         "const field = document.$('input'); class Card extends Element {}; document.createElement('p');"
-        "field.placeholder = 'Name'; field.placeholder = 'Again'; field.mine = 5; new Card().title = 'x'");
+        "field.placeholder = 'Name'; field.placeholder = 'Again'; field.mine = 5; new Card().title = 'x';"
+        "field.on('pointerdown', () => 0); field.addEventListener('pointerdown', () => 0)");
     EXPECT_EQ(page.take_messages(),
               "\"placeholder\" is no property of elements: it changes nothing. setAttribute(\"placeholder\", value) "
-              "does.\n");
+              "does.\n\"pointerdown\" never comes: listen to \"mousedown\".\n");
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "script/dom/attribute_hints.h"
+#include "script/dom/web_hints.h"
 
 #include "foundation/process_names.h"
 #include "foundation/text_format.h"
@@ -28,7 +28,24 @@ constexpr hint hints[] = {
     {"tabIndex", "tabindex"}, {"target", "target"},
     {"title", "title"},       {"type", "type"},
 };
-static_assert(std::size(hints) <= 32);
+
+struct event_hint {
+    std::u16string_view event;
+    const char* instead;
+};
+// Libraries listen to touches beside the mouse.
+constexpr event_hint event_hints[] = {
+    {u"pointerdown", "mousedown"},   {u"pointermove", "mousemove"},   {u"pointerup", "mouseup"},
+    {u"pointerenter", "mouseenter"}, {u"pointerleave", "mouseleave"}, {u"pointerover", "mouseover"},
+    {u"pointerout", "mouseout"},
+};
+static_assert(std::size(hints) + std::size(event_hints) <= 64);
+
+// Whether it is the first time.
+bool give(const xcontext& c, size_t number) {
+    uint64_t& given = c.page().parts().given_hints;
+    return !(given >> number & 1) && (given |= uint64_t(1) << number);
+}
 
 }  // namespace
 
@@ -41,15 +58,19 @@ void hint_at_attribute(const xcontext& c, JSValueConst element, JSAtom name) {
     const auto found = std::ranges::find_if(names, [&](int n) { return c.runtime().atom_of(c, n) == name; });
     if (found == names.end()) return;
     const hint& h = hints[found - names.begin()];
-    uint32_t& given = c.page().parts().given_hints;
-    const uint32_t own = 1u << (&h - hints);
     // Objects of a page's own classes have properties as they like.
     const hvalue prototype(JS_GetPrototype(c, element)), plain(JS_GetClassProto(c, script_class_of(element)));
-    if (given & own || JS_VALUE_GET_PTR(prototype.get()) != JS_VALUE_GET_PTR(plain.get())) return;
-    given |= own;
+    if (JS_VALUE_GET_PTR(prototype.get()) != JS_VALUE_GET_PTR(plain.get()) || !give(c, size_t(&h - hints))) return;
     c.print(html::debug_severity::ignored,
             tool::wformat("\"%s\" is no property of elements: it changes nothing. setAttribute(\"%s\", value) does.\n",
                           h.property, h.attribute));
+}
+
+void hint_at_event(const xcontext& c, tool::wchars event) {
+    const auto found = std::ranges::find(event_hints, event.view(), &event_hint::event);
+    if (found == std::end(event_hints) || !give(c, std::size(hints) + size_t(found - event_hints))) return;
+    c.print(html::debug_severity::ignored,
+            tool::wformat("\"%S\" never comes: listen to \"%s\".\n", tool::ustring(event), found->instead));
 }
 
 }  // namespace qjs

@@ -1,0 +1,15 @@
+// What is right in browsers, and does nothing here. Scripts are told, once for a page and a word.
+#pragma once
+
+#include "script/script_calls.h"
+
+namespace qjs {
+
+// input.placeholder = "Name": what browsers have as properties is set as attributes only. Called for each property that
+// a script gives an element.
+void hint_at_attribute(const xcontext&, JSValueConst element, JSAtom name);
+
+// e.addEventListener("pointerdown", f): these never come.
+void hint_at_event(const xcontext&, tool::wchars event);
+
+}  // namespace qjs
