@@ -7,6 +7,7 @@
 #include "platform/exchange/clipboard_items.h"
 #include "platform/wing/wing.h"
 #include "view/events/event_way.h"
+#include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -43,7 +44,8 @@ bool drag_and_drop::take(int code, int& effect, clipboard::data& data, gool::poi
     e.local = e.in_view = at;
     e.from = source_.lock();
 
-    change_target(e.target ? find_acceptor(e) : nullptr, e);
+    const tool::handle<element> acceptor = e.target ? find_acceptor(e) : nullptr;
+    change_target(acceptor.get(), e);
     e.target = target_.lock();
     if (!e.target || !view_.dispatch_event(e)) return false;
     effect = e.effect == drag_effect::move ? drag_effect::move : drag_effect::copy;
@@ -61,17 +63,17 @@ tool::handle<element> drag_and_drop::find_acceptor(const event_exchange& cause) 
 }
 
 // Who holds both the old and the new target hears nothing: the drag is still inside of it.
-void drag_and_drop::change_target(const tool::handle<element>& to, const event_exchange& cause) {
-    const tool::handle<element> from = target_.lock();
-    if (from == to) return;
-    target_ = to;
-    const tool::handle<element> common = common_event_parent(from.get(), to.get());
-    auto tell = [&](const tool::handle<element>& whom, int code) {
+void drag_and_drop::change_target(element* next, const event_exchange& cause) {
+    const in_page from(view_, target_.get()), to(view_, next);
+    if (target_.get() == next) return;
+    target_ = next;
+    const tool::handle<element> common = common_event_parent(from, to);
+    auto tell = [&](const in_page& whom, int code) {
         if (!whom) return;
         event_exchange crossing(cause);
-        crossing.target = whom;
+        crossing.target = whom.get();
         crossing.code_word = unsigned(code);
-        event_way way(view_, whom.get());
+        event_way way(view_, whom);
         way.sink(crossing, common.get());
         way.bubble(crossing, common.get());
     };

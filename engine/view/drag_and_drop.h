@@ -43,7 +43,7 @@ public:
 private:
     bool take(int code, int& effect, clipboard::data&, gool::point);
     tool::handle<element> find_acceptor(const event_exchange& cause);
-    void change_target(const tool::handle<element>& to, const event_exchange& cause);
+    void change_target(element* next, const event_exchange& cause);
     bool run(drag_request&, element& source, int& effects);
 
     view& view_;

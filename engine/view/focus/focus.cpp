@@ -5,6 +5,7 @@
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
+#include "view/in_page.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -61,38 +62,40 @@ bool view_focus::leave(const tool::handle<element>& from, element* to, element* 
 
 void view_focus::set(element* wanted, int cause, bool forced) {
     if (wanted && wanted == get() && wanted->stored_state().has(element_state::focus)) return;
-    if (wanted && (!wanted->is_connected() || wanted->view() != &view_)) return;
+    if (wanted && !in_page(view_, wanted)) return;
     const tool::handle<view> keep(&view_);
-    tool::handle<element> to(wanted);
+    tool::handle<element> asked(wanted);
     view_.flush_updates();  // who is visible now
-    if (get() && (!get()->is_connected() || get()->view() != &view_)) now_.reset();
-    const tool::handle<element> from = now_.lock();
+    if (!in_page(view_, get())) now_.reset();
+    const tool::handle<element> before = now_.lock();
+    const in_page from(view_, before.get());
 
-    if (to && !ask(to, from.get(), cause, forced)) return;
-    const bool is_wanted = bool(to);
-    if (to && !to->is_document()) to = find_focusable(to.get());
-    if (to && to == from && !forced && !to->stored_state().has(element_state::focus)) {
-        to->set_focus_state(view_, false);
+    if (asked && !ask(asked, from, cause, forced)) return;
+    const bool is_wanted = bool(asked);
+    if (asked && !asked->is_document()) asked = find_focusable(in_page(view_, asked.get()));
+    if (asked && asked.get() == from && !forced && !asked->stored_state().has(element_state::focus)) {
+        asked->set_focus_state(view_, false);
         return;
     }
-    if (is_wanted && !to) {
+    if (is_wanted && !asked) {
         if (from) return;
-        to = view_.root();
+        asked = view_.root();
     }
-    if (to && is_out_of_reach(*to)) return;
-    const tool::handle<element> common = common_event_parent(to.get(), from.get());
-    if (from && !leave(from, to.get(), common.get(), cause, forced)) return;
+    if (asked && is_out_of_reach(*asked)) return;
+    const in_page to(view_, asked.get());
+    const tool::handle<element> common = common_event_parent(to, from);
+    if (from && !leave(before, to, common.get(), cause, forced)) return;
 
-    now_ = to;
-    const bool took_text = takes_text_input(view_, from.get());
-    takes_text_ = takes_text_input(view_, to.get());
+    now_ = to.get();
+    const bool took_text = takes_text_input(view_, from);
+    takes_text_ = takes_text_input(view_, to);
     if (from) close_popups_of(*from);
     bool wants_method = false;
-    auto tell = [&](const tool::handle<element>& whom, element* other, int code) {
-        event_focus e(whom, other, code, cause);
+    auto tell = [&](const in_page& whom, element* other, int code) {
+        event_focus e(whom.get(), other, code, cause);
         e.forced = forced;
         if (code == focus_code::in) {
-            event_way way(view_, whom.get());
+            event_way way(view_, whom);
             way.sink(e, common.get());
             way.bubble(e, common.get());
         } else {
@@ -101,20 +104,19 @@ void view_focus::set(element* wanted, int cause, bool forced) {
         if (code != focus_code::lost) wants_method = e.takes_text && !e.is_default_prevented();
     };
     if (to) {
-        tell(to, from.get(), focus_code::in);
-        const bool is_new = std::exchange(last_, to) != to;
+        tell(to, from, focus_code::in);
+        const bool is_new = to && last() != to;
+        last_ = to.get();
         if (is_new && !to->is_document() && !to->stored_state().has(element_state::popup)) view_.request_into_view(*to);
     }
-    if (from) {
-        tell(from, to.get(), focus_code::lost);
-        if (now_.lock() != from || to == from) from->clear_focus_state(view_);
-    }
-    if (to && now_.lock() == to) {
-        tell(to, from.get(), focus_code::got);
-        accessibility::tell(&view_, *to, accessibility::notice::focus);
+    if (from) tell(from, to, focus_code::lost);
+    if (before && (get() != before || asked == before)) before->clear_focus_state(view_);
+    if (to && get() == to) {
+        tell(to, from, focus_code::got);
+        if (to) accessibility::tell(&view_, *to, accessibility::notice::focus);
     }
     if (took_text != takes_text_) {
-        view_.text_input_changed(to.get(), takes_text_);
+        view_.text_input_changed(to, takes_text_);
         if (const tool::handle<host_callback> told = host_of(view_)) told->text_input_changed(view_, takes_text_);
     }
     view_.use_input_method(wants_method);

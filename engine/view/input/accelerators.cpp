@@ -4,6 +4,7 @@
 #include "foundation/text_convert.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
+#include "view/in_page.h"
 #include "view/input/access_keys.h"
 #include "view/input/key_codes.h"
 #include "view/input/keyboard.h"
@@ -65,14 +66,15 @@ bool press_access_key(view& v, int key, unsigned modifiers) {
     const int accesskey = attr::find_id("accesskey");  // below 0 while no page has named it
     const tool::ustring wanted = access_key_string(modifiers, key);
     if (accesskey < 0 || wanted.is_empty() || is_typed(v, key, modifiers)) return false;
-    const tool::handle<element> e = find_to_press(v, [&](const element& one) {
-        return one.has_attribute(accesskey) && split_words(one.get_attribute(accesskey)).contains(wanted.to_slice());
-    });
+    const in_page e(v, find_to_press(v, [&](const element& one) {
+                           return one.has_attribute(accesskey) &&
+                                  split_words(one.get_attribute(accesskey)).contains(wanted.to_slice());
+                       }).get());
     if (!e) return false;
-    event_behavior call(e, e, behavior_code::access_key);
-    if (v.send_event(call) || press(v, *e)) return true;
-    v.set_focus(e.get(), focus_cause::access_key);
-    if (v.focus_element() != e) v.request_into_view(*e);
+    event_behavior call(e.get(), e.get(), behavior_code::access_key);
+    if (v.send_event(call) || !e || press(v, *e)) return true;
+    v.set_focus(e, focus_cause::access_key);
+    if (e && v.focus_element() != e) v.request_into_view(*e);
     return true;
 }
 

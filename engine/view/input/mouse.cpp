@@ -7,6 +7,7 @@
 #include "style/style_codes.h"
 #include "view/events/event_way.h"
 #include "view/focus/focus.h"
+#include "view/in_page.h"
 #include "view/input/frame_areas.h"
 #include "view/input/gestures.h"
 #include "view/input/mouse_buttons.h"
@@ -165,7 +166,7 @@ bool mouse_input::deliver_move(event_mouse& e) {
 }
 
 bool mouse_input::deliver_press(event_mouse& e, element* to) {
-    tool::handle<element> pressed(to);
+    const in_page pressed(view_, to);
     pressed_ = e.buttons == main_button ? to : nullptr;
     held_buttons_ |= e.buttons;
     count_press(to, e.buttons);
@@ -174,13 +175,13 @@ bool mouse_input::deliver_press(event_mouse& e, element* to) {
 
     view_.popups().close_beside(*to);
     // Lists may render what was pressed anew. They get the focus then.
-    const tool::handle<element> holder = view_.focus().find_focusable(to);
+    const in_page holder(view_, view_.focus().find_focusable(to));
     const tool::weak_handle<element> focus = view_.focus_element();
     view_.focus().was_redirected = false;
     const bool is_handled = view_.dispatch_event(e);
     const bool is_left_alone = view_.focus().was_redirected || e.is_default_prevented();
     if (!is_left_alone && view_.focus_element() == focus.get())
-        view_.set_focus((pressed->is_connected() ? pressed : holder).get(), focus_cause::mouse);
+        view_.set_focus(pressed ? pressed : holder, focus_cause::mouse);
     return is_handled;
 }
 

@@ -65,6 +65,30 @@ TEST(Focus, LeavesWhatHasNoUseForIt) {
     }
 }
 
+TEST(Focus, NeverGoesToWhatHandlersHaveTakenAway) {
+    for (const char16_t* told : {u"focusout", u"focusin", u"blur", u"focus"}) {
+        for (const bool loads : {false, true}) {
+            tests::input_page page("<p id=a tabindex=0>a</p><p id=b tabindex=0>b</p>");
+            view& v = *page.view;
+            const tool::handle<element> a = page.find(u"#a"), b = page.find(u"#b");
+            v.set_focus(a.get());
+            const bool is_last = told[0] == u'b' || std::u16string_view(told) == u"focusout";
+            page.listen(told, is_last ? u"#a" : u"#b").answer = [&](event&) {
+                const std::string_view next = "<p>next</p>";
+                if (loads)
+                    v.load_markup({reinterpret_cast<const tool::byte*>(next.data()), next.size()}, "next.html");
+                else
+                    b->remove(false, &v);
+                return false;
+            };
+            v.set_focus(b.get());
+            v.update();
+            EXPECT_NE(v.focus_element(), b);
+            EXPECT_FALSE(b->has_state(element_state::focus)) << loads;
+        }
+    }
+}
+
 TEST(Focus, StaysInADialog) {
     tests::input_page page("<p id=out tabindex=0>x</p><div id=in style='height:50px'><b id=a tabindex=0>a</b></div>");
     page.listen(u"keydown");
