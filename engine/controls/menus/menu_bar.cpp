@@ -24,12 +24,6 @@ void click(view& v, element& bar, element& item, int reason) {
 
 // ---- The focus
 
-void menu_bar_ctl::take_focus(view& v, element& bar, int cause) {
-    element* now = v.focus_element();
-    if (!now || !is_inside_in_view(*now, bar)) focus_to_restore_ = now;
-    v.set_focus(&bar, cause);
-}
-
 bool menu_bar_ctl::give_focus_back(view& v) {
     const tool::handle<element> before = std::exchange(focus_to_restore_, {}).lock();
     if (before) v.set_focus(before.get(), focus_cause::code);
@@ -87,7 +81,7 @@ bool menu_bar_ctl::handle_mouse(view& v, element& bar, event_mouse& m) {
             return false;
         case mouse_code::down:
             if (!is_main || !item || item->stored_state().has(element_state::owns_popup)) return true;
-            take_focus(v, bar, focus_cause::mouse);
+            v.set_focus(&bar, focus_cause::mouse);
             set_current(v, bar, item.get(), by_mouse, true);
             return true;
         case mouse_code::up:
@@ -120,7 +114,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
         case key::left: {
             const tool::handle<element> next = find_neighbour(v, bar, k.key_code == key::right);
             if (!next) return false;
-            take_focus(v, bar, focus_cause::code);
+            v.set_focus(&bar, focus_cause::code);
             set_current(v, bar, next.get(), by_keyboard, true);
             return true;
         }
@@ -131,6 +125,7 @@ bool menu_bar_ctl::handle_key(view& v, element& bar, event_key& k) {
 // Who comes by the tab key sees where the arrows begin.
 bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
     if (f.is_sinking() || f.target != &bar) return false;
+    if (f.code() == focus_code::got && f.other && !is_inside_in_view(*f.other, bar)) focus_to_restore_ = f.other;
     const bool is_by_tab = f.cause == focus_cause::next_key || f.cause == focus_cause::previous_key;
     if (f.code() == focus_code::got && is_by_tab && !current_menu_item(v, bar)) {
         const tool::handle<element> first = find_neighbour(v, bar, true);
@@ -164,7 +159,7 @@ bool menu_bar_ctl::handle_behavior_event(view& v, element& bar, event_behavior& 
     }
     if (what.code_word != behavior_code::access_key || !target || !is_inside_in_view(*target, bar)) return false;
     if (target->parent() != &bar || !submenu_of(*target)) return click(v, bar, *target, by_keyboard), true;
-    take_focus(v, bar, focus_cause::code);
+    v.set_focus(&bar, focus_cause::code);
     keyboard_anchor_ = target;
     set_current(v, bar, target.get(), by_keyboard, true);
     return true;

@@ -23,7 +23,6 @@ private:
     void set_current(view&, element& bar, element* item, int reason, bool opens);
     void show_submenu(view&, element& item, bool by_mouse);
     void leave(view&, element& bar);
-    void take_focus(view&, element& bar, int cause);
     bool give_focus_back(view&);
     void redirect_command(view&, element& bar, event_behavior& chosen);
 
