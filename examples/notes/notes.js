@@ -66,7 +66,7 @@ function Editor() {
     <div>
       <input id="tags" key={note.id} value={note.tags} placeholder="Tags, with commas between them"
              oninput={function () { change(note, {tags: this.value}); }}/>
-      <output id="state" aria-live="polite">{problem ? `Not saved: ${problem}` : "Saved"}</output>
+      <output id="state" aria-live={problem ? "assertive" : "off"}>{problem ? `Not saved: ${problem}` : "Saved"}</output>
     </div>
   </section>;
 }
@@ -93,6 +93,7 @@ function keep() {
   waiting = 0;
   const before = problem;
   problem = save();
+  $("#state").setAttribute("aria-live", problem ? "assertive" : "off");
   $("#state").value = problem ? `Not saved: ${problem}` : "Saved";
   $("#state").classList.toggle("problem", !!problem);
   if (problem) waiting = setTimeout(keep, 2000);
