@@ -113,7 +113,8 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
                       page = testing::TempDir() + "assistance.html";
     std::ofstream(page) << "<html><title>Letter</title><body><button>Save</button>"
-                           "<p><label for=n>Your name</label> <input id=n value=Ann></p>"
+                           "<p><label for=n>Your name</label> <input id=n value=Ann"
+                           " oninput='document.$(\"#news\").textContent = this.value'></p>"
                            "<p><label><input type=checkbox checked> Agree</label></p><p id=news>nothing</p>"
                            "<input type=password value=abc aria-label='Secret'>"
                            "<script>document.$('button').on('click', () => { document.$('#news').remove() })</script>";
@@ -135,10 +136,12 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     reader.ask(secret, "EditableText", "SetTextContents", "('stolen',)");
     EXPECT_EQ(reader.ask(field, "Text", "GetText", "(0, -1)"), "('Zoë',)");
     EXPECT_EQ(reader.ask(secret, "Text", "GetText", "(0, -1)"), "('•••',)");
+    auto shows = [&](const char* text) { return reader.tree(*window).find(text) != std::string::npos; };
+    EXPECT_TRUE(assistant::wait_for([&] { return shows("static Zoë"); })) << "the page hears what is written";
 
     // A click reaches the page's handler; who holds what that removes, learns that it is gone.
     EXPECT_EQ(reader.ask(button, "Action", "DoAction", "(0,)"), "(true,)");
-    EXPECT_TRUE(assistant::wait_for([&] { return reader.tree(*window).find("nothing") == std::string::npos; }));
+    EXPECT_TRUE(assistant::wait_for([&] { return !shows("static Zoë"); }));
     constexpr const char* defunct = "([64, 0],)";
     const std::string state = reader.ask(news, "Accessible", "GetState");
     EXPECT_TRUE(state.empty() || state == defunct) << state;

@@ -40,7 +40,8 @@ tool::ustring html_selection_ctl::text_before_caret(view& v, element& e, int mos
 }
 
 tool::ustring html_selection_ctl::text_after_caret(view& v, element& e, int most) {
-    const tool::ustring all = range_text(v, ordered_range().end, e.end_position());
+    const bookmark from = caret.is_valid() ? ordered_range().end : e.start_position();
+    const tool::ustring all = range_text(v, from, e.end_position());
     return tool::ustring(all.to_slice().sub_range(0, std::min(all.length(), most)));
 }
 

@@ -265,6 +265,9 @@ tool::ustring numeric_ctl::selected_text(view& v, element& e) {
 bool numeric_ctl::is_caret_before_selection(view& v, element& e) {
     return ask_caption(e, [&](ctl& c, element& caption) { return c.is_caret_before_selection(v, caption); });
 }
+bool numeric_ctl::delete_around_caret(view& v, element& e, int before, int after) {
+    return ask_caption(e, [&](ctl& c, element& caption) { return c.delete_around_caret(v, caption, before, after); });
+}
 bool numeric_ctl::set_selection_range(view& v, element& e, int start, int end) {
     return ask_caption(e, [&](ctl& c, element& caption) { return c.set_selection_range(v, caption, start, end); });
 }

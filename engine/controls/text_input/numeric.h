@@ -34,6 +34,7 @@ public:
     tool::ustring text_after_caret(view&, element&, int most) override;
     tool::ustring selected_text(view&, element&) override;
     bool is_caret_before_selection(view&, element&) override;
+    bool delete_around_caret(view&, element&, int before, int after) override;
     bool set_selection_range(view&, element&, int start, int end) override;
 
 protected:

@@ -139,7 +139,9 @@ public:
             case notice::popup_opened:
             case notice::popup_closed:
                 page_object::content_changed();
-                return with(parent_of(v, e), &page_object::tell_content);
+                with(parent_of(v, e), &page_object::tell_content);
+                if (element* focus = v.focus_element()) tell_focus(v, *focus);
+                return;
             case notice::state: return with(listed_at(v, &e), &page_object::tell_state);
             case notice::value: return with(listed_at(v, &e), &page_object::tell_text);
             case notice::text_selection: return with(listed_at(v, &e), &page_object::tell_selection);

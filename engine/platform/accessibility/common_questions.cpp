@@ -5,6 +5,7 @@
 #include "view/accessibility/names.h"
 #include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
+#include "view/in_page.h"
 
 #include <algorithm>
 
@@ -62,10 +63,14 @@ const char* action_of(const place& at, int action) {
     return is == role::check_box || is == role::toggle ? "toggle" : is == role::link ? "jump" : "click";
 }
 
+// Later: a page may answer by a dialog, and whoever asks would wait until that is closed.
 int do_action(AtkAction* o, int action) {
     const place at = place_of(o);
-    if (at && action == turn_it) return turn_node(*at.view, *at.e), true;
-    return at && press(*at.view, *at.e);
+    if (!at || at.e->is_disabled()) return false;
+    at.view->post([v = at.view, pressed = html::in_page(*at.view, at.e), action] {
+        if (pressed) action == turn_it ? turn_node(*v, *pressed) : void(press(*v, *pressed));
+    });
+    return true;
 }
 int get_n_actions(AtkAction* o) {
     const place at = place_of(o);
@@ -122,7 +127,7 @@ double get_increment(AtkValue* o) {
 
 void set_value(AtkValue* o, double number) {
     const place at = place_of(o);
-    if (at && !at.e->is_disabled() && !at.e->is_read_only()) at.e->set_value(at.view.get(), tool::value(number));
+    if (at && !at.e->is_disabled() && !at.e->is_read_only()) fill_in(*at.view, *at.e, tool::value(number));
 }
 
 }  // namespace

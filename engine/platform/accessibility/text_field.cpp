@@ -2,8 +2,10 @@
 
 #include "foundation/text_convert.h"
 #include "view/accessibility/names.h"
+#include "view/accessibility/navigation.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
+#include "view/in_page.h"
 
 #include <algorithm>
 #include <cstring>
@@ -49,11 +51,16 @@ bool text_field::is_one(const place& at) {
     return is == role::text || is == role::password || is == role::drop_down || is == role::date;
 }
 
-bool text_field::has_lines(const place& at) { return at.e && at.e->role() == control_kind::text_area; }
+bool text_field::has_lines(const place& at) {
+    constexpr int kinds[] = {control_kind::text_area, control_kind::html_selection, control_kind::rich_text,
+                             control_kind::plain_text};
+    return at.e && std::ranges::find(kinds, at.e->role()) != std::end(kinds);
+}
 
 bool text_field::can_be_written(const place& at) {
-    return is_one(at) && at.e->role() != control_kind::password && at.e->role() != control_kind::drop_down &&
-           !at.e->is_disabled() && !at.e->is_read_only();
+    if (!is_one(at) || at.e->is_disabled() || at.e->is_read_only()) return false;
+    const int kind = at.e->role();
+    return kind != control_kind::password && kind != control_kind::drop_down && kind != control_kind::html_selection;
 }
 
 std::string text_field::to_utf8(std::u32string_view text) {
@@ -166,38 +173,43 @@ int set_caret(AtkText* o, int offset) { return select(o, offset, offset); }
 // One run: readers leave out a text that has none.
 AtkAttributeSet* get_run(AtkText* o, int, int* start, int* end) { return *start = 0, *end = get_count(o), nullptr; }
 
-void write(AtkEditableText* o, const std::u32string& text) {
-    const place at = place_of(o);
-    if (!at || !text_field::can_be_written(at)) return;
-    const std::string bytes = text_field::to_utf8(text);
-    at.e->set_value(at.view.get(), tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
-}
-
-std::u32string text_of(AtkEditableText* o) {
-    const place at = place_of(o);
-    return at ? text_field(at).text : std::u32string();
-}
-
 std::u32string decoded(const char* text) {
     return to_characters(tool::utf8::to_wide_string(tool::chars(text, strlen(text))));
 }
 
-void set_contents(AtkEditableText* o, const char* text) { write(o, decoded(text)); }
+// As if somebody had typed it. Fields of several parts take a whole value only.
+void write(AtkEditableText* o, int start, int end, const std::u32string& text) {
+    const place at = place_of(o);
+    if (!at || !text_field::can_be_written(at)) return;
+    std::u32string all = text_field(at).text;
+    start = std::clamp(start, 0, int(all.size())),
+    end = end < 0 ? int(all.size()) : std::clamp(end, start, int(all.size()));
+    html::view& v = *at.view;
+    const html::in_page field(v, at.e);
+    html::ctl* own = behavior_of(at);
+    const int from = units_in(all, start), to = units_in(all, end);
+    if (!own || !own->set_selection_range(v, *field, from, from)) {
+        const std::string bytes = text_field::to_utf8(all.replace(size_t(start), size_t(end - start), text));
+        return html::accessibility::fill_in(v, *field,
+                                            tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size())));
+    }
+    if (to > from) own->delete_around_caret(v, *field, 0, to - from);
+    if (text.empty() || !field) return;
+    const std::string bytes = text_field::to_utf8(text);
+    html::event_key typed(field.get(), html::event_key::composition_end, 0, 0);
+    typed.composition_text = tool::utf8::to_wide_string(tool::chars(bytes.data(), bytes.size()));
+    v.dispatch_event(typed);
+}
+
+void set_contents(AtkEditableText* o, const char* text) { write(o, 0, -1, decoded(text)); }
 
 void insert_text(AtkEditableText* o, const char* added, int bytes, int* position) {
-    std::u32string text = text_of(o);
     const std::u32string fresh = decoded(std::string(added, size_t(std::max(0, bytes))).c_str());
-    const size_t at = size_t(std::clamp(*position, 0, int(text.size())));
-    write(o, text.insert(at, fresh));
-    *position = int(at + fresh.size());
+    write(o, *position, *position, fresh);
+    *position += int(fresh.size());
 }
 
-void delete_text(AtkEditableText* o, int start, int end) {
-    std::u32string text = text_of(o);
-    start = std::clamp(start, 0, int(text.size())),
-    end = end < 0 ? int(text.size()) : std::clamp(end, start, int(text.size()));
-    write(o, text.erase(size_t(start), size_t(end - start)));
-}
+void delete_text(AtkEditableText* o, int start, int end) { write(o, start, end, {}); }
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
 #include "view/events/event_way.h"
+#include "view/in_page.h"
 #include "view/input/mouse.h"
 #include "view/input/mouse_buttons.h"
 #include "view/popups/popups.h"
@@ -116,13 +117,14 @@ element* hit_test(view& v, element& within, gool::point at) {
 namespace {
 
 // What has no use of its own hears of the main button, as if the mouse were over it.
-bool press_by_mouse(view& v, element& e) {
-    const gool::rect box = e.get_border_box(v, origin::view);
+bool press_by_mouse(view& v, element& pressed) {
+    const in_page e(v, &pressed);
+    const gool::rect box = pressed.get_border_box(v, origin::view);
     const gool::point middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
     bool is_handled = false;
     for (const int code : {mouse_code::down, mouse_code::up, mouse_code::click}) {
-        if (e.view() != &v || (code == mouse_code::click && is_handled)) break;
-        event_mouse m(&e, code, middle, main_button, 0);
+        if (!e || (code == mouse_code::click && is_handled)) break;
+        event_mouse m(e.get(), code, middle, main_button, 0);
         is_handled |= v.dispatch_event(m);
     }
     return is_handled;
@@ -132,11 +134,16 @@ bool press_by_mouse(view& v, element& e) {
 
 bool press(view& v, element& e) {
     const tool::handle<view> keep(&v);
-    const tool::handle<element> keep_element(&e);
+    const in_page pressed(v, &e);
     event_behavior wish(&e, &e, behavior_code::access_key);
-    if (v.send_event(wish)) return true;
+    if (v.send_event(wish) || !pressed) return true;
     method_call click;
-    return !e.is_disabled() && (e.call_behavior_method(v, click) || press_by_mouse(v, e));
+    return !e.is_disabled() && (e.call_behavior_method(v, click) || (pressed && press_by_mouse(v, e)));
+}
+
+void fill_in(view& v, element& e, const tool::value& value) {
+    constexpr int by_keyboard = 1;
+    if (e.set_value(&v, value)) v.post_event(event_behavior(&e, &e, behavior_code::change, by_keyboard), true);
 }
 
 void turn_node(view& v, element& e) {

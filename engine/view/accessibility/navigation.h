@@ -15,6 +15,8 @@ element* listed_at(view&, element*);
 element* focused_in(view&, element& focus);          // the item of a list that has the focus
 element* hit_test(view&, element&, gool::point at);  // in the view's coordinates
 
+// A new value, of which the page hears as if it had been chosen at the keyboard.
+void fill_in(view&, element&, const tool::value&);
 // A node of a tree: opens what is closed, and closes what is open.
 void turn_node(view&, element&);
 // Does what a click would do. Answers whether anybody has done something.

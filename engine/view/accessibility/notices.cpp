@@ -3,6 +3,7 @@
 #include "dom/element_values.h"
 #include "view/accessibility/roles.h"
 #include "view/events/event_records.h"
+#include "view/view.h"
 
 namespace html::accessibility {
 
@@ -39,6 +40,17 @@ void tell_of_event(view& v, const event& e) {
         case code::current_state_change: return tell(&v, target, notice::focus);
         default: return;
     }
+}
+
+void tell_of_states(view& v, element& e, uint64_t changed) {
+    using s = element_state;
+    constexpr uint64_t told = s::checked | s::mixed | s::selected | s::current | s::expanded | s::collapsed |
+                              s::disabled | s::read_only | s::invalid | s::busy | s::visited;
+    if (!(changed & told)) return;
+    v.post([&v, where = tool::weak_handle<element>(&e)] {
+        const tool::handle<element> there = where.lock();
+        if (there && there->view() == &v) tell(&v, *there, notice::state);
+    });
 }
 
 }  // namespace html::accessibility

@@ -42,6 +42,8 @@ protected:
 
 // Of an event that is about to be delivered.
 void tell_of_event(view&, const event&);
+// By whomever, as when a radio button unchecks another one. Soon, once the page is at rest.
+void tell_of_states(view&, element&, uint64_t changed);
 
 inline void tell(view* v, element& e, notice what) {
     if (listener::current && v) listener::current->on_notice(*v, e, what);
