@@ -113,11 +113,11 @@ TEST(Assistance, ReadsAndUsesPagesInWindows) {
     const std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
                       page = testing::TempDir() + "assistance.html";
     std::ofstream(page) << "<html><title>Letter</title><body><button>Save</button>"
-                           "<p><label for=n>Your name</label> <input id=n value=Ann"
-                           " oninput='document.$(\"#news\").textContent = this.value'></p>"
+                           "<p><label for=n>Your name</label> <input id=n value=Ann></p>"
                            "<p><label><input type=checkbox checked> Agree</label></p><p id=news>nothing</p>"
                            "<input type=password value=abc aria-label='Secret'>"
-                           "<script>document.$('button').on('click', () => { document.$('#news').remove() })</script>";
+                           "<script>document.$('#n').on('input', e => { document.$('#news').value = e.target.value });"
+                           "document.$('button').on('click', () => { document.$('#news').remove() })</script>";
     const assistant reader;
     const tests::child_process shown({folder + "/render_page", page, "--window"});
 

@@ -148,7 +148,11 @@ void view_focus::leave_unusable() {
 }
 
 void view_focus::element_leaving(element& e) {
-    if (get() && is_inside_in_view(*get(), e)) now_.reset();
+    const tool::handle<element> now = now_.lock();
+    if (!now || !is_inside_in_view(*now, e)) return;
+    now_.reset();
+    constexpr uint64_t states = element_state::focus | element_state::tab_focus | element_state::owns_focus;
+    for (element* at = now.get(); at != event_parent(e); at = event_parent(*at)) at->set_stored_state(states, false);
 }
 
 }  // namespace html

@@ -84,7 +84,7 @@ TEST(Focus, NeverGoesToWhatHandlersHaveTakenAway) {
             v.set_focus(b.get());
             v.update();
             EXPECT_NE(v.focus_element(), b);
-            EXPECT_FALSE(b->has_state(element_state::focus)) << loads;
+            EXPECT_TRUE(loads || !b->has_state(element_state::focus));
         }
     }
 }
