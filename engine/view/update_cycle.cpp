@@ -101,9 +101,15 @@ void view::request_repaint(element& e) {
     if (is_put_off(e, &view::request_repaint)) return;
     if (layout::find_columns_around(e)) return request_relayout(e);
     if (!e.is_connected()) return;
-    if (e.has_box() || !e.is_inline_level(*this)) return refresh_element(e);
-    // It is painted as a part of its container's text.
-    if (element* container = e.layout_container()) request_text_repaint(*container);
+    const bool shows_content_only = e.used_style().display == display::contents;
+    if (e.has_box() || !(e.is_inline_level(*this) || shows_content_only)) return refresh_element(e);
+    // It is painted as a part of its container's text, or of the blocks that were made for its own.
+    element* container = e.layout_container();
+    if (container && (!shows_content_only || container->is_text_block())) return request_text_repaint(*container);
+    for (const tool::handle<node>& n : e.children()) {
+        element* block = n->owner();
+        if (block && block->is_text_block()) request_text_repaint(*block);
+    }
 }
 
 // The text is made anew when it is painted. Floats, and what is positioned in it, would be placed once more, which only

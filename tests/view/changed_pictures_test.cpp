@@ -61,6 +61,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<div id=t |>a<div>b</div></div>", "style", "word-spacing:9px;text-shadow:1px 1px red"},
         {"<img style='float:left;width:9px;height:30px;background:red'>a <a id=t |>link</a>", "style",
          "background:tan"},
+        {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
         {"<style>.l::first-letter{color:red}</style><div id=t |><p>abc</p></div>", "class", "l"},
         // Of the container's layout.
