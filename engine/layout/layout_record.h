@@ -80,7 +80,8 @@ public:
     tool::handle<gool::image> layer_cache;
     tool::owned_ptr<list_marker> marker;
 
-    unsigned last_pass = 0;  // in which the width pass ran; layout/width_pass.cpp
+    unsigned last_pass = 0;    // in which the width pass ran; layout/width_pass.cpp
+    unsigned last_insets = 0;  // the inner ones of that pass, as one number
     // Painting: everything that the element and what overflows it may touch, in its own coordinates.
     gool::rect paint_box;
     bool paint_box_known = false;

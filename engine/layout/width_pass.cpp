@@ -42,6 +42,14 @@ uint64_t describe_surroundings(const floats_ctx& floats, gool::point offset) {
     return sum;
 }
 
+// Those in percent may change while the box keeps its width.
+unsigned describe_insets(const layout_record& l) {
+    const gool::insets inner = l.inner_insets();
+    unsigned sum = 0;
+    for (int side = 0; side < 4; ++side) sum = sum * 0x9E3779B1u + unsigned(inner[side]);
+    return sum;
+}
+
 // The height that an element has until its height pass: none, so that an empty one runs it too.
 constexpr int not_yet = -1;
 
@@ -63,7 +71,9 @@ public:
         if (l_.kept && is_formatting_root(view_, element_)) l_.kept->own_floats.clear();
         uint64_t surroundings = is_root_ || !shared_floats() ? 0 : describe_surroundings(*shared_floats(), offset());
         bool same_surroundings = surroundings == (l_.kept ? l_.kept->surroundings : 0);
-        if (is_current(box_width) && same_surroundings) {
+        const unsigned insets = describe_insets(l_);
+        const bool same_insets = std::exchange(l_.last_insets, insets) == insets;
+        if (is_current(box_width) && same_surroundings && same_insets) {
             put_in_floats();
             return l_.min_content_height;
         }
