@@ -83,10 +83,10 @@ int align_content(int start, int end, int insets_before, int insets_after, int s
     }
 }
 
-// A grid has moved its columns and rows already, and what is left over is theirs. Cells stand in their table's columns.
-bool aligns_tracks(const element& e) {
+// Flexible boxes and grids have shared out all their room. Cells stand in their table's columns.
+bool places_all(const element& e) {
     const int code = e.flow().code();
-    return code == flow_code::w3grid || code == flow_code::table_row;
+    return code == flow_code::w3grid || code == flow_code::table_row || layout::is_in_flex_mode(e);
 }
 
 // A box that only cuts off its content may have been scrolled by a script.
@@ -96,8 +96,8 @@ bool is_scrolled(const layout_record& l) { return l.scroll && l.scroll->position
 void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_x() || layout::is_in_flex_mode(e) || aligns_tracks(e) || is_scrolled(l)) return;
-    int code = s.get_content_halign();
+    if (s.is_scrollable_x() || is_scrolled(l)) return;
+    const int code = places_all(e) ? 0 : s.get_content_halign();
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
     l.content_offset.x =
@@ -107,10 +107,10 @@ void align_across(element& e) {
 void align_down(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
-    if (s.is_scrollable_y() || layout::is_in_flex_mode(e) || aligns_tracks(e) || is_scrolled(l)) return;
+    if (s.is_scrollable_y() || is_scrolled(l)) return;
     gool::insets inner = l.inner_insets();
     l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
-                                       s.get_content_valign());
+                                       places_all(e) ? 0 : s.get_content_valign());
 }
 
 // After a change, or in another width, the content may fit without the bars, which would make its container higher.

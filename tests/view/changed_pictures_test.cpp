@@ -72,6 +72,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "style", "width:90px"},
         {"<style>h2{column-span:all}</style><div style='columns:2'><div>a<p>b<h2 id=t |>c</h2>d</div>e</div>", "style",
          "display:none"},
+        {"<div style='display:flex;height:60px'><button id=t |>a</button></div>", "style", "display:flex"},
         {"<div><b id=t |></b><p>a</p><div style='height:100%'><div "
          "style='height:100%;background:tan'>a</div>b</div></div>",
          "style", "float:left"},
@@ -130,6 +131,7 @@ TEST(ChangedPictures, FollowTheWindow) {
         "<style media='(max-width:250px)'>p{background:red}</style><style>p{background:tan}</style><p>a",
         "<style media='(min-width:250px)'>p{background:red}</style><p>a",
         "<picture><source media='(max-width:250px)' srcset='" + drawing + "'><img src='none.png'></picture>",
+        "<button style='padding:10%'>b</button>",
         "<iframe srcdoc='<style>@media (max-width:250px) {body{background:red}}</style>a'></iframe>",
     };
     for (const std::string& markup : rows) {
