@@ -12,13 +12,8 @@ struct collator {
 };
 
 collator make(call& c) {
-    using enum tool::locale::sensitivity;
     const locale_arguments wanted(c);
-    const tool::ustring name = wanted.option("sensitivity");
-    return {tool::locale(wanted.name()), name == u"base"     ? base
-                                         : name == u"accent" ? accent
-                                         : name == u"case"   ? letter_case
-                                                             : variant};
+    return {tool::locale(wanted.name()), wanted.sensitivity()};
 }
 
 int compare(const collator& c, tool::wchars a, tool::wchars b) { return c.locale.compare(c.sensitivity, a, b); }

@@ -35,4 +35,10 @@ tool::ustring locale_arguments::option(const char* key) const {
 
 tool::locale::length locale_arguments::length_option(const char* key) const { return length_of_name(option(key)); }
 
+tool::locale::sensitivity locale_arguments::sensitivity() const {
+    using enum tool::locale::sensitivity;
+    const tool::ustring name = option("sensitivity");
+    return name == u"base" ? base : name == u"accent" ? accent : name == u"case" ? letter_case : variant;
+}
+
 }  // namespace qjs

@@ -15,6 +15,7 @@ public:
     const tool::ustring& name() const { return name_; }
     tool::ustring option(const char* key) const;  // empty when it isn't given
     tool::locale::length length_option(const char* key) const;
+    tool::locale::sensitivity sensitivity() const;
 
 private:
     const xcontext context_;

@@ -18,9 +18,9 @@ tool::ustring number_text(call& c) {
 }
 
 int compare_texts(call& c) {
-    const tool::locale locale(locale_arguments(c, 1).name());
-    return locale.compare(tool::locale::sensitivity::variant, to_wstring(c.context, c.self),
-                          to_wstring(c.context, c.argument(0)));
+    const locale_arguments wanted(c, 1);
+    return tool::locale(wanted.name())
+        .compare(wanted.sensitivity(), to_wstring(c.context, c.self), to_wstring(c.context, c.argument(0)));
 }
 
 enum : int { date_and_time, date_only, time_only };

@@ -30,7 +30,7 @@ TEST(ScriptIntl, SpeaksTheLanguageOfThePage) {
         {"Intl.Collator('en', {sensitivity: 'base'}).compare('a', 'á')", "0"},
         {"Intl.Collator('en').compare('a', 'á')", "-1"},
         {"['z', 'B', 'ä', 'a', 'b', 'A'].sort((a, b) => a.localeCompare(b)).join('')", "aAäbBz"},
-        {"'ä'.localeCompare('z', 'sv')", "1"},
+        {"'ä'.localeCompare('z', 'sv') + 'Ä'.localeCompare('a', undefined, {sensitivity: 'base'})", "1"},
     });
     platform::set_system(nullptr);
 }
