@@ -222,6 +222,24 @@ EDITS = {
              '    for(i = 0; i < new_hash_size; i++)\n'),
         edit('    h ^= tag;\n    return h;\n}\n', INSTEAD,
              '    h ^= tag;\n    h = (h ^ h >> 16) * 0x45D9F3B;\n    return h ^ h >> 16;\n}\n'),
+        edit('    default:\n        h = 0; /* XXX: bignum support */\n', BEFORE,
+             '    case JS_TAG_BIG_INT: {\n        const bf_t *n = &((JSBigFloat *)JS_VALUE_GET_PTR(key))->num;\n'
+             '        h = n->expn;\n        for (limb_t i = 0; i < n->len; i++)\n'
+             '            h += (n->tab[i] ^ n->tab[i] >> 32) * 3163;\n        break;\n    }\n'),
+
+        # ---- Texts grow in place
+        edit('    p = js_alloc_string(ctx, len, is_wide_char);\n    if (!p)\n        return JS_EXCEPTION;\n    if (!is_wide_char) {\n'
+             '        memcpy(p->u.str8, p1->u.str8, p1->len);\n', INSTEAD,
+             '    p = js_alloc_string(ctx, script_text_room(len), is_wide_char);\n    if (!p)\n        return JS_EXCEPTION;\n'
+             '    p->len = len;\n    if (!is_wide_char) {\n        memcpy(p->u.str8, p1->u.str8, p1->len);\n'),
+        edit('    if (p1->header.ref_count == 1 && p1->is_wide_char == p2->is_wide_char\n    &&  js_malloc_usable_size(ctx, p1) >= '
+             'sizeof(*p1) + ((p1->len + p2->len) << p2->is_wide_char) + 1 - p1->is_wide_char) {\n', INSTEAD,
+             '    if (script_has_room(ctx, p1, p2)) {\n'),
+        edit('            memcpy(p1->u.str16 + p1->len, p2->u.str16, p2->len << 1);\n', INSTEAD,
+             '            copy_str16(p1->u.str16 + p1->len, p2, 0, p2->len);\n'),
+        edit('                add_slow:\n', AFTER, '                    script_text_grows(ctx, pc, sp, var_buf, arg_buf, var_refs);\n'),
+        edit('                    op1 = JS_ConcatString(ctx, JS_DupValue(ctx, *pv), op1);\n', INSTEAD,
+             '                    op1 = script_add_to_variable(ctx, pv, op1);\n'),
 
         # ---- Stored objects hear of their first use and of each change (stored_objects.h).
         # Only what has a weak reference can be a stored object, so all others cost one test of a field at hand.
