@@ -6,10 +6,20 @@ namespace qjs {
 
 namespace {
 
+struct folder_entry {
+    tool::string name;
+    int type = 0;
+};
+
 // Closed when no script has it any more.
 struct script_folder final : opened_file {
     script_folder(uv_dir_t* stream, const char* path) : stream(stream), path(path) {}
     ~script_folder() override { close(); }
+
+    // The next one, on any thread; without a name at the end. It reads several at a time.
+    int read(folder_entry& out);
+    // One that was read already.
+    bool take(folder_entry& out);
     int close() {
         uv_dir_t* const open = stream.exchange(nullptr);
         uv_fs_t request;
@@ -19,12 +29,38 @@ struct script_folder final : opened_file {
     std::atomic<uv_dir_t*> stream;  // null once closed
     const tool::string path;
     bool is_done = false;
+
+private:
+    std::mutex lock_;
+    std::deque<folder_entry> read_;
 };
 
-struct folder_entry {
-    tool::string name;
-    int type = 0;
-};
+bool script_folder::take(folder_entry& out) {
+    std::lock_guard locked(lock_);
+    if (!stream || read_.empty()) return false;
+    out = std::move(read_.front());
+    read_.pop_front();
+    return true;
+}
+
+int script_folder::read(folder_entry& out) {
+    out = {};
+    if (take(out)) return 0;
+    uv_dir_t* const open = stream;
+    if (!open) return UV_EBADF;
+    uv_dirent_t some[256];
+    open->dirents = some;
+    open->nentries = std::size(some);
+    uv_fs_t request;
+    const int count = uv_fs_readdir(nullptr, &request, open, nullptr);
+    {
+        std::lock_guard locked(lock_);
+        for (int i = 0; i < count; ++i) read_.push_back({some[i].name, some[i].type});
+    }
+    uv_fs_req_cleanup(&request);
+    take(out);
+    return std::min(count, 0);
+}
 
 hvalue entry_object(const xcontext& c, const folder_entry& e) {
     hvalue made(JS_NewObjectProto(c, JS_NULL));
@@ -33,17 +69,13 @@ hvalue entry_object(const xcontext& c, const folder_entry& e) {
     return made;
 }
 
-// The next one; without a name at the end.
-int read_entry(uv_dir_t* stream, folder_entry& out) {
-    if (!stream) return UV_EBADF;
-    uv_dirent_t one;
-    stream->dirents = &one;
-    stream->nentries = 1;
-    uv_fs_t request;
-    const int count = uv_fs_readdir(nullptr, &request, stream, nullptr);
-    out = count > 0 ? folder_entry{one.name, one.type} : folder_entry();
-    uv_fs_req_cleanup(&request);
-    return std::min(count, 0);
+// What an iterator answers; an entry without a name is the end.
+hvalue iterator_step(const xcontext& c, const folder_entry& e) {
+    hvalue step(JS_NewObjectProto(c, JS_NULL));
+    JS_DefinePropertyValueStr(c, step.get(), "done", JS_NewBool(c, e.name.is_empty()), JS_PROP_C_W_E);
+    if (!e.name.is_empty())
+        JS_DefinePropertyValueStr(c, step.get(), "value", entry_object(c, e).release(), JS_PROP_C_W_E);
+    return step;
 }
 
 // ---- Functions
@@ -60,8 +92,8 @@ file_work read_folder(call& c, file_path path) {
                 if (status < 0) return status;
                 found->folder = new script_folder(static_cast<uv_dir_t*>(r->ptr), path.c_str());
                 folder_entry next;
-                int error = is_whole ? read_entry(found->folder->stream, next) : 0;
-                for (; !next.name.is_empty() && !error; error = read_entry(found->folder->stream, next))
+                int error = is_whole ? found->folder->read(next) : 0;
+                for (; !next.name.is_empty() && !error; error = found->folder->read(next))
                     found->entries.push_back(next);
                 return error;
             },
@@ -95,20 +127,14 @@ constinit const auto others = functions(method<make_temporary>("mkdtemp", 1));
 
 hvalue next(call& c, script_folder& f) {
     if (f.is_done) return hvalue(JS_UNDEFINED);
+    if (folder_entry ready; f.take(ready)) return settled_promise(c.context, iterator_step(c.context, ready));
     const auto found = std::make_shared<folder_entry>();
-    return hvalue(to_script(
-        c, file_work{[=, &f](uv_fs_t*) { return read_entry(f.stream, *found); },
-                     [=, &f](const xcontext& c, const uv_fs_t&) {
-                         const bool is_end = found->name.is_empty();
-                         f.is_done |= is_end;
-                         hvalue step(JS_NewObjectProto(c, JS_NULL));
-                         JS_DefinePropertyValueStr(c, step.get(), "done", JS_NewBool(c, is_end), JS_PROP_C_W_E);
-                         if (!is_end)
-                             JS_DefinePropertyValueStr(c, step.get(), "value", entry_object(c, *found).release(),
-                                                       JS_PROP_C_W_E);
-                         return step;
-                     },
-                     &f}));
+    return hvalue(to_script(c, file_work{[=, &f](uv_fs_t*) { return f.read(*found); },
+                                         [=, &f](const xcontext& c, const uv_fs_t&) {
+                                             f.is_done |= found->name.is_empty();
+                                             return iterator_step(c, *found);
+                                         },
+                                         &f}));
 }
 
 file_work close(script_folder& f) {
