@@ -8,6 +8,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/image_filter.h"
 #include "graphics/path_image.h"
+#include "graphics/photo.h"
 #include "graphics/stock_image.h"
 #include "net/request.h"
 #include "style/effects/gradient_image.h"
@@ -249,7 +250,8 @@ void tell_once(const std::vector<tool::weak_handle<element>>& waiting, view& v, 
 
 void document::image_arrived(html::view& v, request& r) {
     tool::handle<gool::image> whole;
-    if (r.get_progress() == request::progress::succeeded) whole = gool::decode_image(r.data, r.url);
+    if (r.get_progress() == request::progress::succeeded) whole = gool::photo::read(r.data, r.url);
+    if (r.get_progress() == request::progress::succeeded && !whole) whole = gool::decode_image(r.data, r.url);
     tool::array<tool::handle<image_rec>> filled = {&image_record(r.url).record()};
     for (const auto& part : tables_->image_parts) {
         if (whole_image(part->url) == r.url) filled.push(part);

@@ -1,10 +1,13 @@
 // Pages in windows of their own, on a desktop with a user.
 #include "dom/document.h"
+#include "graphics/image_codec.h"
 #include "script/host_calls.h"
 #include "tests/platform/page_windows.h"
 #include "view/scrolling/scroll_context.h"
 
 #include <X11/Xlib.h>
+
+#include <fstream>
 
 namespace {
 
@@ -55,6 +58,18 @@ TEST_F(EngineWindow, FollowsMouseWheelAndKeys) {
     EXPECT_TRUE(run_until([&] { return view->focus_element() == &box; })) << view->host().window()->is_focused();
     desktop.type("End");
     EXPECT_TRUE(run_until([&] { return html::get_scroll_position(box).y > 800; })) << html::get_scroll_position(box).y;
+    view->host().close(true);
+}
+
+// The first frame doesn't wait for photos, and they come without anybody's doing.
+TEST_F(EngineWindow, ShowsPhotosWhenTheyAreDecoded) {
+    const gool::bitmap red({1000, 1000}, false, gool::argb(0xFFFF0000));
+    const std::string path = testing::TempDir() + "red_photo.png";
+    const tool::array<tool::byte> file = gool::encode_png(red);
+    std::ofstream(path).write(reinterpret_cast<const char*>(file.data()), file.size());
+    const tool::handle<page_view> view = open("<body style='margin: 0'><img src='file://" + path +
+                                              "' width=100><img src='file://" + path + "' width=50>");
+    EXPECT_TRUE(run_until([&] { return color_at(150, 150) == 0xFF0000 && color_at(210, 190) == 0xFF0000; }));
     view->host().close(true);
 }
 

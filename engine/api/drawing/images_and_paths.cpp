@@ -5,6 +5,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/image_codec.h"
 #include "graphics/images/image_readers.h"
+#include "graphics/photo.h"
 #include "layout/text/text_layout.h"
 #include "platform/application.h"
 #include "view/view.h"
@@ -85,7 +86,7 @@ fenlow_value_result ImageSaveImp(fenlow_image* image, fenlow_image_receiver rece
     if (!image || !receiver || format >= std::size(formats)) return bad_parameter;
     tool::bytes file;
     tool::array<tool::byte> encoded;
-    if (auto* pixels = format ? nullptr : tool::as<gool::bitmap>(&own(image)))
+    if (auto* pixels = format ? nullptr : gool::changeable_pixels(own(image)))
         file = pixels->get_store()->bytes();
     else if (!format)
         file = own(image).get_bytes();

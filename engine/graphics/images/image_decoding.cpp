@@ -28,13 +28,21 @@ tool::handle<image> read_raw_pixels(tool::bytes data, decoding_budget& budget) {
     return result;
 }
 
+std::optional<still_picture> find_still_picture(tool::bytes data) {
+    for (auto* find : {find_still_png, find_still_jpeg, find_still_webp}) {
+        const std::optional<still_picture> found = find(data);
+        if (found && is_possible_size(found->size.width, found->size.height)) return found;
+    }
+    return {};
+}
+
 bool can_decode(tool::chars type) {
     constexpr std::string_view known[] = {"image/png",     "image/jpeg", "image/jpg",    "image/gif", "image/webp",
                                           "image/svg+xml", "image/bmp",  "image/x-icon", "image/apng"};
     return std::find(std::begin(known), std::end(known), type.view()) != std::end(known);
 }
 
-tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
+tool::handle<image> read_picture(tool::bytes data, int reduction) {
     if (data.size() < 5) return nullptr;
     using format = image::file_format;
     constexpr struct {
@@ -44,17 +52,22 @@ tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
                    {read_png, format::png},        {read_icon, format::ico}, {read_webp, format::webp},
                    {read_jpeg, format::jpeg}};
     decoding_budget budget;
+    budget.reduction = reduction;
     for (const auto& reader : readers) {
         tool::handle<image> result = reader.read(data, budget);
         if (!result) continue;
         if (auto* pixels = tool::as<bitmap>(result.get())) apply_orientation(*pixels, read_exif_orientation(data));
-        result->url = url;
         result->format = reader.result;
         return result;
     }
-    tool::handle<image> drawing = read_svg(data, url);
-    if (drawing) drawing->url = url, drawing->format = format::svg;
-    return drawing;
+    return nullptr;
+}
+
+tool::handle<image> decode_image(tool::bytes data, const tool::string& url) {
+    tool::handle<image> result = read_picture(data);
+    if (!result && (result = read_svg(data, url))) result->format = image::file_format::svg;
+    if (result) result->url = url;
+    return result;
 }
 
 tool::handle<image> decode_image_with_file(tool::array<tool::byte> file, const tool::string& url) {

@@ -4,6 +4,8 @@
 #include "graphics/bitmap.h"
 #include "graphics/decoded_image.h"
 
+#include <optional>
+
 namespace gool {
 
 // What a file may ask for, whoever reads it: pictures of a possible size, 256 million pixels over all its frames, and
@@ -15,6 +17,8 @@ public:
     }
     // A step takes about a nanosecond: a byte that is copied once more, a pixel that another pass goes over.
     bool take_steps(int64_t count) { return (steps_left_ -= count) >= 0; }
+
+    int reduction = 1;  // of each side, for readers that can make pictures smaller
 
 private:
     int64_t pixels_left_ = 256'000'000, steps_left_ = 2'000'000'000;
@@ -28,6 +32,9 @@ inline tool::handle<bitmap> make_bitmap(int64_t width, int64_t height, bool has_
     return result;
 }
 
+// All of them in turn, on any thread. Formats that can make a still picture smaller do so when they are asked.
+tool::handle<image> read_picture(tool::bytes, int reduction = 1);
+
 tool::handle<image> read_raw_pixels(tool::bytes, decoding_budget&);
 tool::handle<image> read_gif(tool::bytes, decoding_budget&);
 tool::handle<image> read_bmp(tool::bytes, decoding_budget&);
@@ -37,6 +44,17 @@ tool::handle<image> read_webp(tool::bytes, decoding_budget&);
 tool::handle<image> read_jpeg(tool::bytes, decoding_budget&);
 // layout/svg reads these: their drawing is a page.
 tool::handle<image> read_svg(tool::bytes, const tool::string& url);
+
+// What the first bytes of a file say of a picture that doesn't move. Nothing for other formats.
+struct still_picture {
+    gool::size size;
+    bool has_alpha;
+    image::file_format format;
+};
+std::optional<still_picture> find_still_picture(tool::bytes);
+std::optional<still_picture> find_still_png(tool::bytes);
+std::optional<still_picture> find_still_jpeg(tool::bytes);
+std::optional<still_picture> find_still_webp(tool::bytes);
 
 // The turn that a camera asks for, 1 to 8; 0 when the file names none.
 int read_exif_orientation(tool::bytes jpeg);

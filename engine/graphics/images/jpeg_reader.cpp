@@ -46,7 +46,12 @@ bool read_header(jpeg_file& file, const tool::byte* data, unsigned long size) {
     file.progress.progress_monitor = limit_passes;
     file.info.progress = &file.progress;
     jpeg_mem_src(&file.info, data, size);
-    return jpeg_read_header(&file.info, TRUE) == JPEG_HEADER_OK;
+    if (jpeg_read_header(&file.info, TRUE) != JPEG_HEADER_OK) return false;
+    constexpr int smallest_part = 8;
+    file.info.scale_num = 1;
+    file.info.scale_denom = unsigned(std::min(file.budget->reduction, smallest_part));
+    jpeg_calc_output_dimensions(&file.info);
+    return true;
 }
 
 bool read_pixels(jpeg_file& file, uint32_t* pixels) {
@@ -74,13 +79,22 @@ bool read_pixels(jpeg_file& file, uint32_t* pixels) {
 
 }  // namespace
 
+std::optional<still_picture> find_still_jpeg(tool::bytes data) {
+    if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return {};
+    decoding_budget budget;
+    jpeg_file file;
+    file.budget = &budget;
+    if (!read_header(file, data.data(), data.size())) return {};
+    return still_picture{{int(file.info.image_width), int(file.info.image_height)}, false, image::file_format::jpeg};
+}
+
 tool::handle<image> read_jpeg(tool::bytes data, decoding_budget& budget) {
     if (data.size() < 2 || data[0] != 0xFF || data[1] != 0xD8) return nullptr;
     jpeg_file file;
     file.budget = &budget;
     if (!read_header(file, data.data(), data.size())) return nullptr;
     if (!budget.take_pixels(file.info.image_width, file.info.image_height)) return nullptr;
-    tool::handle<bitmap> result = make_bitmap(file.info.image_width, file.info.image_height, false);
+    tool::handle<bitmap> result = make_bitmap(file.info.output_width, file.info.output_height, false);
     return read_pixels(file, result->mutable_pixels()) ? result : nullptr;
 }
 

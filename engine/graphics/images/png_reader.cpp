@@ -126,8 +126,7 @@ public:
                 header_ = c.data;
                 result_ = new animated_image({int(number(c.data.data())), int(number(c.data.data() + 4))},
                                              int(number(control.data() + 4)));
-                if (!is_possible_size(result_->get_size().width, result_->get_size().height))
-                    return nullptr;
+                if (!is_possible_size(result_->get_size().width, result_->get_size().height)) return nullptr;
             } else if (c.type == "fcTL" && c.data.size() == 26) {
                 if (!finish_frame()) return nullptr;
                 frame_.emplace(c.data.data());
@@ -180,9 +179,28 @@ private:
 
 }  // namespace
 
+static bool is_png(tool::bytes file) {
+    return file.size() > sizeof signature && std::equal(std::begin(signature), std::end(signature), file.begin());
+}
+
+std::optional<still_picture> find_still_png(tool::bytes file) {
+    if (!is_png(file)) return {};
+    constexpr int alpha = 4;  // of the kinds of colour
+    std::optional<still_picture> found;
+    chunk_reader chunks(file);
+    for (chunk c; chunks.next(c) && c.type != "IDAT";) {
+        if (c.type == "acTL") return {};
+        if (c.type == "IHDR" && c.data.size() == 13)
+            found = {{int(number(c.data.data())), int(number(c.data.data() + 4))},
+                     bool(c.data[9] & alpha),
+                     image::file_format::png};
+        if (c.type == "tRNS" && found) found->has_alpha = true;
+    }
+    return found;
+}
+
 tool::handle<image> read_png(tool::bytes file, decoding_budget& budget) {
-    if (file.size() <= sizeof signature || !std::equal(std::begin(signature), std::end(signature), file.begin()))
-        return nullptr;
+    if (!is_png(file)) return nullptr;
     file_writer pixels_only(file.size());
     chunk_reader chunks(file);
     bool has_pixels = false;

@@ -10,13 +10,18 @@ namespace gool {
 
 namespace {
 
-tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config) {
+tool::handle<image> read_still(tool::bytes file, WebPDecoderConfig& config, int reduction) {
     const WebPBitstreamFeatures& input = config.input;
-    tool::handle<bitmap> result = make_bitmap(input.width, input.height, input.has_alpha);
+    auto reduced = [&](int side) { return (side + reduction - 1) / reduction; };
+    const gool::size size{reduced(input.width), reduced(input.height)};
+    tool::handle<bitmap> result = make_bitmap(size.width, size.height, input.has_alpha);
+    config.options.use_scaling = reduction > 1;
+    config.options.scaled_width = size.width;
+    config.options.scaled_height = size.height;
     config.output.colorspace = MODE_bgrA;  // multiplied by alpha
     config.output.is_external_memory = 1;
     config.output.u.RGBA.rgba = reinterpret_cast<uint8_t*>(result->mutable_pixels());
-    config.output.u.RGBA.stride = input.width * 4;
+    config.output.u.RGBA.stride = size.width * 4;
     config.output.u.RGBA.size = result->pixels().size() * 4;
     return WebPDecode(file.data(), file.size(), &config) == VP8_STATUS_OK ? result : nullptr;
 }
@@ -47,12 +52,18 @@ tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
 
 }  // namespace
 
+std::optional<still_picture> find_still_webp(tool::bytes file) {
+    WebPBitstreamFeatures about;
+    if (WebPGetFeatures(file.data(), file.size(), &about) != VP8_STATUS_OK || about.has_animation) return {};
+    return still_picture{{about.width, about.height}, about.has_alpha != 0, image::file_format::webp};
+}
+
 tool::handle<image> read_webp(tool::bytes file, decoding_budget& budget) {
     WebPDecoderConfig config;
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(file.data(), file.size(), &config.input) != VP8_STATUS_OK ||
         !is_possible_size(config.input.width, config.input.height))
         return nullptr;
-    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config);
+    return config.input.has_animation ? read_animation(file, budget) : read_still(file, config, budget.reduction);
 }
 
 }  // namespace gool

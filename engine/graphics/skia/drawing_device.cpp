@@ -4,10 +4,20 @@
 
 namespace xskia {
 
-static gool::size pixels_of(const device_view& view) {
+namespace {
+
+gool::size pixels_of(const device_view& view) {
     gool::size size = view.client_size();
     return {int(float(size.width) * view.device_scale()), int(float(size.height) * view.device_scale())};
 }
+
+class frame_graphics final : public tool::resource_x<frame_graphics, graphics> {
+public:
+    explicit frame_graphics(SkCanvas& canvas) : resource_x(canvas, true) {}
+    bool is_bitmap_graphics() const override { return true; }
+};
+
+}  // namespace
 
 drawing_device::drawing_device(device_view& view, backend_kind kind, void* native_window)
     : view_(view),
@@ -47,7 +57,7 @@ void drawing_device::draw(gool::rect area, bool clear, const paint_function& pai
     SkAutoCanvasRestore restore(&canvas, true);
     canvas.clipRect(to_sk(area));
 
-    tool::handle<graphics> g = new graphics(canvas, true);
+    tool::handle<graphics> g = new frame_graphics(canvas);
     if (clear) {
         canvas.clear(to_sk(view_.background_color()));
         g->ground = view_.background_color().to_argb();

@@ -1,5 +1,6 @@
 #include "graphics/skia/skia_application.h"
 
+#include "graphics/photo.h"
 #include "graphics/skia/bitmap_drawing.h"
 #include "graphics/skia/font_pool.h"
 #include "graphics/skia/paragraph_fonts.h"
@@ -23,7 +24,7 @@ application& application::instance() {
 tool::handle<gool::path> application::create_path() { return new path; }
 
 tool::handle<gool::graphics> application::create_graphics_for_image(gool::image& image, gool::color background) {
-    if (auto* pixels = tool::as<gool::bitmap>(&image)) return new bitmap_graphics(pixels, background);
+    if (auto* pixels = gool::changeable_pixels(image)) return new bitmap_graphics(pixels, background);
     if (auto* list = tool::as<command_list>(&image)) return new recording_graphics(list);
     return nullptr;
 }

@@ -22,7 +22,11 @@ bool window_frames::paint(gool::rect uncovered, const paint_function& draw) {
     if (stale_.is_empty()) return true;
     const tool::auto_state painting(is_painting_, true);
     const tool::handle<xskia::drawing_device> device = device_;
-    return device->render(std::exchange(stale_, {}), draw);
+    const tool::handle<html::late_photos> photos = photos_;
+    return device->render(std::exchange(stale_, {}), [&](gool::graphics& g) {
+        const html::late_photos::scope later(*photos, g);
+        draw(g);
+    });
 }
 
 }  // namespace xwing

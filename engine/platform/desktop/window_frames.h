@@ -3,6 +3,7 @@
 
 #include "graphics/skia/drawing_device.h"
 #include "platform/wing/window.h"
+#include "view/late_photos.h"
 
 namespace xwing {
 
@@ -27,6 +28,7 @@ private:
 
     wing::window& window_;
     const tool::handle<xskia::drawing_device> device_;
+    const tool::handle<html::late_photos> photos_ = new html::late_photos;
     gool::damage stale_;  // since the last frame
     bool is_painting_ = false;
 };

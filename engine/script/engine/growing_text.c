@@ -5,7 +5,7 @@ enum { SCRIPT_LONG_TEXT = 1 << 10 };
 
 /* The letters to make room for. Steps of twice the size let the allocator use the same blocks again. */
 static uint32_t script_text_room(uint32_t length) {
-    return length < SCRIPT_LONG_TEXT ? length : 2u << (31 - clz32(length));
+    return length < SCRIPT_LONG_TEXT || length > JS_STRING_LEN_MAX / 4 ? length : 2u << (31 - clz32(length));
 }
 
 /* Whether the second text can be written behind the first, which the caller gives away. */

@@ -3,6 +3,7 @@
 #include "graphics/decoded_image.h"
 #include "graphics/drawing_interface.h"
 #include "graphics/image_codec.h"
+#include "graphics/photo.h"
 #include "graphics/skia/skia_drawing.h"
 #include "platform/application.h"
 #include "script/document_context.h"
@@ -136,8 +137,9 @@ JSValue color_at(call& c, image& i, int x, int y) {
 // ---- Changes, which all see who hold the picture
 
 bitmap& pixels_of(image* i, const char* refusal) {
-    if (!i || !i->is_bitmap()) throw om::type_error(refusal);
-    return static_cast<bitmap&>(*i);
+    bitmap* pixels = i ? gool::changeable_pixels(*i) : nullptr;
+    if (!pixels) throw om::type_error(refusal);
+    return *pixels;
 }
 
 // The colour is laid over what is there.

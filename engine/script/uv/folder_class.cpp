@@ -2,6 +2,8 @@
 #include "script/uv/file_work.h"
 #include "script/uv/files.h"
 
+#include <deque>
+
 namespace qjs {
 
 namespace {

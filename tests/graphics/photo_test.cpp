@@ -1,0 +1,55 @@
+#include "graphics/photo.h"
+#include "graphics/image_codec.h"
+#include "tests/graphics/canvas.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace gool;
+using namespace tests;
+
+// Blue, with a red left half.
+tool::array<tool::byte> file_of(gool::size size, image::file_format format = image::file_format::png) {
+    const tool::handle<bitmap> picture = new bitmap(size, false, color(0, 0, 255).to_argb());
+    picture->fill_rect({0, 0, size.width / 2, size.height}, red);
+    return encode_image(*picture, format, 95);
+}
+
+TEST(Photo, HasAsManyPixelsAsItShows) {
+    for (auto format : {image::file_format::png, image::file_format::jpeg, image::file_format::webp}) {
+        const tool::handle<photo> p = photo::read(file_of({801, 400}, format), "photo");
+        ASSERT_TRUE(p);
+        EXPECT_EQ(p->get_size(), gool::size(801, 400));
+        EXPECT_EQ(p->format, format);
+        EXPECT_EQ(p->decode(4)->get_size(), gool::size(201, 100));
+
+        const canvas c({100, 50});
+        c->set_image_rendering(2);
+        c->draw_image(*p, {0, 0, 100, 50});
+        EXPECT_GT(c.at(10, 25) >> 16 & 0xFF, 0xF0u);
+        EXPECT_GT(c.at(90, 25) & 0xFF, 0xF0u);
+        EXPECT_LT(p->memory_size(), 100'000);
+        EXPECT_EQ(p->get_bitmap(nullptr, {})->get_size(), p->get_size());
+    }
+    EXPECT_FALSE(photo::read(file_of({16, 16}), "icon"));
+}
+
+TEST(Photo, GivesPixelsBackWhenOthersNeedTheRoom) {
+    const tool::array<tool::byte> file = file_of({2000, 2000});
+    const canvas c({2000, 2000});
+    auto paint = [&](photo& p) { c->draw_image(p, {0, 0, 2000, 2000}); };
+    const tool::handle<photo> first = photo::read(file, "1"), changed = photo::read(file, "2");
+    changed->fill({0, 255, 0});
+    paint(*first);
+    const int64_t with_pixels = first->memory_size();
+    std::vector<tool::handle<photo>> others;
+    for (int i = 0; i < 10; ++i) paint(*others.emplace_back(photo::read(file, "other")));
+    EXPECT_LT(first->memory_size(), with_pixels / 10);
+    paint(*first);
+    EXPECT_EQ(c.at(10, 10), red);
+    paint(*changed);
+    EXPECT_EQ(c.at(10, 10), green);
+}
+
+}  // namespace
