@@ -1,5 +1,6 @@
 #include "view/view.h"
 
+#include "dom/element_walker.h"
 #include "layout/paint/backdrop_filters.h"
 #include "net/request.h"
 #include "platform/application.h"
@@ -8,6 +9,7 @@
 #include "style/computed_style.h"
 #include "view/host_callback.h"
 #include "view/page_rights.h"
+#include "view/scrolling/scroll_context.h"
 #include "view/view_parts.h"
 #include "view/window_params.h"
 #include "view/window_registry.h"
@@ -47,8 +49,19 @@ void view::on_size(gool::size size) {
     }
 }
 
+// What is scrolled goes on showing the same part of its content.
+static void scale_scrolling(view& v, element& page, gool::size from, gool::size to) {
+    element_walker walk(page);
+    for (element* e = &page; e; e = walk.next()) {
+        const gool::point at = get_scroll_position(*e);
+        show_scroll_position(v, *e, {at.x * to.width / from.width, at.y * to.height / from.height});
+    }
+}
+
 void view::on_resolution_changed(gool::size ppi) {
+    const gool::size before = pixels_per_inch();
     set_pixels_per_inch(ppi);
+    if (root() && before.width && before.height) scale_scrolling(*this, *root(), before, pixels_per_inch());
     const gool::size size = std::exchange(parts_->client_size, {});
     fonts_changed();
     on_size(size);

@@ -44,6 +44,8 @@ TEST(ScriptGeometry, ScrollsUntilAnElementIsSeen) {
         page.settle();
         EXPECT_EQ(page.eval("y()"), top) << how;
     }
+    page.view->on_resolution_changed({192, 192});
+    EXPECT_EQ(page.eval("y()"), "200") << "on a finer screen";
 }
 
 TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
