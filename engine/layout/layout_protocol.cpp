@@ -97,7 +97,7 @@ void align_across(element& e) {
     const style& s = e.used_style();
     layout_record& l = e.layout();
     if (s.is_scrollable_x() || is_scrolled(l)) return;
-    const int code = places_all(e) ? 0 : s.get_content_halign();
+    const int declared = s.get_content_halign(), code = declared && places_all(e) ? 0 : declared;
     int place = code == text_align::left ? 1 : code == text_align::center ? 2 : code == text_align::right ? 3 : 0;
     gool::insets inner = l.inner_insets();
     l.content_offset.x =
@@ -109,8 +109,9 @@ void align_down(element& e) {
     layout_record& l = e.layout();
     if (s.is_scrollable_y() || is_scrolled(l)) return;
     gool::insets inner = l.inner_insets();
-    l.content_offset.y = align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height,
-                                       places_all(e) ? 0 : s.get_content_valign());
+    const int declared = s.get_content_valign(), code = declared && places_all(e) ? 0 : declared;
+    l.content_offset.y =
+        align_content(l.content_extent.top, l.content_extent.bottom, inner.top, inner.bottom, l.height, code);
 }
 
 // After a change, or in another width, the content may fit without the bars, which would make its container higher.
