@@ -304,7 +304,8 @@ const gool::insets* find_shared_borders(const element& e) {
     if (!has_collapsed_borders(e) || !e.has_box()) return nullptr;
     if (e.is_table()) {
         const table_columns* shared = table_columns::of(e);
-        return shared ? &shared->outer_borders : nullptr;
+        // Without cells, there is nobody to share them with.
+        return shared && !shared->columns.empty() ? &shared->outer_borders : nullptr;
     }
     const element* row = e.used_style().display == display::table_cell ? e.layout_parent() : nullptr;
     table_grid* grid = row && row->has_box() ? table_grid::around(*row) : nullptr;
