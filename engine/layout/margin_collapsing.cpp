@@ -64,6 +64,11 @@ bool is_former_table_part(const element& e) {
     return kind >= tag::kind::table && kind <= tag::kind::table_row && e.used_style().display == display::block;
 }
 
+// A caption touches the border of its table. The room between cells begins within.
+bool is_caption_of(view& v, const element& container, element& item) {
+    return container.is_table() && table_part_of(item, item.used_style(v)) == tag::caption;
+}
+
 bool is_beside_margins(view& v, element& item) {
     const style& s = item.used_style(v);
     return !s.is_hidden_or_collapsed() && !s.get_float() && !item.is_out_of_flow(v) && !is_blank_text(v, item);
@@ -211,7 +216,8 @@ gap collapse_vertical_margins(view& v, element& container, element* before, elem
                       (after->used_style().margin[top].is_auto() || before->used_style().margin[bottom].is_auto());
     if (meets_auto) between = merge(between, {to_pixels(v, container, auto_gap, axis::vertical, 0), 0});
     if (const size_v& row_gap = container.used_style().border_spacing_y;
-        row_gap.is_defined() && before && after && !is_former_table_part(container))
+        row_gap.is_defined() && before && after && !is_former_table_part(container) &&
+        !is_caption_of(v, container, *before) && !is_caption_of(v, container, *after))
         between = merge(between, {to_pixels(v, container, row_gap, axis::vertical, 0), row_gap.flex_weight()});
     return between;
 }
