@@ -157,7 +157,8 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
             } else if (part[piece.start] == '\t') {
                 const float width = words.space_width(measures.font, piece.shaped);
                 if (width <= 0) return false;
-                out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing);
+                out.add_tab(tab_length_ >= 0 ? tab_length_ : float(tab_size_) * width, measures.spacing,
+                            measures.wraps);
             } else {
                 const known_words::word& w = words.find(measures.font, piece.shaped);
                 if (!w.is_complete) return false;

@@ -50,8 +50,8 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
         const bool follows_object = o.edge_of == inline_object::edge::end && !words_.is_empty() &&
                                     words_.back().object >= 0 && words_.back().after == word_end::may_break;
         if (follows_object) words_.back().after = word_end::joined;
-        words_.push({int(at), length_, 0, 0, index, false, false,
-                     follows_object ? word_end::may_break : word_end::joined});
+        words_.push(
+            {int(at), length_, 0, 0, index, false, false, follows_object ? word_end::may_break : word_end::joined});
         return;
     }
     auto is_ideographic = [&](size_t n) { return xskia::unicode_service()->isIdeographic(text[n]); };
@@ -66,12 +66,12 @@ void text_words::add_object(int index, const inline_object& o, std::u16string_vi
                  is_free_behind && o.wraps ? word_end::may_break : word_end::joined});
 }
 
-void text_words::add_tab(float column_width, float spacing) {
+void text_words::add_tab(float column_width, float spacing, bool is_space) {
     float width = column_width > 0 ? column_width - std::fmod(line_width_, column_width) : 0;
     // Never so narrow that words seem to touch.
     if (width < column_width / 16) width += column_width;
     tabs_.push({length_, width});
-    add(length_ + 1, width + spacing, true);
+    add(length_ + 1, width + spacing, is_space);
 }
 
 float text_words::tab_width_at(int position) const {
@@ -129,7 +129,7 @@ namespace {
 
 // Those whose place lies in the part, by others; the rest is moved by the function.
 template <class T, class Move>
-void exchange(tool::array<T>& all, int T::* place, int start, int end, const tool::array<T>& fresh, Move&& move) {
+void exchange(tool::array<T>& all, int T::*place, int start, int end, const tool::array<T>& fresh, Move&& move) {
     auto index_of = [&](int position) {
         return int(std::partition_point(all.begin(), all.end(), [&](const T& t) { return t.*place < position; }) -
                    all.begin());

@@ -95,8 +95,8 @@ public:
     void keep_whole() { words_.back().is_whole = true; }
     // All words from here on.
     void set_divisible(bool is) { is_divisible_ = is; }
-    // To the next place where columns begin.
-    void add_tab(float column_width, float spacing);
+    // To the next place where columns begin. As a space, it takes no room at the end of a line.
+    void add_tab(float column_width, float spacing, bool is_space);
     // A float inside a word doesn't split it.
     void add_object(int index, const inline_object&, std::u16string_view text);
     void end_word(word_end after) {
