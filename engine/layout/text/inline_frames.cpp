@@ -92,22 +92,23 @@ tool::handle<element> make_inline_edge(element& e) {
 
 namespace {
 
-// Around the part of the element's text that lies in one line.
-void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& content, bool begins, bool ends,
+// How much more of the element lies in other lines, as if they were to the left and to the right of a part.
+struct other_parts {
+    int left = 0, right = 0;
+};
+
+// Around the part of the element's text that lies in one line: its piece of a frame around all of them.
+void paint_part(view& v, element& frame, gool::graphics& g, const gool::rect& content, const other_parts& others,
                 const std::function<void()>& paint_letters) {
-    layout_record& l = frame.layout();
-    const gool::insets borders = l.border_widths, padding = l.padding;
-    const bool is_rtl = frame.used_style().direction == direction::rtl;
-    for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)}) {
-        const bool at_start = (side == start_side(axis::horizontal)) != is_rtl;
-        if (!(at_start ? begins : ends)) l.border_widths[side] = l.padding[side] = 0;
-    }
-    l.width = content.width(), l.height = content.height();
-    paint_box_shadows(v, frame, g, content.origin(), shadow_side::outside);
-    paint_background(v, frame, g, content.origin(), paint_letters);
-    paint_box_shadows(v, frame, g, content.origin(), shadow_side::inside);
-    paint_borders(v, frame, g, content.origin());
-    l.border_widths = borders, l.padding = padding;
+    gool::rect whole = content, seen = g.clip_box;
+    if (others.left) whole.left -= others.left, seen.left = std::max(seen.left, content.left);
+    if (others.right) whole.right += others.right, seen.right = std::min(seen.right, content.right);
+    const gool::clip_guard clip(g, seen, others.left || others.right);
+    frame.layout().width = whole.width(), frame.layout().height = whole.height();
+    paint_box_shadows(v, frame, g, whole.origin(), shadow_side::outside);
+    paint_background(v, frame, g, whole.origin(), paint_letters);
+    paint_box_shadows(v, frame, g, whole.origin(), shadow_side::inside);
+    paint_borders(v, frame, g, whole.origin());
 }
 
 // From left to right, what a line has of the element's text. The room at both ends of it belongs to the frame: where
@@ -136,6 +137,26 @@ bool find_text(view& v, shaped_text& text, const text_flow::inline_frame& f, con
     return true;
 }
 
+other_parts find_other_parts(view& v, shaped_text& text, const text_flow::inline_frame& f, const placed_line& at) {
+    const style& s = f.of->used_style(v);
+    constexpr float enough_for_corners = 50;
+    float before = at.start > f.start ? enough_for_corners : 0, behind = at.end < f.end ? enough_for_corners : 0;
+    // Pictures and gradients go on from line to line.
+    if ((before || behind) && !s.background_layers.is_empty()) {
+        before = behind = 0;
+        for (const placed_line& line : text.lines()) {
+            if (line.start >= f.end + f.has_end) break;
+            SkRect part;
+            const bool is_other = line.start != at.start && line.end > f.start - f.has_start;
+            if (!is_other || holds_block(text, line) || !find_text(v, text, f, line, part)) continue;
+            (line.start < at.start ? before : behind) += part.width();
+        }
+    }
+    other_parts found{int(std::lround(before)), int(std::lround(behind))};
+    if (s.direction == direction::rtl) std::swap(found.left, found.right);
+    return found;
+}
+
 }  // namespace
 
 void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> lines, gool::graphics& g, gool::point at) {
@@ -159,7 +180,8 @@ void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> line
                 continue;
             if (!frame) frame = make_frame(v, e);
             std::optional<gool::layer> faded;
-            if (const int opacity = opacity_in_line(&e); opacity < 255) faded.emplace(g, g.clip_box.to_rectf(), opacity);
+            if (const int opacity = opacity_in_line(&e); opacity < 255)
+                faded.emplace(g, g.clip_box.to_rectf(), opacity);
             const gool::rect content{at.x + int(std::lround(text.left())), baseline + above,
                                      at.x + int(std::lround(text.right())), baseline + below};
             auto paint_letters = [&] {
@@ -168,7 +190,7 @@ void paint_inline_frames(view& v, text_flow& flow, tool::slice<placed_line> line
                 if (SkCanvas* canvas = xskia::canvas_of(g))
                     flow.paragraph->paint_line(v, number, *canvas, float(at.x), float(at.y), opaque);
             };
-            paint_part(v, *frame, g, content, line->start <= f.start, line->end >= f.end, paint_letters);
+            paint_part(v, *frame, g, content, find_other_parts(v, *flow.paragraph, f, *line), paint_letters);
         }
     }
 }
