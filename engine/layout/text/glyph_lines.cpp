@@ -322,8 +322,11 @@ void glyph_lines::place_objects(tool::array<inline_object>& objects) const {
 void glyph_lines::paint(int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) const {
     const tool::array<SkColor> colors = inks_.colors(forced_color);
     const tool::array<text_inks::measure>& measures = inks_.measures();
-    text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())});
-    paragraph_->lines()[size_t(line)].paint(&painter, x, y + down_);
+    TextLine& text = paragraph_->lines()[size_t(line)];
+    const float baseline = y + down_ + text.offset().fY + std::round(text.baseline());
+    text_painter painter(canvas, {colors.data(), size_t(colors.size())}, {measures.begin(), size_t(measures.size())},
+                         baseline);
+    text.paint(&painter, x, y + down_);
 }
 
 // ---- Positions

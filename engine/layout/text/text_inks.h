@@ -16,13 +16,14 @@ public:
     enum class role : uint8_t { text, background, decoration, shadow, stroke };
 
     int add(element* owner, tool::handle<const style> built, role, int index = 0);
-    // Of a background: how high it is, as the font. Of lines at text: how far below the baseline, if the style says so.
-    // Of letters: how wide the line around them is, whose own ink comes next.
+    // Of a background: how high it is, as the font. Of underlines: how far below the baseline of all the line they are,
+    // if not as usual. Of letters: how wide the line around them is, whose own ink comes next.
     struct measure {
         int ink;
         float pixels;
+        float text_shift = 0;  // of underlined text, from that baseline
     };
-    void set_measure(int ink, float pixels) { measures_.push({ink, pixels}); }
+    void set_measure(int ink, float pixels, float text_shift = 0) { measures_.push({ink, pixels, text_shift}); }
     const tool::array<measure>& measures() const { return measures_; }
     // 0xAARRGGBB for each number. Letters and the lines at them may all get one colour; 0 leaves them their own.
     tool::array<uint32_t> colors(uint32_t of_letters = 0) const;

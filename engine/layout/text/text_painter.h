@@ -18,8 +18,13 @@ namespace html {
 
 class text_painter final : public skia::textlayout::ParagraphPainter {
 public:
-    text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::measure> measures)
-        : canvas_(canvas), inks_(inks), measures_(measures) {}
+    // Draws a line of text, which has its baseline there.
+    text_painter(SkCanvas& canvas, std::span<const SkColor> inks, std::span<const text_inks::measure> measures,
+                 float baseline)
+        : canvas_(canvas),
+          inks_(inks),
+          measures_(measures),
+          baseline_(std::round(baseline + canvas.getTotalMatrix().getTranslateY())) {}
 
     // Where the library takes nothing but a colour, the number stands in its bits; opaque, so that it is drawn at all.
     static SkColor as_color(int ink) { return 0xFF000000 | unsigned(ink); }
@@ -27,13 +32,12 @@ public:
     void drawTextBlob(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, const SkPaintOrID& paint) override {
         if (blob) canvas_.drawTextBlob(blob, x, y, paint_of(paint));
         const PaintID* ink = std::get_if<PaintID>(&paint);
-        if (const float* line = blob && ink ? measure_of(*ink) : nullptr; line && *line > 0) {
+        if (const text_inks::measure* line = blob && ink ? measure_of(*ink) : nullptr; line && line->pixels > 0) {
             SkPaint around = paint_of(*ink + 1);
             around.setStroke(true);
-            around.setStrokeWidth(*line);
+            around.setStrokeWidth(line->pixels);
             canvas_.drawTextBlob(blob, x, y, around);
         }
-        baseline_ = std::round(y + canvas_.getTotalMatrix().getTranslateY());
     }
     void drawTextShadow(const sk_sp<SkTextBlob>& blob, SkScalar x, SkScalar y, SkColor ink, SkScalar sigma) override {
         if (!blob) return;
@@ -44,15 +48,20 @@ public:
     // A background, which is as high as the font and lies in the middle of its line.
     void drawRect(const SkRect& r, const SkPaintOrID& paint) override {
         const PaintID* ink = std::get_if<PaintID>(&paint);
-        const float* height = ink ? measure_of(*ink) : nullptr;
-        const SkScalar top = height ? std::round(r.centerY() - *height / 2) : r.top();
-        canvas_.drawRect(SkRect::MakeXYWH(r.left(), top, r.width(), height ? *height : r.height()), paint_of(paint));
+        const text_inks::measure* own = ink ? measure_of(*ink) : nullptr;
+        const SkScalar height = own ? own->pixels : r.height();
+        const SkScalar top = own ? std::round(r.centerY() - height / 2) : r.top();
+        canvas_.drawRect(SkRect::MakeXYWH(r.left(), top, r.width(), height), paint_of(paint));
     }
     void drawFilledRect(const SkRect& r, const DecorationStyle& style) override {
         SkPaint paint = paint_of(style);
         paint.setStroke(false);
-        const float* below = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
-        canvas_.drawRect(on_whole_pixels(r.makeOffset(0, shift_of(r.centerY(), style)), below != nullptr), paint);
+        const bool has_place = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
+        // The second of two lines goes with the first.
+        const bool is_second = r.left() == line_.left() && r.right() == line_.right() && r.top() > line_.top();
+        if (!is_second) line_shift_ = shift_of(r.centerY(), style);
+        line_ = r;
+        canvas_.drawRect(on_whole_pixels(r.makeOffset(0, line_shift_), has_place), paint);
     }
     void drawPath(const SkPath& path, const DecorationStyle& style) override {
         const SkRect& r = path.getBounds();
@@ -72,19 +81,19 @@ public:
     void restore() override { canvas_.restore(); }
 
 private:
-    const float* measure_of(int ink) const {
+    const text_inks::measure* measure_of(int ink) const {
         for (const text_inks::measure& m : measures_) {
-            if (m.ink == ink) return &m.pixels;
+            if (m.ink == ink) return &m;
         }
         return nullptr;
     }
-    // How far the middle of an underline has to go, where the style says how far below the text it is.
+    // How far the middle of an underline has to go, where it has a place of its own.
     SkScalar shift_of(SkScalar middle, const DecorationStyle& style) const {
-        const int ink = int(style.skPaint().getColor() & 0xFFFFFF);
+        const text_inks::measure* place = measure_of(int(style.skPaint().getColor() & 0xFFFFFF));
+        if (!place) return 0;
         const SkScalar natural = middle + canvas_.getTotalMatrix().getTranslateY() - baseline_;
-        if (natural <= 0) return 0;
-        const float* below = measure_of(ink);
-        return below ? *below + style.getStrokeWidth() / 2 - natural : 0;
+        const bool is_underline = natural > place->text_shift;
+        return is_underline ? place->pixels + style.getStrokeWidth() / 2 - natural : 0;
     }
     // High enough to be seen as one under small text, too; the library's own is as high as its line is thick.
     static SkPath wave(const SkRect& along, SkScalar thickness) {
@@ -128,7 +137,9 @@ private:
     SkCanvas& canvas_;
     std::span<const SkColor> inks_;
     std::span<const text_inks::measure> measures_;
-    SkScalar baseline_ = 0;  // of the text drawn last, in device pixels
+    const SkScalar baseline_;            // in device pixels
+    SkRect line_ = SkRect::MakeEmpty();  // at the text, drawn last
+    SkScalar line_shift_ = 0;
 };
 
 }  // namespace html

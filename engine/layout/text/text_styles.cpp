@@ -57,19 +57,48 @@ float natural_line_thickness(const style& s, float font_size) {
     return font.hasUnderlineThickness(&thickness) && thickness > 0 ? thickness : font_size / 14;
 }
 
-void set_decoration(view& v, element& e, const style& s, float font_size, int ink, TextStyle& out) {
+// Whose lines run along the text: all that lies in an underlined element has one line, whatever its fonts.
+element& find_decorated(const element& block, element& e, const style& s) {
+    element* found = &e;
+    while (found != &block && (found == &e || !found->has_box())) {
+        element* around = found->style_parent();
+        if (!around || !(around->used_style().text_decoration_line == s.text_decoration_line)) break;
+        found = around;
+    }
+    return *found;
+}
+
+void set_decoration(view& v, const element& block, element& e, const style& s, float font_size, text_inks& inks,
+                    int ink, TextStyle& out) {
     constexpr TextDecorationStyle styles[] = {TextDecorationStyle::kSolid, TextDecorationStyle::kDouble,
                                               TextDecorationStyle::kDotted, TextDecorationStyle::kDashed,
                                               TextDecorationStyle::kWavy};
     constexpr float least_thickness = 0.01f;
+    const TextDecorationStyle look = styles[std::clamp(s.text_decoration_style.or_default(), 0, 4)];
     out.setDecoration(TextDecoration(s.text_decoration_line & 7));
     out.setDecorationMode(TextDecorationMode::kThrough);
-    out.setDecorationStyle(styles[std::clamp(s.text_decoration_style.or_default(), 0, 4)]);
+    out.setDecorationStyle(look);
     out.setDecorationColor(text_painter::as_color(ink));
-    if (!s.text_decoration_thickness.is_undefined_or_auto()) {
-        const float thickness = to_px(v, e, s.text_decoration_thickness) / natural_line_thickness(s, font_size);
-        out.setDecorationThicknessMultiplier(std::max(thickness, least_thickness));
+
+    element& decorated = find_decorated(block, e, s);
+    const bool is_within = &decorated != &e, has_thickness = !s.text_decoration_thickness.is_undefined_or_auto();
+    if (is_within || has_thickness) {
+        const style& around = decorated.used_style();
+        const float thickness = has_thickness ? to_px(v, e, s.text_decoration_thickness)
+                                              : natural_line_thickness(around, font_size_of(v, decorated, around));
+        const float share = thickness / natural_line_thickness(s, font_size);
+        out.setDecorationThicknessMultiplier(std::max(share, least_thickness));
     }
+    const bool is_in_line = &decorated != &block && !decorated.has_box();
+    // Lowered text isn't crossed by the line.
+    const float own_shift = out.getBaselineShift(),
+                shift = std::max(is_in_line ? layout::get_baseline_shift(v, block, decorated) : 0, own_shift);
+    const bool is_solid = look == TextDecorationStyle::kSolid;
+    const size_v& gap = s.rare_text->underline_offset;
+    if (!gap.is_undefined_or_auto())
+        inks.set_measure(ink, to_px(v, e, gap) + shift, own_shift);
+    else if (own_shift || (is_within && is_solid))  // the others are where their own text has them
+        inks.set_measure(ink, shift + (is_solid ? 1 : 0), own_shift);
 }
 
 bool has_letter_spacing(const style& s) { return s.letter_spacing.is_defined() && !s.letter_spacing.is_zero(); }
@@ -126,8 +155,9 @@ SkFontStyle font_style_of(const style& s) {
 font_features font_features_of(const style& s) {
     font_features all;
     if (!has_features(s)) return all;
-    each_feature(s,
-                 [&](std::string_view n, int value) { all.push({SkSetFourByteTag(n[0], n[1], n[2], n[3]), value}); });
+    each_feature(s, [&](std::string_view n, int value) {
+        all.push({SkSetFourByteTag(n[0], n[1], n[2], n[3]), value});
+    });
     return all;
 }
 
@@ -241,10 +271,7 @@ TextStyle make_text_style(view& v, const element& block, element& e, const tool:
     each_feature(s, [&](std::string_view name, int value) { out.addFontFeature(SkString(name), value); });
 
     if (s.text_decoration_line.or_default()) {
-        const int line = ink(text_inks::role::decoration);
-        set_decoration(v, e, s, font_size, line, out);
-        const size_v& below = s.rare_text->underline_offset;
-        if (!below.is_undefined_or_auto()) inks.set_measure(line, to_px(v, e, below));
+        set_decoration(v, block, e, s, font_size, inks, ink(text_inks::role::decoration), out);
     }
     int index = 0;
     for (const shadow_def* shadow = s.text_shadow.get(); shadow && !shadow->is_none(); shadow = shadow->next.get()) {
