@@ -162,6 +162,7 @@ void date_ctl::open_calendar(view& v, element& e) {
         popup_ = &add_part(v, e, tag::popup);
         element& made = add_part(v, *popup_, tag::widget);
         made.set_attribute(attr::type, u"calendar", &v);
+        made.set_attribute(attr::aria_label, u"Calendar", &v);
     }
     const tool::handle<element> shown = calendar();
     if (!shown || !v.popups().show(*popup_, &e, {.placement = popup_placement::below_or_above})) return;

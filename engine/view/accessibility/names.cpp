@@ -6,6 +6,7 @@
 #include "foundation/text_format.h"
 #include "view/accessibility/roles.h"
 #include "view/events/behavior.h"
+#include "view/popups/popups.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -33,6 +34,13 @@ bool is_read_along(view& v, const element& e) {
            e.is_visible(v) && !e.has_class(u"accesskey");
 }
 
+// Fields and lists have a value instead.
+bool is_what_it_holds(const element& e) {
+    const int kind = e.role();
+    return kind <= ctl::no_role || kind == control_kind::button || kind == control_kind::hyperlink ||
+           kind == control_kind::label;
+}
+
 void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out);
 
 void read_content(view& v, const element& e, const element* but_for, tool::array<char16_t>& out) {
@@ -43,16 +51,12 @@ void read_content(view& v, const element& e, const element* but_for, tool::array
     }
 }
 
-// Fields say what stands in them.
 void read(view& v, element& e, const element* but_for, tool::array<char16_t>& out) {
     const bool is_apart = e.tag == tag::br || !e.is_inline(v);
     if (is_apart) out.push(u' ');
-    const int kind = e.role();
-    const bool has_text = kind <= ctl::no_role || kind == control_kind::button || kind == control_kind::hyperlink ||
-                          kind == control_kind::label;
     if (e.has_attribute(attr::alt))
         out.push_range(e.get_attribute(attr::alt).to_slice());
-    else if (has_text)
+    else if (is_what_it_holds(e))
         read_content(v, e, but_for, out);
     else
         out.push_range(value_of(v, e).to_slice());
@@ -107,17 +111,11 @@ tool::ustring caption_of(view& v, const element& e) {
 tool::ustring own_name(view& v, element& e) {
     if (e.is_document()) {
         const element* title = e.find_by_tag(tag::title);
-        if (const tool::ustring text =
-                title ? tool::ustring(title->get_text_content().to_slice().trim()) : tool::ustring();
-            !text.is_empty())
-            return text;
+        if (const tool::ustring text = title ? text_in(v, *title) : tool::ustring(); !text.is_empty()) return text;
     }
     if (const tool::ustring label = attribute_of(e, attr::aria_label); !label.is_empty()) return label;
     if (e.has_attribute(attr::aria_labelledby)) return text_of_named(v, e, attr::aria_labelledby);
-    const int kind = e.role();
-    const bool says_itself = kind <= ctl::no_role || kind == control_kind::button || kind == control_kind::hyperlink ||
-                             kind == control_kind::label;
-    if (tool::ustring label = says_itself ? tool::ustring() : label_of(v, e); !label.is_empty()) return label;
+    if (tool::ustring label = is_what_it_holds(e) ? tool::ustring() : label_of(v, e); !label.is_empty()) return label;
     return is_named_by_content(v, e) ? text_in(v, e) : caption_of(v, e);
 }
 
@@ -165,7 +163,9 @@ tool::ustring name_of(view& v, element& e) {
     for (const int id : {attr::alt, attr::title, attr::placeholder}) {
         if (name.is_empty()) name = attribute_of(e, id);
     }
-    return name;
+    // A list or a menu is called like whoever has opened it.
+    element* owner = name.is_empty() ? v.popups().owner_of(e) : nullptr;
+    return owner ? name_of(v, *owner) : name;
 }
 
 tool::ustring description_of(view& v, element& e) {
