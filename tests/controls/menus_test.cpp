@@ -200,6 +200,30 @@ TEST(Menus, RunTheirCommands) {
     }
 }
 
+TEST(Menus, LeaveTheFocusWhereTheirCommandsPutIt) {
+    constexpr const char* markup =
+        "<input id=field><input id=next><menu class=bar><li id=edit>Edit<menu><li>Go</li></menu></li></menu>"
+        "<button id=more type=menu>More<menu><li>Go</li></menu></button>"
+        "<p id=text style='context-menu: selector(#own)'>x</p><menu class=popup id=own><li>Go</li></menu>";
+    for (const char16_t* opener : {u"#edit", u"#more", u"#text"}) {
+        menu_page page(markup);
+        if (opener == std::u16string_view(u"#text")) {
+            page.mouse(mouse_code::move, page.middle(opener));
+            ASSERT_TRUE(html::open_context_menu(*page.view, page.middle(opener)));
+        } else {
+            page.click(opener);
+        }
+        page.view->update();
+        ASSERT_EQ(page.view->popups().shown().size(), 1);
+        page.input_page::listen(u"click").answer = [&](html::event&) {
+            return page.view->set_focus(page.find(u"#next")), false;
+        };
+        page.press("Down Enter");
+        EXPECT_EQ(page.open(), "");
+        EXPECT_EQ(page.focus(), "next") << tool::utf8::from_wchars(opener).c_str();
+    }
+}
+
 TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {
     menu_page page(
         "<input id=field value=abc><menu class=bar><li id=edit>Edit<menu><li command=edit:selectall>All</li>"

@@ -66,7 +66,10 @@ bool popup_menu_ctl::handle_behavior_event(view& v, element& e, event_behavior& 
             if (what.target == popup_shown_.get()) e.set_timer(until_next_click_ms, closing_timer);
             return false;
         }
-        case behavior_code::item_chosen: v.set_focus(&e, focus_cause::code); return false;
+        case behavior_code::item_chosen:
+            if (element* focus = v.focus_element(); !focus || is_inside_in_view(*focus, e))
+                v.set_focus(&e, focus_cause::code);  // unless the command has moved it
+            return false;
         case behavior_code::click:
             if (what.is_handled() || what.target != &e) return false;
             if (popup_shown_.get()) return true;
