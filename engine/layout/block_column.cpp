@@ -104,7 +104,7 @@ void block_column::add_in_flow(element& item) {
     if (!unchanged || !last_is_unchanged_ || !last_ || has_shared_height_) {
         compute_vertical_insets(view_, item, {});
         child.placed.space_before = collapse_vertical_margins(view_, box_, last_.get(), &item, empty_margins_).pixels;
-        child.placed.after = last_.get();
+        child.placed.after = above_;
     }
     y_ += child.placed.space_before;
     // A box may reach above its container, but not when it stands below floats.
@@ -136,6 +136,7 @@ void block_column::add_in_flow(element& item) {
     if (height == 0 && !is_in_flex_mode(box_) && is_empty_through(view_, item)) {
         empty_margins_.add(get_empty_margins(view_, item));
         y_ = y_before;
+        above_ = &item;
         last_is_unchanged_ = last_is_unchanged_ && unchanged;
         return;
     }
@@ -148,13 +149,14 @@ void block_column::add_in_flow(element& item) {
     // The space before it may be a margin that a child has lent it.
     down_.include(std::min(y_before, box.top), box.bottom);
     last_ = &item;
+    above_ = &item;
     last_is_unchanged_ = unchanged;
 }
 
 // What lies beside floats, or shares the height with others, is always placed anew.
 bool block_column::is_unchanged(const element& item) const {
     const layout_record& child = item.layout();
-    return same_style_ && child.placed.room == room_ && child.placed.after == last_.get() && flex_ == 0 &&
+    return same_style_ && child.placed.room == room_ && child.placed.after == above_ && flex_ == 0 &&
            !floats_.has_floats() && !child.kept && child.has_intrinsic_widths() && child.has_intrinsic_heights() &&
            item.is_layout_valid();
 }

@@ -40,8 +40,9 @@ private:
     int extra_ = 0;                 // how much higher the items could be
     joined_margins empty_margins_;  // of empty boxes behind the last one
     bool has_percentages_ = false;
-    extent across_, down_;        // of the items' margin boxes
-    tool::handle<element> last_;  // in the flow
+    extent across_, down_;            // of the items' margin boxes
+    tool::handle<element> last_;      // in the flow
+    const element* above_ = nullptr;  // the same, or an empty box after it; only compared
     bool last_is_unchanged_ = true;
 };
 

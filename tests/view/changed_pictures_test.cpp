@@ -72,6 +72,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
          "style", "width:90px"},
         {"<style>h2{column-span:all}</style><div style='columns:2'><div>a<p>b<h2 id=t |>c</h2>d</div>e</div>", "style",
          "display:none"},
+        {"<p>a</p><div id=t | class=m></div><p>b</p><style>.m{margin:40px 0}</style>", "style", "display:none"},
         {"<div style='display:flex;height:60px'><button id=t |>a</button></div>", "style", "display:flex"},
         {"<div><b id=t |></b><p>a</p><div style='height:100%'><div "
          "style='height:100%;background:tan'>a</div>b</div></div>",
