@@ -8,6 +8,7 @@
 #include "view/view.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace html {
 
@@ -62,8 +63,8 @@ void early_files::ask_for_imports(tool::wchars script, const tool::string& addre
 }
 
 void early_files::ask_for_included(tool::bytes markup, const markup_source& source) {
-    const std::string_view text(reinterpret_cast<const char*>(markup.data()), markup.size());
-    if (text.find("<include") == text.npos && text.find("<INCLUDE") == text.npos) return;
+    constexpr std::string_view tag = "<include";
+    if (!memmem(markup.data(), markup.size(), tag.data(), tag.size())) return;  // several times as quick as find()
     istream in(markup, source);
     markup_tokenizer tokens(in);
     for (bool is_include = false;;) {
