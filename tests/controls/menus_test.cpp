@@ -221,6 +221,7 @@ TEST(Menus, LeaveTheFocusWhereTheirCommandsPutIt) {
         page.press("Down Enter");
         EXPECT_EQ(page.open(), "");
         EXPECT_EQ(page.focus(), "next") << tool::utf8::from_wchars(opener).c_str();
+        EXPECT_FALSE(page.find(opener)->has_state(html::element_state::owns_focus));
     }
 }
 

@@ -182,7 +182,7 @@ bool menu_ctl::handle_focus(view& v, element& menu, event_focus& f) {
     if (f.other && is_inside_in_view(*f.other, menu)) return false;
     menu.set_timer(0, opening_timer);
     menu.set_timer(0, closing_timer);
-    v.popups().close(menu);
+    close_left(v, menu, menu, f);
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "controls/menus/menu_items.h"
 
 #include "dom/element_walker.h"
+#include "view/events/event_way.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -93,6 +94,15 @@ void focus_inside_item(view& v, element& item) {
 void close_soon(element& submenu, bool on) {
     constexpr int delay_ms = 400;
     submenu.set_timer(on ? delay_ms : 0, closing_timer);
+}
+
+// Who closes while it has the focus gives that back. So it waits until another element has got it.
+void close_left(view& v, element& popup, element& place, const event_focus& f) {
+    if (!f.other) return v.popups().close(popup);
+    v.post([&v, keep = tool::handle<element>(&popup), home = tool::handle<element>(&place)] {
+        const element* focus = v.focus_element();
+        if (!focus || !is_inside_in_view(*focus, *home)) v.popups().close(*keep);
+    });
 }
 
 void drop_current_item(view& v, element& menu) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/element.h"
+#include "view/events/event_records.h"
 
 namespace html::behavior {
 
@@ -28,6 +29,8 @@ void focus_inside_item(view&, element& item);
 // A menu lets its item go: what that has opened closes soon, unless the mouse gets there before.
 void drop_current_item(view&, element& menu);
 void close_soon(element& submenu, bool on = true);
+// The focus leaves the place that a popup belongs to.
+void close_left(view&, element& popup, element& place, const event_focus&);
 
 constexpr int opening_timer = 1, closing_timer = 2;
 

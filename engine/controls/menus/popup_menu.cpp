@@ -105,7 +105,7 @@ bool popup_menu_ctl::handle_key(view& v, element&, event_key& k) {
 bool popup_menu_ctl::handle_focus(view& v, element& e, event_focus& f) {
     const tool::handle<element> popup = popup_shown_.lock();
     if (f.is_sinking() || f.code() != focus_code::out || !popup || !popup->is_shown_as_popup()) return false;
-    if (!f.other || !is_inside_in_view(*f.other, e)) v.popups().close(*popup);
+    if (!f.other || !is_inside_in_view(*f.other, e)) close_left(v, *popup, e, f);
     return false;
 }
 

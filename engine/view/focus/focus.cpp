@@ -2,7 +2,6 @@
 
 #include "dom/document.h"
 #include "dom/element_walker.h"
-#include "foundation/scope.h"
 #include "view/accessibility/notices.h"
 #include "view/events/event_way.h"
 #include "view/host_callback.h"
@@ -53,7 +52,6 @@ bool view_focus::ask(tool::handle<element>& wanted, element* from, int cause, bo
 
 // False when a handler keeps the focus, or has moved it itself.
 bool view_focus::leave(const tool::handle<element>& from, element* to, element* common, int cause, bool forced) {
-    const tool::auto_state moving(is_on_its_way_, to != nullptr);
     event_focus out(from, to, focus_code::out, cause);
     out.forced = forced;
     event_way way(view_, from.get());

@@ -30,7 +30,6 @@ public:
     element* find_focusable(element*) const;  // the nearest one at or above it
     void on_activate(bool active);
     bool is_active() const { return is_active_; }
-    bool is_on_its_way() const { return is_on_its_way_; }  // to another element: a popup that closes gives it to nobody
     bool takes_text() const { return takes_text_; }
     void element_leaving(element&);
     // An element that was hidden or disabled, or isn't a control any more, has no use for the keys: soon, the nearest
@@ -50,7 +49,7 @@ private:
 
     view& view_;
     tool::weak_handle<element> now_, last_;
-    bool takes_text_ = false, is_active_ = false, is_leaving_ = false, is_on_its_way_ = false;
+    bool takes_text_ = false, is_active_ = false, is_leaving_ = false;
 };
 
 }  // namespace html

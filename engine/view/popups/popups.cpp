@@ -4,7 +4,6 @@
 #include "dom/element_extras.h"
 #include "style/restyle_scope.h"
 #include "view/events/event_way.h"
-#include "view/focus/focus.h"
 #include "view/input/mouse.h"
 #include "view/view.h"
 
@@ -107,8 +106,7 @@ void view_popups::close(element& e) {
 
     if (const element* hovered = view_.hover_element(); hovered && is_inside_in_view(*hovered, e))
         view_.mouse().move_hover(owner.get());
-    const element* focus = view_.focus().is_on_its_way() ? nullptr : view_.focus_element();
-    const bool has_focus = focus && is_inside_in_view(*focus, e);
+    const bool has_focus = view_.focus_element() && is_inside_in_view(*view_.focus_element(), e);
     take_back(*p);
     if (owner) owner->clear_state(&view_, element_state::owns_popup);
     if (has_focus) {
