@@ -71,8 +71,9 @@ l
 }
 
 TEST(Caret, StandsWhereTheMouseHasPutIt) {
-    const char *mixed = "<div>ab <a style='margin:0 9px;border:2px solid'>cd</a><p>e<br>f</p>gh<div "
-                        "style='position:absolute;left:200px;top:9px'>ij</div></div>",
+    const char *mixed =
+                   "<div>ab <a style='margin:0 9px;border:2px solid'>cd</a><p>e<br>f</p>gh<div "
+                   "style='position:absolute;left:200px;top:9px'>ij</div></div>",
                *columns = "<div style='column-count:2;width:300px'>a<br>b<p>c<br>d</p>e</div>";
     for (const char* markup : {mixed, columns}) {
         page p(markup);
@@ -114,6 +115,23 @@ TEST(Caret, EnclosesText) {
     const gool::rect all = get_range_box(*p.view, end, start);
     EXPECT_TRUE(get_caret_rect(*p.view, start).intersect(all) == get_caret_rect(*p.view, start));
     EXPECT_EQ(all.bottom, get_caret_rect(*p.view, end).bottom);
+}
+
+// Of a line of thousands of letters, only what somebody looks at gets glyphs.
+TEST(Caret, FindsItsPlaceInVeryLongLines) {
+    std::string line;
+    for (int i = 0; i < 1000; ++i) line += "word ";
+    page p("<pre style='margin: 0'>" + line + "end</pre>");
+    element* block = p.find(u"pre");
+    const node* text = block->children()[0].get();
+    auto x_of = [&](int letter) { return get_caret_rect(*p.view, bookmark(text, letter)).left; };
+    const float word = float(x_of(100)) / 20;
+    for (int letter : {5, 995, 1000, 1005, 2500, 4995, 5000}) {
+        EXPECT_NEAR(float(x_of(letter)), float(letter) / 5 * word, 1 + float(letter) / 100) << letter;
+        const bookmark found = find_position(*p.view, *block, {x_of(letter) + 1, 5});
+        EXPECT_EQ(found.linear(), letter);
+    }
+    EXPECT_EQ(get_range_box(*p.view, bookmark(text, 0), bookmark(text, 5000)).right, x_of(5000));
 }
 
 struct painted_caret final : selection_ctx {

@@ -32,7 +32,7 @@ public:
         if (s.placement != placement || s.line != line) s = {placement, line, nullptr};
         return s.glyphs;
     }
-    void forget(unsigned placement, int line_count) {
+    void forget(unsigned placement, int line_count = INT_MAX) {
         for (int line = 0; line < std::min(line_count, int(slots_.size())); ++line) {
             if (slot& s = slot_of(placement, line); s.placement == placement) s = {};
         }
@@ -49,6 +49,8 @@ private:
 
     std::array<slot, 512> slots_;
 };
+
+constexpr int piece_length = 1000;  // of very long lines
 
 unsigned next_placement() {
     static thread_local unsigned last = 0;
@@ -80,7 +82,8 @@ void shaped_text::add_words(view& v, int from, int to, text_words& words, parts&
 shaped_text::~shaped_text() { forget_glyphs(); }
 
 void shaped_text::forget_glyphs() {
-    if (!lines_.is_empty()) recent_lines::of_thread().forget(placement_, lines_.size());
+    const bool may_have_pieces = words_.length() > piece_length;
+    if (!lines_.is_empty()) recent_lines::of_thread().forget(placement_, may_have_pieces ? INT_MAX : lines_.size());
 }
 
 // ---- Widths
@@ -377,11 +380,60 @@ glyph_lines& shaped_text::glyphs_of(view& v, int number, int& index) {
     return *recent;
 }
 
+bool shaped_text::has_pieces(int number) const {
+    const placed_line& line = lines_[number];
+    if (line.end_with_break - line.start <= 2 * piece_length) return false;
+    const int first = words_.word_at(line.start);
+    return line.align == TextAlign::kLeft && !line.is_cut && objects_.is_empty() && !find_complex(line.start) &&
+           first < words_.all().size() && words_.all()[first].start == line.start;
+}
+
+template <class Visit>
+void shaped_text::each_piece(int number, Visit&& visit) const {
+    const placed_line& line = lines_[number];
+    line_piece piece{line.start, line.start, 0, 0};
+    for (int n = words_.word_at(line.start); piece.end < line.end_with_break; ++n) {
+        const text_word& w = words_.all()[n];
+        piece.end = words_.end_of(n);
+        piece.end_x += w.width + w.space_width;
+        if (piece.end - piece.start < piece_length && piece.end < line.end_with_break) continue;
+        if (visit(piece)) return;
+        piece.start = piece.end, piece.x = piece.end_x;
+    }
+}
+
+glyph_lines& shaped_text::glyphs_of(view& v, int number, const line_piece& piece) {
+    std::unique_ptr<glyph_lines>& recent = recent_lines::of_thread().find(placement_, -1 - piece.start);
+    if (!recent) {
+        placed_line line = lines_[number];
+        const measured_line measured{words_, -line.ascent, line.descent};
+        recent = std::make_unique<glyph_lines>(v, block_, flow_, objects_, piece.start, piece.end, &measured);
+        line_height height = height_of(line.start, line.end_with_break, false);
+        height.below = line.descent;
+        line.left += piece.x;
+        line.start = piece.start;
+        line.end = piece.end < line.end_with_break ? piece.end : line.end;
+        line.end_with_break = piece.end;
+        recent->add_line(line, height, line.align);
+    }
+    return *recent;
+}
+
 bool shaped_text::has_soft_hyphens() const {
     return !complex_.empty() && flow_.characters.view().find(soft_hyphen) != std::u16string_view::npos;
 }
 
 void shaped_text::paint_line(view& v, int line, SkCanvas& canvas, float x, float y, uint32_t forced_color) {
+    if (has_pieces(line)) {
+        SkRect seen = canvas.getLocalClipBounds();
+        seen.outset(lines_[line].height, 0);  // letters lean over
+        return each_piece(line, [&](const line_piece& piece) {
+            const float left = x + lines_[line].x;
+            if (left + piece.end_x >= seen.left() && left + piece.x <= seen.right())
+                glyphs_of(v, line, piece).paint(0, canvas, x, y, forced_color);
+            return left + piece.end_x > seen.right();
+        });
+    }
     int index;
     glyphs_of(v, line, index).paint(index, canvas, x, y, forced_color);
     const int last = lines_[line].end_with_break - 1;
@@ -404,8 +456,17 @@ void shaped_text::paint_hyphen(view& v, const placed_line& line, SkCanvas& canva
 bool shaped_text::glyph_at(view& v, int position, glyph_box& out) {
     const int line = line_at(position);
     if (line < 0 || position >= lines_[line].end_with_break) return false;
-    int index;
-    const bool found = glyphs_of(v, line, index).glyph_at(position, out);
+    bool found = false;
+    if (has_pieces(line)) {
+        each_piece(line, [&](const line_piece& piece) {
+            if (position >= piece.end) return false;
+            found = glyphs_of(v, line, piece).glyph_at(position, out);
+            return true;
+        });
+    } else {
+        int index;
+        found = glyphs_of(v, line, index).glyph_at(position, out);
+    }
     out.line = line;
     return found;
 }
@@ -414,8 +475,18 @@ bool shaped_text::closest_glyph(view& v, float x, float y, glyph_box& out) {
     if (lines_.is_empty()) return false;
     const placed_line* line = std::partition_point(lines_.begin(), lines_.end() - 1,
                                                    [y](const placed_line& l) { return l.y + l.height <= y; });
-    int index;
-    const bool found = glyphs_of(v, int(line - lines_.begin()), index).closest_glyph(x, y, out);
+    const int number = int(line - lines_.begin());
+    bool found = false;
+    if (has_pieces(number)) {
+        each_piece(number, [&](const line_piece& piece) {
+            if (x >= line->x + piece.end_x && piece.end < line->end_with_break) return false;
+            found = glyphs_of(v, number, piece).closest_glyph(x, y, out);
+            return true;
+        });
+    } else {
+        int index;
+        found = glyphs_of(v, number, index).closest_glyph(x, y, out);
+    }
     out.line = line_at(out.start);
     return found;
 }
@@ -423,6 +494,14 @@ bool shaped_text::closest_glyph(view& v, float x, float y, glyph_box& out) {
 std::vector<SkRect> shaped_text::range_boxes(view& v, int start, int end) {
     std::vector<SkRect> boxes;
     for (int n = std::max(line_at(start), 0); n < lines_.size() && lines_[n].start < end; ++n) {
+        if (has_pieces(n)) {
+            each_piece(n, [&](const line_piece& piece) {
+                if (piece.end > start && piece.start < end)
+                    glyphs_of(v, n, piece).add_boxes(std::max(start, piece.start), std::min(end, piece.end), boxes);
+                return piece.end >= end;
+            });
+            continue;
+        }
         int index;
         const glyph_lines& glyphs = glyphs_of(v, n, index);
         if (!index || lines_[n].start <= start) glyphs.add_boxes(start, end, boxes);

@@ -14,6 +14,10 @@ public:
     shaped_text(view&, element& block, const text_flow&, tool::array<inline_object>);
     ~shaped_text();
 
+    // A page has one for each of its texts.
+    static void* operator new(size_t size) { return tool::small_blocks::take(size); }
+    static void operator delete(void* block, size_t size) noexcept { tool::small_blocks::give_back(block, size); }
+
     float min_content_width();
     float max_content_width();
     float widest_character(view&);  // or object
@@ -54,6 +58,16 @@ private:
     glyph_lines* find_complex(int position) const;
     // With the line, and its place among the lines that are there.
     glyph_lines& glyphs_of(view&, int line, int& index);
+    // A part of a line that is too long to have all its glyphs made for the few that are seen.
+    struct line_piece {
+        int start, end;
+        float x, end_x;  // in the line
+    };
+    bool has_pieces(int line) const;
+    // Until the visitor answers true.
+    template <class Visit>
+    void each_piece(int line, Visit&&) const;
+    glyph_lines& glyphs_of(view&, int line, const line_piece&);
 
     element& block_;
     const text_flow& flow_;
