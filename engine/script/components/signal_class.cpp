@@ -14,15 +14,8 @@ tool::ustring to_text(const xcontext& c, signal& s) { return to_wstring(c, s.rea
 hvalue peek(signal& s) { return s.peek(); }
 bool dispose(const xcontext& c, signal& s) { return s.dispose(c), true; }
 
-std::vector<html::element*> living(const signal::elements& all) {
-    std::vector<html::element*> found;
-    for (const tool::weak_handle<html::element>& e : all) {
-        if (e.get()) found.push_back(e.get());
-    }
-    return found;
-}
-std::vector<html::element*> value_elements(signal& s) { return living(s.value_elements()); }
-std::vector<html::element*> observing_elements(signal& s) { return living(s.observers()); }
+std::vector<tool::handle<html::element>> value_elements(signal& s) { return s.value_elements().living(); }
+std::vector<tool::handle<html::element>> observing_elements(signal& s) { return s.observers().living(); }
 
 constinit const auto signal_members = members(
     tag("Signal"), accessor<value, set_value>("value", JS_PROP_CONFIGURABLE | JS_PROP_ENUMERABLE),

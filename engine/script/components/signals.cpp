@@ -31,30 +31,14 @@ private:
     const std::tuple<signal*, render_frame*> before_;
 };
 
-// Before the list grows, those go that are gone: it may be long until a signal changes.
-template <class T>
-void add_once(std::vector<tool::weak_handle<T>>& all, T& one) {
-    if (std::find(all.begin(), all.end(), tool::weak_handle<T>(&one)) != all.end()) return;
-    if (all.size() == all.capacity()) std::erase_if(all, [](const auto& other) { return !other.get(); });
-    all.emplace_back(&one);
-}
-
-// Those that are still there. The rest is dropped.
-std::vector<tool::handle<html::element>> living(signal::elements& all) {
-    std::erase_if(all, [](const auto& e) { return !e.get(); });
-    std::vector<tool::handle<html::element>> found;
-    for (const auto& e : all) found.push_back(e.lock());
-    return found;
-}
-
 }  // namespace
 
 hvalue signal::read(const xcontext& c) {
     const reactive_state& state = state_of(c);
     if (state.frame) state.frame->signals.emplace_back(this);
     if (state.observer && state.observer != this) {
-        add_once(dependents_, *state.observer);
-        add_once(state.observer->sources_, *this);
+        dependents_.add(*state.observer);
+        state.observer->sources_.add(*this);
     }
     return value_;
 }
@@ -73,25 +57,24 @@ bool signal::store(const xcontext& c, hvalue value) {
     const tool::auto_state busy(is_busy_, true);
     value_ = std::move(value);
     // Whoever runs reads it again, and so stays.
-    for (const tool::weak_handle<signal>& waiting : std::exchange(dependents_, {})) {
-        const tool::handle<signal> dependent = waiting.lock();
+    const tool::weak_list<signal> waiting = std::exchange(dependents_, {});
+    for (const tool::weak_handle<signal>& one : waiting.items()) {
+        const tool::handle<signal> dependent = one.lock();
         if (!dependent) continue;
         if (dependent->is_busy_)
-            add_once(dependents_, *dependent);
+            dependents_.add(*dependent);
         else
             dependent->run(c);
     }
-    for (const tool::handle<html::element>& e : living(observers_)) request_component_update(c, *e);
-    for (const tool::handle<html::element>& e : living(value_elements_)) {
+    for (const tool::handle<html::element>& e : observers_.living()) request_component_update(c, *e);
+    for (const tool::handle<html::element>& e : value_elements_.living()) {
         show_value(*e, js_to_value(c, value_.get()));
     }
     return true;
 }
 
 void signal::forget_sources() {
-    for (const tool::weak_handle<signal>& one : std::exchange(sources_, {})) {
-        if (signal* source = one.get()) std::erase(source->dependents_, tool::weak_handle<signal>(this));
-    }
+    for (const tool::handle<signal>& source : std::exchange(sources_, {}).living()) source->dependents_.remove(*this);
 }
 
 void signal::run(const xcontext& c) {
@@ -113,17 +96,15 @@ void signal::run(const xcontext& c) {
 void signal::dispose(const xcontext& c) {
     forget_sources();
     const hvalue value = std::exchange(value_, {}), function = std::exchange(function_, {});
-    observers_.clear();
-    dependents_.clear();
+    observers_ = {};
+    dependents_ = {};
     if (kind_ == kind::effect)
         std::erase_if(state_of(c).effects, [&](const hvalue& e) { return JS_VALUE_GET_PTR(e.get()) == object; });
 }
 
-void signal::add_observer(html::element& e) { add_once(observers_, e); }
-void signal::add_value_element(html::element& e) { add_once(value_elements_, e); }
-void signal::remove_value_element(html::element& e) {
-    std::erase(value_elements_, tool::weak_handle<html::element>(&e));
-}
+void signal::add_observer(html::element& e) { observers_.add(e); }
+void signal::add_value_element(html::element& e) { value_elements_.add(e); }
+void signal::remove_value_element(html::element& e) { value_elements_.remove(e); }
 
 void signal::mark(JSRuntime* engine, JS_MarkFunc* mark) const {
     JS_MarkValue(engine, value_.get(), mark);

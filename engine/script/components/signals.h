@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dom/element.h"
+#include "foundation/weak_list.h"
 #include "script/binding/native_objects.h"
 #include "script/script_calls.h"
 
@@ -35,7 +36,7 @@ public:
     void add_observer(html::element&);       // a component that has read it
     void add_value_element(html::element&);  // it shows the value
     void remove_value_element(html::element&);
-    using elements = std::vector<tool::weak_handle<html::element>>;
+    using elements = tool::weak_list<html::element>;
     const elements& observers() const { return observers_; }
     const elements& value_elements() const { return value_elements_; }
 
@@ -51,7 +52,7 @@ private:
     bool is_busy_ = false;
     hvalue value_, function_;
     elements observers_, value_elements_;
-    std::vector<tool::weak_handle<signal>> dependents_, sources_;
+    tool::weak_list<signal> dependents_, sources_;
 };
 
 template <>
