@@ -21,10 +21,6 @@
 #include <fstream>
 #include <string_view>
 
-#include <malloc.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 namespace {
 
 struct arguments {
@@ -160,23 +156,6 @@ void play_until(html::view& view, int end, gool::size size) {
     view.set_frame_time(end);
 }
 
-// Lets the heap grow in large pages. The system takes as long to hand out one of these as a small one, and most of the
-// time of a short-lived program goes into that.
-void take_large_pages() {
-    constexpr intptr_t large_page = 2 << 20, reserve = 256 << 20, step = 256 << 10;
-    mallopt(M_ARENA_MAX, 1);
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 2 * reserve);
-    mallopt(M_TOP_PAD, reserve);
-    // A block that stays empty makes the heap grow, and reaches up to the next large page.
-    const intptr_t end = reinterpret_cast<intptr_t>(sbrk(0));
-    const intptr_t gap = -(end + step) & (large_page - 1);
-    sbrk(gap);
-    [[maybe_unused]] void* volatile filler = std::malloc(step - 4096);
-    madvise(reinterpret_cast<void*>(end + gap + step), reserve - large_page, MADV_HUGEPAGE);
-    mallopt(M_TOP_PAD, large_page);  // from here on, and where there is no room for the reserve
-}
-
 }  // namespace
 
 std::vector<const page_option*>& page_option::all() {
@@ -190,7 +169,6 @@ page_option::page_option(const char* name, const char* help, std::function<tool:
 }
 
 int main(int count, char** words) {
-    take_large_pages();
     arguments wanted;
     if (!read_arguments(count, words, wanted)) return show_usage();
     stderr_output messages;
