@@ -54,7 +54,7 @@ struct needs_of {
                           justify_items = layout, flow_object = boxes, flow = boxes, overflow_x = boxes | stack,
                           overflow_y = boxes | stack, overscroll_behavior_x = nothing, overscroll_behavior_y = nothing,
                           behavior = boxes, text_overflow = layout, line_clamp = layout,
-                          position = boxes | container | stack, border_spacing_x = layout, border_spacing_y = layout,
+                          position = boxes | container | stack, border_spacing_x = boxes, border_spacing_y = boxes,
                           border_collapse = boxes, opacity = paint | stack, page_break_before = nothing,
                           page_break_after = nothing, page_break_inside = nothing, left = layout, top = layout,
                           right = layout, bottom = layout, z_index = paint | stack, content = boxes,
@@ -63,10 +63,9 @@ struct needs_of {
     static constexpr need mask_layers = paint | stack, clip_path_box = paint | stack, background_blend_mode = paint,
                           isolation = stack, flood_color = paint, flood_opacity = paint, object_position = paint,
                           clip_path = paint | stack, clip = paint, table_part = container, has_fixed_columns = boxes,
-                          sticks = layout, holds_floats = layout, was_inline = container,
-                          translate = nothing, rotate = nothing,
-                          scale = nothing, counter_reset = nothing, counter_increment = nothing, justify_self = layout,
-                          column_count = boxes, column_width = boxes, column_rule_width = paint,
+                          sticks = layout, holds_floats = layout, was_inline = container, translate = nothing,
+                          rotate = nothing, scale = nothing, counter_reset = nothing, counter_increment = nothing,
+                          justify_self = layout, column_count = boxes, column_width = boxes, column_rule_width = paint,
                           column_rule_style = paint, column_rule_color = paint, column_span = container,
                           column_fill = boxes, unicode_bidi = text | boxes, animation_lists = nothing;
 };
