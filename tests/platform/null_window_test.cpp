@@ -79,6 +79,8 @@ TEST_F(NullWindow, ADialogKeepsInputFromItsOwner) {
     log->take();
     handle_native_event(*window, native::button{mouse_button::left, true});
     EXPECT_EQ(log->take(), "focus lost\nfocus\n");
+    handle_native_event(*window, native::close_requested{.is_by_user = true});
+    EXPECT_EQ(log->take(), "");
     destroy_window(*dialog);
     EXPECT_TRUE(window->is_focused());
     handle_native_event(*window, native::button{mouse_button::left, true});

@@ -223,6 +223,7 @@ public:
     }
 
     native_answer operator()(native::close_requested& e) {
+        if (e.is_by_user && w_.open_dialogs_) return focus_dialog(), native_answer{true};
         w_.should_close_ = true;
         send({.kind = event_kind::close, .close = {false, e.reason}});
         return {true};

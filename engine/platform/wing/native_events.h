@@ -30,6 +30,7 @@ struct exposed {
 };
 struct close_requested {
     int reason = 0;
+    bool is_by_user = false;  // who has a dialog to answer first
 };
 struct scale_changed {
     float x, y;

@@ -294,7 +294,7 @@ bool platform::handle(window& w, XEvent& e) {
         case ClientMessage:
             if (e.xclient.message_type != a.WM_PROTOCOLS) return false;
             if (Atom(e.xclient.data.l[0]) == a.WM_DELETE_WINDOW)
-                wing::handle_native_event(w, wing::native::close_requested{});
+                wing::handle_native_event(w, wing::native::close_requested{.is_by_user = true});
             if (Atom(e.xclient.data.l[0]) == a.NET_WM_PING) {
                 e.xclient.window = server->root;
                 x().XSendEvent(server->display, server->root, false, SubstructureNotifyMask | SubstructureRedirectMask,
