@@ -1,5 +1,5 @@
-// Arabic and kindred letters join their neighbours, also where one of them is in another element. Each of those is
-// shaped by itself and has to be told so.
+// Arabic and kindred letters join their neighbours, also where one of them is in an element of another font. Each of
+// those is shaped by itself and has to be told so.
 #pragma once
 
 #include <string_view>

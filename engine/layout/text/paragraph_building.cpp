@@ -220,11 +220,18 @@ private:
         return {transform, transform != text_transform::uppercase && makes_small_capitals(view_, e, s)};
     }
 
+    // Letters of one font join by themselves, and grow together where they should.
+    bool are_shaped_together(element& a, element& b) const {
+        text_fonts& fonts = text_fonts::of_thread();
+        return a.lang() == b.lang() && measure_text_style(view_, block_, a, a.used_style(), fonts) ==
+                                           measure_text_style(view_, block_, b, b.used_style(), fonts);
+    }
+
     void add_text(node& source, element& around) {
         const std::u16string_view characters = source.chars();
         element* const before = std::exchange(last_around_, &around);
         if (before && before != &around && !characters.empty() && !kept_space_.source &&
-            joins_letter(out_.text, characters[0])) {
+            joins_letter(out_.text, characters[0]) && !are_shaped_together(*before, around)) {
             add_unseen(*before, letter_joiner);
             add_unseen(around, letter_joiner);
         }
