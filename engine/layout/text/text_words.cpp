@@ -42,6 +42,7 @@ line_height inline_object::extent() const {
 void text_words::add_object(int index, const inline_object& o, std::u16string_view text) {
     const size_t at = size_t(length_);
     if (o.edge_of != inline_object::edge::none) {
+        line_width_ += o.width;
         // No line ends between an element and the room that belongs to it.
         const bool may_break = o.edge_of == inline_object::edge::start && is_open_ && words_.back().spaces < length_;
         if (is_open_) end_word(may_break ? word_end::may_break : word_end::joined);
