@@ -22,6 +22,8 @@ using namespace skia::textlayout;
 
 namespace {
 
+constexpr const char* ellipsis = "\u2026";
+
 InternalLineMetrics to_metrics(const line_height& h) {
     return {h.above, h.below, h.leading, h.font_above, h.font_below, 0};
 }
@@ -253,11 +255,32 @@ void glyph_lines::fit_objects(const tool::array<inline_object>& objects) {
     }
 }
 
+// Names of files often stand in blocks that begin at the right, so that their end is seen. What is read first lies out
+// of sight there, and the ellipsis takes its place.
+size_t glyph_lines::first_seen(size_t first, size_t end, float room) const {
+    ParagraphImpl& p = *paragraph_;
+    if (p.paragraphStyle().getTextDirection() != TextDirection::kRtl || first == end) return first;
+    float width = 0;
+    for (size_t c = first; c < end; ++c) {
+        const Cluster& cluster = p.cluster(c);
+        const bool is_plain = cluster.run().isPlaceholder() || !(p.text()[cluster.textRange().start] & 0x80);
+        if (!is_plain && !cluster.run().leftToRight()) return first;
+        width += cluster.width();
+    }
+    if (width <= room) return first;
+    const SkFont& font = p.cluster(end - 1).run().font();
+    const float dots = font.measureText(ellipsis, strlen(ellipsis), SkTextEncoding::kUTF8);
+    while (first + 1 < end && width + dots > room) width -= p.cluster(first++).width();
+    return first;
+}
+
 void glyph_lines::add_line(placed_line& line, const line_height& height, TextAlign align) {
     ParagraphImpl& p = *paragraph_;
     const auto& bytes = paragraph_access::byte_of_unit(p);
     auto cluster_at = [&](int position) { return p.clusterIndex(bytes[position - start_]); };
-    const size_t first = cluster_at(line.start), seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
+    const size_t seen_end = cluster_at(line.end), end = cluster_at(line.end_with_break);
+    size_t first = cluster_at(line.start);
+    if (line.is_cut) first = first_seen(first, seen_end, line.room);
     const bool ends_hard = end > first && p.cluster(end - 1).isHardBreak();
     auto width_of = [&](size_t from, size_t to) {
         // Text before a margin below 0 may reach further than what comes behind it. The library cuts it off there.
@@ -278,7 +301,7 @@ void glyph_lines::add_line(placed_line& line, const line_height& height, TextAli
     // The library starts letter-spaced lines half a spacing further right.
     paragraph_access::shift_of(added) = 0;
     if (has_rtl_ && !object_runs_.is_empty()) fix_object_order(added);
-    if (line.is_cut) added.createEllipsis(line.room, SkString("\u2026"), true);
+    if (line.is_cut) added.createEllipsis(line.room, SkString(ellipsis), true);
     // The library stretches no last lines.
     if (align == TextAlign::kJustify && added.width() < line.room)
         paragraph_access::stretch(added, line.room - line.hyphen);
