@@ -24,18 +24,27 @@ TEST(HowTo, RunsAsItStands) {
     } rows[] = {
         {"Ask for a file, and write it", "$('#open').click(), $('#save').click(), $('#text').value", ""},
         {"Ask a question", "$('#remove').textContent", "Delete"},
-        {"Show an icon in the panel", "typeof Window.this.trayIcon", "function"},
+        {"Ask before the window closes", "$('#text').value", ""},
+        {"Give commands a menu bar and keys",
+         "$('#save').dispatchEvent(new Event('click', {bubbles: true})), $('#told').textContent", "save"},
+        {"Check what people fill in",
+         "$('[name=what]').value = 'Tea', $('button').click(), [...document.querySelectorAll('small')].map(e => "
+         "e.textContent).join('|')",
+         "|How much?"},
+        {"Show an icon in the panel, with a menu", "typeof Window.this.trayIcon", "function"},
         {"Open a menu by the right mouse button",
-         "const li = $('li:nth-child(2)'); li.dispatchEvent(new Event('contextmenu', {bubbles: true}));"
-         "$('#contacts').dispatchEvent(new Event('click', {bubbles: true})); $('#contacts').textContent",
-         "AnnBob"},
+         "$('option:nth-child(2)').dispatchEvent(new Event('contextmenu', {bubbles: true})), $('#contacts').value",
+         "Bob"},
         {"Let people select text", "$('article').hasAttribute('selectable')", "true"},
+        {"Search and sort a list",
+         "$('#search').value = 'b', $('#search').dispatchEvent(new Event('input')), $('#sort').click(), "
+         "$('#list').textContent",
+         "Bread3Butter4"},
         {"Show a long list", "$('#list').vlist.navigate('end'), $('#list').lastElementChild.textContent",
          "Line 199999"},
         {"Draw a chart", "chart.getDatasetMeta(0).data.length", "3"},
         {"Print", "$('#sheets').pager.pages", "1"},
-        {"Follow the desktop's light or dark colours", "getComputedStyle($('section')).getPropertyValue('--line')",
-         "#CCCCCC"},
+        {"Follow the desktop's light or dark colours", "getComputedStyle($('b')).color", "green"},
         {"Write from right to left", "getComputedStyle($('li')).direction", "rtl"},
     };
     for (const auto& row : rows) {
