@@ -183,26 +183,22 @@ bool keeps_content_size(const element& e, axis a) {
 bool encloses_content(const style& s) { return s.display == display::table || s.display == display::inline_table; }
 
 int min_used_size(view& v, element& e, axis a, int base) {
-    // Asked for only where it counts: a long list that scrolls doesn't look at all its rows for this.
-    int known_content = unset_int;
-    auto content = [&] { return is_set(known_content) ? known_content : known_content = min_content(v, e, a); };
+    int content = min_content(v, e, a);
     const style& s = e.used_style();
     const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
     auto size_or_content = [&](const size_v& length) {
         int size = definite_size(v, e, length, a, base);
-        return length.is_auto() && !is_set(size) ? content() : size;
+        return length.is_auto() && !is_set(size) ? content : size;
     };
 
     int size = forced_size(e, a);
-    if (!is_set(size)) size = a == across && fits_its_room(declared) ? content() : size_or_content(declared);
-    int start = 0;
-    if (declared.is_defined() || min.is_defined()) {
-        if (keeps_content_size(e, a)) start = content();
-    } else {
+    if (!is_set(size)) size = a == across && fits_its_room(declared) ? content : size_or_content(declared);
+    int start = keeps_content_size(e, a) ? content : 0;
+    if (!declared.is_defined() && !min.is_defined()) {
         // What scrolls or is cut off across can be as narrow as it must; nothing is too low for its lines.
         const bool may_shrink = a == across && overflow_along(s, a) > overflow::visible;
         int own = get_behavior_size(v, e, a);
-        start = is_set(own) ? own : may_shrink ? 0 : content();
+        start = is_set(own) ? own : may_shrink ? 0 : content;
     }
     int result = std::max(is_set(size) ? size : start, inner_insets(e, a)), least = 0;
     if (min.is_defined()) {
@@ -214,10 +210,10 @@ int min_used_size(view& v, element& e, axis a, int base) {
         if ((limit || max.is_zero()) && limit < result) result = limit;
     }
     const bool is_least = keeps_content_size(e, a) && (!or_zero(size) || encloses_content(s));
-    if (!max.is_percent() && (!is_least || result >= content())) return result;
+    if (!max.is_percent() && (!is_least || result >= content)) return result;
     // Pictures can be smaller than they are, and as small as a container that isn't known yet.
     if (is_set(get_behavior_size(v, e, a))) return max.is_percent() && !base ? inner_insets(e, a) : result;
-    return is_least ? std::max(result, content()) : result;
+    return is_least ? std::max(result, content) : result;
 }
 
 int preferred_size(view& v, element& e, axis a, int base) {
