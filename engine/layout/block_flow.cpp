@@ -18,6 +18,7 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
     if (l.has_intrinsic_widths()) return;
     l.min_content_height = l.max_content_height = gool::unset_int;
     int least = 0, most = 0, floats = 0;
+    l.spare_width = 0;
     // What has room beside floats when the box is as wide as it wants to be.
     auto stands_beside_floats = [&](element& item) {
         const style& s = item.used_style(v);
@@ -32,11 +33,13 @@ void block_flow::compute_intrinsic_widths(view& v, element& box) const {
             width_range range = get_width_range(v, *item);
             // Floats that follow each other stand side by side.
             if (item->float_side(v) || (floats && stands_beside_floats(*item))) floats += range.most;
+            const float spare = floats ? 0 : get_spare_width(v, *item);
+            if (range.most >= most) l.spare_width = range.most > most ? spare : std::min(spare, l.spare_width);
             least = std::max(least, range.least);
             most = std::max({most, range.most, floats});
             if (!item->float_side(v)) floats = 0;
         }
-        if (l.items.size() != count) count = l.items.size(), i = -1, least = most = floats = 0;
+        if (l.items.size() != count) count = l.items.size(), i = -1, least = most = floats = 0, l.spare_width = 0;
     }
     compute_horizontal_insets(v, box, {});
     int inner = l.inner_insets().horizontal();

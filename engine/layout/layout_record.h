@@ -42,6 +42,7 @@ public:
     gool::rect content_extent;   // the children's margin boxes together
 
     int min_content_width = gool::unset_int, max_content_width = gool::unset_int;
+    float spare_width = 0;  // by which the greatest width has been rounded up
     int min_content_height = gool::unset_int;  // at the last width
     int max_content_height = gool::unset_int;
     int baseline = gool::unset_int;

@@ -269,6 +269,13 @@ width_range get_width_range(view& v, element& e) {
     return {l.outer_min_width, l.outer_max_width};
 }
 
+float get_spare_width(view& v, element& e) {
+    const style& s = e.used_style();
+    const bool is_open = s.width.is_undefined_or_auto() || s.width.is(length_keyword::max_content);
+    if (!is_open || s.min_width.is_defined() || s.max_width.is_defined()) return 0;
+    return is_set(get_behavior_size(v, e, across)) ? 0 : e.layout().spare_width;
+}
+
 int get_outer_min_width(view& v, element& e) {
     return e.float_side(v) ? 0 : get_min_used_width(v, e, 0) + get_horizontal_outer_extras(v, e);
 }

@@ -45,6 +45,8 @@ struct width_range {
     int least, most;
 };
 width_range get_width_range(view&, element&);
+// How much less than that the box needs, where its text decides; below one pixel.
+float get_spare_width(view&, element&);
 
 // A size that a behavior gives the element where its style leaves it open; unset when none does.
 int get_behavior_size(view&, element&, axis);

@@ -89,12 +89,17 @@ static int get_least_width(view& v, element& box, int room) {
 flex_box get_flexible_width(view& v, element& box, int room) {
     const style& s = box.used_style();
     const int content = get_least_width(v, box, room);
-    const int basis = natural_width(v, box, flex_factors::of(s.flex).basis, room);
-    return make_flex_box(v, box, axis::horizontal, basis, content, room);
+    const size_v& declared = flex_factors::of(s.flex).basis;
+    flex_box b = make_flex_box(v, box, axis::horizontal, natural_width(v, box, declared, room), content, room);
+    // As wide as its text, to the fraction.
+    const double spare = declared.is_undefined_or_auto() ? get_spare_width(v, box) : 0;
+    if (b.least == b.basis) b.least -= spare;
+    b.basis -= spare;
+    return b;
 }
 
-int get_free_width(view& v, element& box, const flex_box& width) {
-    return std::max(width.wanted(), std::min(width.most, get_max_content_width(v, box)));
+double get_free_width(view& v, element& box, const flex_box& width) {
+    return std::max(width.wanted(), std::min(width.most, double(get_max_content_width(v, box)) - get_spare_width(v, box)));
 }
 
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
@@ -113,45 +118,46 @@ bool is_part_of_row(const element& box) {
 }
 
 void share_line(std::span<flex_box> boxes, int room) {
-    int64_t wanted = 0;
-    for (flex_box& b : boxes) b.size = b.wanted(), b.is_final = false, wanted += b.size;
+    double wanted = 0;
+    for (flex_box& b : boxes) b.share = b.wanted(), b.is_final = false, wanted += b.share;
     const bool grows = wanted < room;
     auto weight_of = [&](const flex_box& b) { return grows ? b.grow : b.shrink * (b.basis - b.insets); };
-    for (flex_box& b : boxes) b.is_final = weight_of(b) <= 0 || (grows ? b.basis > b.size : b.basis < b.size);
+    for (flex_box& b : boxes) b.is_final = weight_of(b) <= 0 || (grows ? b.basis > b.share : b.basis < b.share);
 
     // Whoever would leave its limits stays at them, and the others share anew.
     for (double free_at_first = NAN;;) {
         double free = room, weights = 0, factors = 0;
         for (const flex_box& b : boxes) {
-            free -= b.is_final ? b.size : b.basis;
+            free -= b.is_final ? b.share : b.basis;
             if (!b.is_final) weights += weight_of(b), factors += grows ? b.grow : b.shrink;
         }
-        if (weights <= 0) return;
+        if (weights <= 0) break;
         // Less than one whole share takes only its part.
         if (std::isnan(free_at_first)) free_at_first = free;
         if (factors < 1 && std::abs(free_at_first * factors) < std::abs(free)) free = free_at_first * factors;
         double beyond = 0;
         auto share_of = [&](const flex_box& b) { return b.basis + free * weight_of(b) / weights; };
         auto limited = [](const flex_box& b, double size) {
-            return std::max<double>(b.least, std::min<double>(size, b.most));
+            return std::max(b.least, std::min(size, b.most));
         };
         for (const flex_box& b : boxes) {
             if (!b.is_final) beyond += limited(b, share_of(b)) - share_of(b);
         }
         // First those that are held on the side that matters more.
         bool is_done = true;
-        double position = 0;
         for (flex_box& b : boxes) {
             if (b.is_final) continue;
-            const double size = share_of(b), kept = limited(b, size);
-            // Rounded so that the line is filled to the pixel.
-            const int start = int(std::floor(position + 0.5));
-            position += kept;
-            b.size = int(std::floor(position + 0.5)) - start;
-            if ((beyond > 0 && kept > size) || (beyond < 0 && kept < size))
-                b.is_final = true, b.size = int(kept), is_done = false;
+            const double size = share_of(b);
+            b.share = limited(b, size);
+            if ((beyond > 0 && b.share > size) || (beyond < 0 && b.share < size)) b.is_final = true, is_done = false;
         }
-        if (is_done) return;
+        if (is_done) break;
+    }
+    double position = 0;
+    for (flex_box& b : boxes) {
+        const int start = int(std::floor(position + 0.5));
+        position += b.share;
+        b.size = int(std::floor(position + 0.5)) - start;
     }
 }
 

@@ -12,14 +12,15 @@
 namespace html::layout {
 
 struct flex_box {
-    int basis = 0;  // where the sharing begins
-    int least = 0, most = INT32_MAX;
+    double basis = 0;  // where the sharing begins
+    double least = 0, most = INT32_MAX;
     int insets = 0;  // within the basis; they don't shrink
     double grow = 0, shrink = 1;
-    int size = 0;
+    double share = 0;
+    int size = 0;  // rounded so that the line is filled to the pixel
     bool is_final = false;
 
-    int wanted() const { return std::max(least, std::min(basis, most)); }
+    double wanted() const { return std::max(least, std::min(basis, most)); }
 };
 
 // A box in a row; percentages refer to the row's room.
@@ -27,7 +28,7 @@ struct flex_box {
 bool is_picture(const element&);
 flex_box get_flexible_width(view&, element& box, int room);
 // What the box takes of a row that is as wide as it likes.
-int get_free_width(view&, element& box, const flex_box&);
+double get_free_width(view&, element& box, const flex_box&);
 flex_box get_flexible_height(view&, element& box, gool::size room);  // in a column that has no height yet: 0
 // Whether the width is a percentage of the row's: such a width is rounded, by half a pixel at most.
 bool is_part_of_row(const element& box);

@@ -49,7 +49,7 @@ private:
             compute_vertical_insets(view_, item, room_);
             fit_into_column(view_, item, {0, room_.width}, text_align::left);
             const layout_record& c = item.layout();
-            const int own = get_flexible_height(view_, item, room_).wanted() + c.outer_insets().vertical();
+            const int own = int(get_flexible_height(view_, item, room_).wanted()) + c.outer_insets().vertical();
             const int gap = collapse_vertical_margins(view_, container_, before, &item).pixels;
             const bool is_full = room_.height && height + gap + own + c.margins.bottom > room_.height;
             if (!before || is_full) {

@@ -8,6 +8,8 @@
 #include "layout/positioned_elements.h"
 #include "view/view.h"
 
+#include <cmath>
+
 namespace html {
 
 using namespace layout;
@@ -66,7 +68,7 @@ void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
     if (l.has_intrinsic_widths()) return;
     l.min_content_height = l.max_content_height = unset_int;
     compute_horizontal_insets(v, row, {});
-    int least = l.inner_insets().horizontal(), most = least;
+    double least = l.inner_insets().horizontal(), most = least;
     tool::handle<element> before;
     const bool is_flexible = is_in_flex_mode(row);
     for (int i = 0; i < l.items.size(); ++i) {
@@ -87,8 +89,10 @@ void horizontal_flow::compute_intrinsic_widths(view& v, element& row) const {
         most += extras + (is_set(preferred) ? preferred : get_max_content_width(v, *item));
     }
     int last = collapse_horizontal_margins(v, row, before.get(), nullptr).pixels;
-    l.min_content_width = least + last;
-    l.max_content_width = std::max(least, most) + last;
+    most = std::max(least, most);
+    l.min_content_width = int(std::ceil(least)) + last;
+    l.max_content_width = int(std::ceil(most)) + last;
+    l.spare_width = float(std::ceil(most) - most);
 }
 
 namespace {

@@ -8,6 +8,8 @@
 #include "layout/margin_collapsing.h"
 #include "view/view.h"
 
+#include <cmath>
+
 namespace html {
 
 using namespace layout;
@@ -69,18 +71,20 @@ public:
 
     // Answers the height of all rows.
     int run() {
-        int first = 0, used = 0, parts = 0;
+        int first = 0, parts = 0;
+        double used = 0;
         element* before = nullptr;
         for (int i = 0; i < items_.size(); ++i) {
             element& item = *items_[i];
             if (!is_in_row(view_, item)) continue;
             compute_horizontal_insets(view_, item, {room_, room_});
-            int gap = collapse_horizontal_margins(view_, wrap_, before, &item).pixels, width = estimate_width(item);
+            int gap = collapse_horizontal_margins(view_, wrap_, before, &item).pixels;
+            const double width = estimate_width(item);
             const bool is_part = is_flexible_ && is_part_of_row(item);
             const int room = room_ + (parts + is_part) / 2;  // whole pixels are rounded up by half a one each
             if (before && (begins_line(item, before) || used + gap + width + item.layout().margins.right > room)) {
                 finish_line(first, i - 1);
-                first = i, used = parts = 0;
+                first = i, used = 0, parts = 0;
                 gap = item.layout().margins.left;
             }
             parts += is_part;
@@ -93,7 +97,7 @@ public:
     }
 
 private:
-    int estimate_width(element& item) {
+    double estimate_width(element& item) {
         const style& s = item.used_style();
         const int insets = item.layout().outer_insets().horizontal();
         if (is_flexible_) return insets + get_flexible_width(view_, item, room_).wanted();
@@ -170,7 +174,7 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
     l.min_content_height = l.max_content_height = unset_int;
     wrap_lines& lines = wrap_lines::of(wrap);
     lines.item_min_width = lines.item_max_width = 0;
-    int longest = 0, line = 0;
+    double longest = 0, line = 0;
     tool::handle<element> before;
     for (int i = 0; i < l.items.size(); ++i) {
         tool::handle<element> item = l.items[i];
@@ -178,7 +182,7 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
         compute_horizontal_insets(v, *item, {});
         const int extras = collapse_horizontal_margins(v, wrap, before.get(), item.get()).pixels +
                            item->layout().outer_insets().horizontal();
-        int least, most = extras;
+        double least, most = extras;
         if (is_in_flex_mode(wrap)) {
             const flex_box width = get_flexible_width(v, *item, 0);
             least = width.least;
@@ -188,8 +192,8 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
             least = get_min_used_width(v, *item, 0);
             most += is_set(preferred) ? preferred : get_max_content_width(v, *item);
         }
-        lines.item_min_width = std::max(lines.item_min_width, extras + least);
-        lines.item_max_width = std::max(lines.item_max_width, most);
+        lines.item_min_width = std::max(lines.item_min_width, int(std::ceil(extras + least)));
+        lines.item_max_width = std::max(lines.item_max_width, int(std::ceil(most)));
         if (begins_line(*item, before.get())) line = 0;
         line += most;
         longest = std::max(longest, line);
@@ -199,7 +203,9 @@ void horizontal_wrap_flow::compute_intrinsic_widths(view& v, element& wrap) cons
     const int insets =
         l.inner_insets().horizontal() + collapse_horizontal_margins(v, wrap, before.get(), nullptr).pixels;
     l.min_content_width = insets + lines.item_min_width;
-    l.max_content_width = insets + std::max(longest, lines.item_min_width);
+    longest = std::max(longest, double(lines.item_min_width));
+    l.max_content_width = insets + int(std::ceil(longest));
+    l.spare_width = float(std::ceil(longest) - longest);
 }
 
 int horizontal_wrap_flow::layout_width(view& v, element& wrap, int) const {

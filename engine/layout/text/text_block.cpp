@@ -110,6 +110,7 @@ public:
         const int inside = l.inner_insets().horizontal();
         l.min_content_width = min + inside;
         l.max_content_width = std::max(min, max) + inside;
+        l.spare_width = std::max(0.0f, float(std::max(min, max)) - flow->paragraph->max_content_width());
     }
 
     int layout_width(view& v, element& e, int width) const override {
@@ -120,6 +121,9 @@ public:
         // Text that doesn't wrap makes its own room, and so do boxes that grow with their content.
         line_rules rules = make_line_rules(v, e);
         rules.wraps |= flow->paragraph->wraps();
+        // Boxes side by side are a pixel narrower now and then than the text that they are made for.
+        const int missing = l.spare_width > 0 && width == l.max_content_width - 1;
+        width += missing;
         int room = width;
         if (!rules.ellipsis && e.used_style().overflow_x.or_default() != overflow::none)
             room = std::max(room, l.min_content_width);
@@ -132,7 +136,7 @@ public:
         int height = place_lines(v, e, *flow);
         if (l.floats && !l.floats->is_empty()) height = std::max(height, l.floats->lowest_edge(clear::both));
         const gool::insets inner = l.inner_insets();
-        l.content_extent = {inner.left, inner.top, room - l.scrollbar_room.horizontal() - inner.right,
+        l.content_extent = {inner.left, inner.top, room - missing - l.scrollbar_room.horizontal() - inner.right,
                             height - inner.bottom};
         l.min_content_height = l.max_content_height = height;
         return height;
