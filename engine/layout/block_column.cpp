@@ -128,6 +128,7 @@ void block_column::add_in_flow(element& item) {
         else
             child.height = height;
         child.placed.room = floats_.has_floats() ? gool::size{-1, -1} : room_;
+        child.placed.start = l_.inner_insets().left;
     }
     if (is_blank_text(view_, item)) {
         child.y = y_ = y_before;
@@ -156,9 +157,9 @@ void block_column::add_in_flow(element& item) {
 // What lies beside floats, or shares the height with others, is always placed anew.
 bool block_column::is_unchanged(const element& item) const {
     const layout_record& child = item.layout();
-    return same_style_ && child.placed.room == room_ && child.placed.after == above_ && flex_ == 0 &&
-           !floats_.has_floats() && !child.kept && child.has_intrinsic_widths() && child.has_intrinsic_heights() &&
-           item.is_layout_valid();
+    return same_style_ && child.placed.room == room_ && child.placed.start == l_.inner_insets().left &&
+           child.placed.after == above_ && flex_ == 0 && !floats_.has_floats() && !child.kept &&
+           child.has_intrinsic_widths() && child.has_intrinsic_heights() && item.is_layout_valid();
 }
 
 void block_column::place_across(element& item) {

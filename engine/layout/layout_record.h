@@ -42,7 +42,7 @@ public:
     gool::rect content_extent;   // the children's margin boxes together
 
     int min_content_width = gool::unset_int, max_content_width = gool::unset_int;
-    float spare_width = 0;  // by which the greatest width has been rounded up
+    float spare_width = 0;                     // by which the greatest width has been rounded up
     int min_content_height = gool::unset_int;  // at the last width
     int max_content_height = gool::unset_int;
     int baseline = gool::unset_int;
@@ -63,6 +63,7 @@ public:
     // What its container has placed it by, and need not do again while that is the same.
     struct placement {
         gool::size room = {-1, -1};
+        int start = 0;  // of the room: tables share borders that the cells decide
         const element* after = nullptr;  // its neighbour then; only compared
         int space_before = 0;
     } placed;

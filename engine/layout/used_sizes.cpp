@@ -270,10 +270,13 @@ width_range get_width_range(view& v, element& e) {
 }
 
 float get_spare_width(view& v, element& e) {
+    const float spare = e.layout().spare_width;
+    if (spare <= 0) return 0;
     const style& s = e.used_style();
     const bool is_open = s.width.is_undefined_or_auto() || s.width.is(length_keyword::max_content);
     if (!is_open || s.min_width.is_defined() || s.max_width.is_defined()) return 0;
-    return is_set(get_behavior_size(v, e, across)) ? 0 : e.layout().spare_width;
+    const bool may_have_own = e.behaviors() || s.aspect_ratio.is_set();
+    return may_have_own && is_set(get_behavior_size(v, e, across)) ? 0 : spare;
 }
 
 int get_outer_min_width(view& v, element& e) {

@@ -82,7 +82,8 @@ gool::size get_client_size(const element&);
 // The height that percentages of the content refer to while the element is measured: the one that its style fixes, or
 // 0.
 int get_fixed_height(view&, const element&);
-// An inline element that has a box because of its position. Where it holds blocks it takes lines of its own, as they do.
+// An inline element that has a box because of its position. Where it holds blocks it takes lines of its own, as they
+// do.
 bool is_inline_around_blocks(const element&);
 // Whether its style, or the boxes around it, give an element its height, and not its content: percentages of heights in
 // it then have something to refer to.
@@ -96,6 +97,6 @@ gool::rect get_client_box(view&, element&);
 // view/scroll_context.cpp
 void update_scrollbars(view&, element&);
 int get_horizontal_bar_height(view&, element&);  // that the content needs at its present width
-int get_lasting_bar_width(view&, element&);  // of one that stands there whatever the content
+int get_lasting_bar_width(view&, element&);      // of one that stands there whatever the content
 
 }  // namespace html::layout

@@ -114,6 +114,31 @@ TEST(FlexibleRow, PlacesWhatIsSmaller) {
     expect_boxes(cases, "width:300px;", "width:20px;height:10px;");
 }
 
+// Texts are no whole pixels wide: rounded each by itself, twenty would be up to twenty pixels longer.
+TEST(Texts, AreAsLongSideBySideAsInOneLine) {
+    const auto page_of = [](std::string_view style, std::string_view row, std::string_view item) {
+        std::string markup = "<style>p{margin:0}td{padding:0}</style><div id=line style='float:left'>";
+        for (int i = 0; i < 20; ++i) markup += "l l";
+        markup += "</div><div style='clear:both'></div><div id=row style='float:left;" + std::string(style) + "'>";
+        markup += row;
+        for (int i = 0; i < 20; ++i) markup += std::string(item) + "l l";
+        return markup;
+    };
+    const struct {
+        const char *style, *row, *item;
+    } rows[] = {
+        {"display:flex", "", "<p>"},
+        {"display:flex;flex-wrap:wrap", "", "<p>"},
+        {"", "<table style='border-spacing:0'><tr>", "<td>"},
+    };
+    for (const auto& row : rows) {
+        tests::laid_out_page page(page_of(row.style, row.row, row.item));
+        const html::layout_record &line = page.find(u"#line")->layout(), &shown = page.find(u"#row")->layout();
+        EXPECT_EQ(shown.width, line.width) << row.style << row.item;
+        EXPECT_EQ(shown.height, line.height) << row.style << row.item;
+    }
+}
+
 TEST(FlexibleColumn, SharesItsHeight) {
     const flex_case cases[] = {
         {"between bars", "", {"height:10px", "flex:1", "height:20px"}, "0,0 40x10 / 0,10 40x70 / 0,80 40x20"},

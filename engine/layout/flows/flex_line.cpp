@@ -99,7 +99,8 @@ flex_box get_flexible_width(view& v, element& box, int room) {
 }
 
 double get_free_width(view& v, element& box, const flex_box& width) {
-    return std::max(width.wanted(), std::min(width.most, double(get_max_content_width(v, box)) - get_spare_width(v, box)));
+    return std::max(width.wanted(),
+                    std::min(width.most, double(get_max_content_width(v, box)) - get_spare_width(v, box)));
 }
 
 flex_box get_flexible_height(view& v, element& box, gool::size room) {
@@ -137,9 +138,7 @@ void share_line(std::span<flex_box> boxes, int room) {
         if (factors < 1 && std::abs(free_at_first * factors) < std::abs(free)) free = free_at_first * factors;
         double beyond = 0;
         auto share_of = [&](const flex_box& b) { return b.basis + free * weight_of(b) / weights; };
-        auto limited = [](const flex_box& b, double size) {
-            return std::max(b.least, std::min(size, b.most));
-        };
+        auto limited = [](const flex_box& b, double size) { return std::max(b.least, std::min(size, b.most)); };
         for (const flex_box& b : boxes) {
             if (!b.is_final) beyond += limited(b, share_of(b)) - share_of(b);
         }

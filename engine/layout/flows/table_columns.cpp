@@ -37,6 +37,19 @@ private:
     const bool is_fixed_;
 };
 
+// Columns are measured in parts of a pixel until they get their places: the texts in them aren't whole pixels wide.
+constexpr int part_bits = 6, parts = 1 << part_bits;
+
+int in_parts(int pixels) {
+    constexpr int most = INT32_MAX / 128;  // what hostile pages ask for can still be added up
+    return int(std::clamp<int64_t>(int64_t(pixels) * parts, -most, most));
+}
+int spacing_in_parts(view& v, element& table) {
+    constexpr int most = 1000;  // between thousands of columns
+    return in_parts(std::clamp(table_column_spacing(v, table), -most, most));
+}
+int up_to_pixels(int64_t size) { return int((size + parts - 1) / parts); }
+
 // What the cells ask of the columns.
 class column_needs {
 public:
@@ -45,7 +58,7 @@ public:
           shared_(shared),
           is_fixed_(table.flow().code() == flow_code::table_fixed),
           has_fixed_columns_(has_fixed_columns(table)),
-          spacing_(table_column_spacing(v, table)) {}
+          spacing_(spacing_in_parts(v, table)) {}
 
     // The first row tells all, and what columns say of themselves comes before.
     void collect_declared(const element& group) {
@@ -59,14 +72,14 @@ public:
             if (!c.cell->has_box() || (!width.is_percent() && !width.is_definite_length())) continue;
             compute_horizontal_insets(view_, *c.cell, {});
             // A share of the table has the cell's padding beside it.
-            const int pixels = c.cell->layout().outer_insets().horizontal() +
-                               (width.is_percent() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0)));
+            const int size = in_parts(c.cell->layout().outer_insets().horizontal() +
+                                      (width.is_percent() ? 0 : or_zero(get_preferred_width(view_, *c.cell, 0))));
             for (int i = c.first_column; i <= c.last_column; ++i) {
                 table_column& column = shared_.columns[size_t(i)];
                 if (column.share || column.has_width) continue;
                 column.share = share_of(width) / c.columns();
                 column.has_width = !width.is_percent();
-                column.min_width = column.max_width = std::max(0, pixels - (c.columns() - 1) * spacing_) / c.columns();
+                column.min_width = column.max_width = std::max(0, size - (c.columns() - 1) * spacing_) / c.columns();
             }
         }
     }
@@ -124,7 +137,7 @@ private:
 
     // As the table would share its width among them.
     static void widen_least(std::span<table_column> columns, int need) {
-        int sum = 0;
+        int64_t sum = 0;
         for (const table_column& column : columns) sum += column.min_width;
         if (need <= sum) return;
         share_table_width(columns, need);
@@ -184,7 +197,9 @@ private:
         layout_record& l = cell.layout();
         if (!is_set(l.outer_min_width)) measure(cell);
         if (s.width.is_flex()) shared_.has_springs = true;
-        return {l.outer_min_width, l.outer_max_width, table_weight_of(s.width)};
+        const int most = in_parts(l.outer_max_width) - int(get_spare_width(view_, cell) * parts);
+        const bool is_one_word = l.outer_min_width == l.outer_max_width;
+        return {is_one_word ? most : in_parts(l.outer_min_width), most, table_weight_of(s.width)};
     }
 
     void measure(element& cell) {
@@ -212,7 +227,7 @@ private:
 }  // namespace
 
 // So wide that columns with a share of the table have what they would like, and the others in what is left, too.
-static int width_for_shares(const std::vector<table_column>& columns, int sum) {
+static int64_t width_for_shares(const std::vector<table_column>& columns, int64_t sum) {
     constexpr int whole = 100'000;
     int64_t shares = 0, others = 0, most = sum;
     for (const table_column& column : columns) {
@@ -222,7 +237,7 @@ static int width_for_shares(const std::vector<table_column>& columns, int sum) {
         shares += share;
     }
     if (others && shares) most = shares < whole ? std::max(most, others * whole / (whole - shares)) : INT32_MAX / 4;
-    return int(std::min<int64_t>(most, INT32_MAX / 4));
+    return std::min<int64_t>(most, INT32_MAX / 4);
 }
 
 void table_flow::compute_intrinsic_widths(view& v, element& table) const {
@@ -249,6 +264,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     if (reach > count) count = std::max(count, count_column_elements(v, table, reach));
     shared->columns.resize(size_t(count));
     add_column_elements(v, table, shared->columns);
+    for (table_column& column : shared->columns) column.declared = in_parts(column.declared);
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
     if (has_collapsed_borders(table)) measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
@@ -261,13 +277,14 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
         if (column.is_collapsed) column = {.has_width = true, .is_collapsed = true};
     }
 
-    const int least_gaps = shared->gap_count() * table_column_spacing(v, table);
-    int least = least_gaps, most = least;
+    const int gaps = shared->gap_count() * spacing_in_parts(v, table);
+    int64_t least_size = gaps, most_size = gaps;
     for (table_column& column : shared->columns) {
         column.max_width = std::max(column.min_width, column.max_width);
-        least += column.min_width, most += column.max_width;
+        least_size += column.min_width, most_size += column.max_width;
     }
-    most = std::max(most, width_for_shares(shared->columns, most - least_gaps) + least_gaps);
+    most_size = std::max(most_size, width_for_shares(shared->columns, most_size - gaps) + gaps);
+    int least = up_to_pixels(least_size), most = up_to_pixels(most_size);
     for (const tool::handle<element>& group : groups) {
         for (const table_row& row : table_grid::of(*group)->rows) {
             if (row.element->is_table_row() || table_row_is_skipped(v, row.element.get())) continue;
@@ -296,13 +313,15 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
 
 namespace {
 
+// Each begins and ends at the nearest pixel.
 void place_columns(const element& table, std::vector<table_column>& columns, int spacing, int room) {
     const bool from_right = table.used_style().direction == direction::rtl;
-    int x = from_right ? room : 0;
+    auto to_pixel = [](int at) { return (at + parts / 2) >> part_bits; };
+    int at = from_right ? room : 0;
     for (table_column& column : columns) {
-        column.x = from_right ? x - column.width : x;
-        if (column.is_collapsed) continue;
-        x += from_right ? -column.width - spacing : column.width + spacing;
+        const int start = from_right ? at - column.width : at, end = start + column.width;
+        column.x = to_pixel(start), column.width = to_pixel(end) - column.x;
+        if (!column.is_collapsed) at = from_right ? start - spacing : end + spacing;
     }
 }
 
@@ -345,8 +364,8 @@ void distribute_columns(view& v, element& table, bool is_fixed) {
     std::vector<table_column>& columns = shared.columns;
     if (columns.empty()) return;
     const int inner = l.inner_insets().horizontal(), room = get_client_box(v, table).width() - inner;
-    const int spacing = table_column_spacing(v, table), gaps = shared.gap_count() * spacing;
-    const int total = std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets;
+    const int spacing = spacing_in_parts(v, table), gaps = shared.gap_count() * spacing;
+    const int total = in_parts(std::max(room, or_zero(l.min_content_width) - inner) - shared.group_insets);
     if (shared.has_springs || is_fixed)
         share_among_springs(columns, total - gaps, !is_fixed);
     else if (has_fixed_columns(table))
