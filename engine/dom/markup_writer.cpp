@@ -20,9 +20,12 @@ void write_name(ostream& out, const tool::string& name) {
         out.write(tool::utf8::to_wide_string(name.to_slice()));
 }
 
+// Scripts can give an attribute any name. One that readers would cut changes what stands around it, and is left out.
 void write_attribute(ostream& out, int id, const tool::ustring& value) {
+    const tool::string name = attr::name_of_id(id);
+    if (name.view().find_first_of(" \t\n\f\r</>=") != std::string_view::npos) return;
     out.write_ascii(" ");
-    write_name(out, attr::name_of_id(id));
+    write_name(out, name);
     if (value.is_empty()) return;
     out.write_ascii("=\"");
     out.write_escaped(value);

@@ -73,6 +73,13 @@ TEST(Markup, WritesCommentsThatStayComments) {
     EXPECT_EQ(written(*page->first_element()), once);
 }
 
+TEST(Markup, LeavesOutAttributesThatWouldReadAsMore) {
+    const tool::handle<element> holder = new element(tag::div);
+    for (const char* name : {"<b>", "a b", "a=b", "a/", "@click", "a\"b"})
+        holder->set_attribute(attr::id_of_name(name), u"1");
+    EXPECT_EQ(written(*holder), "<div @click=\"1\" a\"b=\"1\"></div>");
+}
+
 TEST(Markup, KeepsLongTextsTogether) {
     std::string sentence(29'999, 'x'), text = sentence + "." + sentence + ".";
     tool::handle<document> page = read("<p>" + text + "</p><style>" + text + "</style>");
