@@ -19,13 +19,14 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <string_view>
 
 namespace {
 
 struct arguments {
     const char *input = nullptr, *output = nullptr;
-    gool::size size{1280, 800};
+    std::optional<gool::size> size;
     int dots_per_inch = 0;
     int frame_time = -1;
     bool timings = false, in_window = false;
@@ -42,7 +43,7 @@ int show_usage() {
         "usage: render_page FILE_OR_ADDRESS [OUTPUT.png | OUTPUT.pdf] [OPTION…]\n"
         "  --window         shows the page in a window until that is closed\n"
         "  --trusted        lets the page's scripts use files, programs and sockets\n"
-        "  --size 1280x800  the view's size\n"
+        "  --size 1280x800  the view's size; without it, a window is as large as its page says\n"
         "  --dpi 192        pixels per inch; 96 without it\n"
         "  --time MS        the moment that animations are drawn at\n"
         "  --own-client     loads from servers by the engine's own client, not by the system's\n"
@@ -72,7 +73,9 @@ bool read_arguments(int count, char** words, arguments& out) {
         } else if (word == "--own-client") {
             html::change_network_options([](html::network_options& o) { o.uses_own_client = true; });
         } else if (word == "--size") {
-            if (std::sscanf(value, "%dx%d", &out.size.width, &out.size.height) != 2) return false;
+            gool::size size;
+            if (std::sscanf(value, "%dx%d", &size.width, &size.height) != 2) return false;
+            out.size = size;
             ++i;
         } else if (word == "--dpi") {
             if (std::sscanf(value, "%d", &out.dots_per_inch) != 1 || out.dots_per_inch <= 0) return false;
@@ -106,10 +109,11 @@ bool load(html::view& view, tool::chars input) {
     return view.root();
 }
 
-int show(tool::chars input, gool::size size) {
+// Without a size, the page decides.
+int show(tool::chars input, const std::optional<gool::size>& size) {
     const tool::handle<xwing::view<qjs::xview>> view = new xwing::view<qjs::xview>;
     html::window_params window{.caption = tool::utf8::to_wide_string(input), .is_main = true, .is_client_area = true};
-    window.width = size.width, window.height = size.height;
+    if (size) window.width = size->width, window.height = size->height;
     if (!view->host().open(window))
         return fail("render_page: there can be no window: %s\n", wing::last_error().text.c_str());
     if (!load(*view, input)) return fail("render_page: %s can't be read\n", tool::string(input).c_str());
@@ -176,16 +180,17 @@ int main(int count, char** words) {
 
     if (wanted.in_window) return show(tool::chars(std::string_view(wanted.input)), wanted.size);
 
+    const gool::size size = wanted.size.value_or(gool::size(1280, 800));
     const bool as_pdf = wanted.output && std::string_view(wanted.output).ends_with(".pdf");
     tool::handle<html::print_view> paper = as_pdf ? make_paper_view() : nullptr;
     tool::handle<html::view> view = paper ? &paper->paper() : new qjs::xview;
     if (wanted.frame_time >= 0) view->set_frame_time(0);
-    if (!paper) view->on_size(wanted.size);
+    if (!paper) view->on_size(size);
     if (wanted.dots_per_inch) view->on_resolution_changed({wanted.dots_per_inch, wanted.dots_per_inch});
     if (!load(*view, wanted.input)) return fail("render_page: %s can't be read\n", wanted.input);
     complete(*view, wanted.frame_time < 0);
     if (wanted.frame_time >= 0) {
-        play_until(*view, wanted.frame_time, wanted.size);
+        play_until(*view, wanted.frame_time, size);
         complete(*view, false);
     }
     for (auto [option, path] : wanted.options) {
@@ -197,12 +202,12 @@ int main(int count, char** words) {
         return 0;
     }
 
-    tool::array<tool::byte> picture = paper ? make_pdf(*paper) : gool::encode_png(*draw(*view, wanted.size));
+    tool::array<tool::byte> picture = paper ? make_pdf(*paper) : gool::encode_png(*draw(*view, size));
     std::ofstream file(wanted.output, std::ios::binary);
     if (!file.write(reinterpret_cast<const char*>(picture.data()), picture.size()).flush())
         return fail("render_page: %s can't be written\n", wanted.output);
     file.close();
-    if (wanted.timings) print_timings(*view, wanted.size);
+    if (wanted.timings) print_timings(*view, size);
     // The system takes all memory back at once; freeing the page node by node would only take time.
     std::fflush(nullptr);
     std::_Exit(0);
