@@ -504,6 +504,4 @@ void tree_builder::skip_include() {
     }
 }
 
-// ---- dom/markup.h
-
 }  // namespace html
