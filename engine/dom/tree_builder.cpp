@@ -133,6 +133,8 @@ bool tree_builder::read_attributes(attribute_bag* attributes, bool& is_empty) {
         tool::ustring value(tokens_.text());
         // <p.note class=first> has both.
         if (id == attr::class_ && !attributes->get(id).is_empty()) value = attributes->get(id) + u" " + value;
+        if (tokens_.attribute_name().starts_with("on") && value.to_slice().index_of(u'(') >= 0)
+            report_handler(tokens_.attribute_name());
         attributes->set(id, std::move(value));
     }
 }
@@ -429,6 +431,15 @@ void tree_builder::end_paragraph(int tag) {
 void tree_builder::report_misplaced(int tag) {
     debug_printf(debug_subsystem::markup, debug_severity::ignored, "<%s> element is not allowed at (%s(%d))\n",
                  tag::name_of_id(tag), in_.url(), in_.line());
+}
+
+// In browsers it would be a function, as that of BODY is here. Pages written for them have many: one message is enough.
+void tree_builder::report_handler(tool::chars name) {
+    if (has_met_handler_ || name == "onload") return;
+    has_met_handler_ = true;
+    debug_printf(debug_subsystem::markup, debug_severity::ignored,
+                 "attributes such as \"%s\" run no scripts: use element.on(\"%s\", function), at (%s(%d))\n", name,
+                 name.skip(2), in_.url(), in_.line());
 }
 
 // ---- elements that act while they are read

@@ -50,6 +50,7 @@ private:
     bool end_conflicting(int tag, std::initializer_list<int> holders, std::initializer_list<int> conflicting);
     void end_paragraph(int tag);
     void report_misplaced(int tag);
+    void report_handler(tool::chars name);
 
     bool apply_meta(const attribute_bag&);
     void apply_base(const attribute_bag&);
@@ -67,6 +68,7 @@ private:
     const int outer_depth_;                              // of what the target stands in
     tool::array<open_element> open_;                     // from the target to the innermost
     tool::array<tool::handle<element>> closed_inlines_;  // the innermost first; what follows goes on in copies of them
+    bool has_met_handler_ = false;
     int copied_ = 0;
     tool::handle<text> last_text_;  // while nothing was added behind it
 };
