@@ -251,6 +251,15 @@ void each_row(const element& table, Visit&& visit) {
 }  // namespace
 
 void measure_shared_borders(view& v, element& table) {
+    // A table whose cells have theirs for themselves may have been another one before.
+    const bool is_shared = has_collapsed_borders(table);
+    bool was_shared = false;
+    each_row(table, [&](const table_row& row) {
+        if (is_shared || was_shared) return;
+        was_shared = std::ranges::any_of(table_grid::cells_of(row),
+                                         [](const table_cell_ref& c) { return c.borders != gool::insets(); });
+    });
+    if (!is_shared && !was_shared) return;
     table_columns& shared = *table_columns::of(table);
     std::vector<gool::insets> before;
     each_row(table, [&](const table_row& row) {
@@ -283,7 +292,7 @@ void measure_shared_borders(view& v, element& table) {
         upper = now;
         return true;
     };
-    if (border_sweep sweep(v, table); sweep.has_lines()) sweep.run(give_borders);
+    if (border_sweep sweep(v, table); is_shared && sweep.has_lines()) sweep.run(give_borders);
     shared.outer_borders = outside;
     // Neighbours may have changed a cell that is as it was.
     size_t i = 0;

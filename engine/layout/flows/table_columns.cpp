@@ -266,7 +266,7 @@ void table_flow::compute_intrinsic_widths(view& v, element& table) const {
     add_column_elements(v, table, shared->columns);
     for (table_column& column : shared->columns) column.declared = in_parts(column.declared);
     for (const tool::handle<element>& group : groups) table_grid::of(*group)->cut_column_spans(count);
-    if (has_collapsed_borders(table)) measure_shared_borders(v, table);
+    measure_shared_borders(v, table);
     column_needs needs(v, table, *shared);
     for (const tool::handle<element>& group : groups) {
         has_fixed_columns(table) ? needs.collect_declared(*group) : needs.collect(*group);
