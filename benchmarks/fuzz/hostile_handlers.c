@@ -8,6 +8,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -20,7 +21,9 @@ static const char* const events[] = {
     "mousedragrequest", "focus", "focusin", "focusout", "blur", "keydown", "keypress", "keyup", "scroll",
     "scrollanimationend", "popupready", "popupdismissing", "popupdismissed", "tooltiprequest", "change", "input",
     "submit", "expand", "collapse", "contentchange", "statechange", "visualstatechange", "sizechange", "animationstart",
-    "animationend", "transitionend", "load"};
+    "animationend", "transitionend", "load",
+    // Functions that their elements are asked by:
+    "onsizechanging", "paintBackground", "paintContent", "paintOutline", "isPointInside"};
 // clang-format on
 
 static const char* const deeds[] = {
@@ -69,7 +72,8 @@ static const char page[] =
     "<script>"
     "  let calls = 0;"
     "  const handler = ({target}) => { if (target && calls++ < 3) { %s } };"
-    "  for (const e of [document, ...document.querySelectorAll('body *')]) e.on('%s', handler);"
+    "  for (const e of [document, ...document.querySelectorAll('body *')]) {"
+    "    e.on('%s', handler); e['%s'] = () => handler({target: e}) }"
     "</script>";
 
 static const struct api_table* fenlow;
@@ -126,8 +130,9 @@ static void use_page(void) {
 static void run(int event, int deed) {
     static uint32_t pixels[width * height];
     char text[sizeof page + 200];
-    const int length = snprintf(text, sizeof text, page, deeds[deed], events[event]);
-    alarm(seconds);
+    const int length = snprintf(text, sizeof text, page, deeds[deed], events[event], events[event]);
+    setrlimit(RLIMIT_CPU, &(struct rlimit){seconds, seconds});
+    alarm(10 * seconds);      // others may be at work, too
     mallopt(M_PERTURB, 165);  // whoever uses freed memory is seen
     fenlow = FenlowAPI();
     fenlow->FenlowSetupDebugOutput(NULL, NULL, print);
