@@ -31,4 +31,16 @@ TEST(ControlMembers, AnswerScripts) {
     });
 }
 
+// The first work that they put off finds the style that takes them back.
+TEST(ControlMembers, ComeToAnyElementAndLeaveIt) {
+    tests::script_page page;
+    page.eval(
+        "for (const b of ['terminal', 'password', 'virtual-list', 'pager', 'htmlarea', 'frame', 'calendar', 'tree'])"
+        "  for (const tag of ['p', 'details', 'input', 'table', 'canvas']) {"
+        "    const e = document.createElement(tag); document.body.append(e);"
+        "    e.style.behavior = b; e.offsetWidth; e.removeAttribute('style') }");
+    page.settle();
+    page.expect({{"document.body.children.length", "40"}});
+}
+
 }  // namespace

@@ -20,6 +20,7 @@ bool htmlarea_ctl::attached(view& v, element& e) {
     fill_empty_paragraphs(e);
     check_spelling_soon();
     v.post([this, keep = tool::handle<ctl>(this), &v, e = tool::handle<element>(&e)] {
+        const call_scope call(*this);
         if (!has_left && e->view() == &v) load_source(v, *e);
     });
     return true;

@@ -45,6 +45,7 @@ tool::handle<scroll_animator> vlist_ctl::get_scroll_animator(view&, element&) { 
 
 bool vlist_ctl::attached(view& v, element& list) {
     v.post([self = tool::handle<vlist_ctl>(this), where = tool::weak_handle<element>(&list)] {
+        const call_scope call(*self);
         const tool::handle<element> e = where.lock();
         if (e && e->view() && !self->has_left) self->fill(*e->view(), *e);
     });

@@ -37,6 +37,7 @@ bool pager_ctl::attached(view& v, element& e) {
     grid_.columns = count_in(e, "cols");
     paper_ = parse_page_size(e.get_attribute(attr::id_of_name("page-size"))).value_or(*parse_page_size(u"letter"));
     v.post([self = tool::handle<pager_ctl>(this), &v, e = tool::handle<element>(&e)] {
+        const call_scope call(*self);
         if (self->has_left || e->view() != &v) return;
         const tool::string source = e->get_url_attribute(attr::src);
         // A script may have loaded something else already.
@@ -101,6 +102,7 @@ void pager_ctl::cut_soon() {
     view* v = element_ ? element_->view() : nullptr;
     if (!v || std::exchange(is_cut_soon_, true)) return;
     v->post([self = tool::handle<pager_ctl>(this), v] {
+        const call_scope call(*self);
         if (!self->has_left && self->element_->view() == v) self->cut_if_due(*v);
     });
 }

@@ -50,6 +50,7 @@ void terminal_ctl::detached(view*, element&) {
 void terminal_ctl::show_soon(view& v) {
     if (std::exchange(will_show_, true)) return;
     v.post([this, keep = tool::handle<ctl>(this), &v] {
+        const call_scope call(*this);  // a new line may bring another style, without this behavior
         will_show_ = false;
         if (element_ && has_screen()) show(v);
     });

@@ -17,7 +17,7 @@ bool password_ctl::attached(view& v, element& e) {
 
 // The disks would become the text of whoever comes after.
 void password_ctl::detached(view* v, element& e) {
-    value_node().set_text({}, nullptr);
+    if (root_element()) value_node().set_text({}, nullptr);  // none where it was refused
     edit_ctl::detached(v, e);
 }
 
