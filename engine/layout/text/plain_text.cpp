@@ -164,7 +164,13 @@ bool plain_text::add_text(size_t first_part, size_t end_part, int start, int end
                 if (!w.is_complete) return false;
                 add_word(w, piece_end, measures, out);
             }
-            if (!measures.wraps) out.keep_whole();
+            if (!measures.wraps) {
+                out.keep_whole();
+                // Where nothing may be broken, a line is one word. Parts of a very long one are found by several.
+                constexpr int long_word = 500;
+                if (part[piece.start] == ' ' && out.length() - out.all().back().start > long_word)
+                    out.end_word(word_end::joined);
+            }
             if (next_break_ < breaks_.size() && breaks_[next_break_] == piece_end) {
                 ++next_break_;
                 if (measures.wraps) out.end_word(word_end::may_break);
