@@ -120,10 +120,14 @@ TEST_F(DesktopServices, HaveADialogOfTheirOwn) {
     auto show = [&](const file_dialog& d, std::vector<step> steps) {
         dialog = nullptr;
         steps.insert(steps.begin(), {is_open, [&] {}});
+        // Nobody else would end a dialog that a key hasn't reached.
+        const auto is_answered = std::make_shared<bool>(false);
+        steps.push_back({[is_answered] { return *is_answered; }, [] {}});
         play(*page, steps);
         std::string names;
         for (const tool::ustring& chosen : xwing::choose_files(page->host(), d))
             names += std::filesystem::relative(chosen.view(), place).string() + " ";
+        *is_answered = true;
         return names;
     };
     auto always = [] { return true; };
