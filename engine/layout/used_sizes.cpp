@@ -1,6 +1,7 @@
 #include "layout/used_sizes.h"
 
 #include "dom/element_extras.h"
+#include "foundation/scope.h"
 #include "layout/flows/column_sheets.h"
 #include "layout/flows/flex_line.h"
 #include "layout/layout_flow.h"
@@ -42,7 +43,11 @@ const layout_record& with_widths(view& v, element& e) {
 const layout_record& with_heights(view& v, element& e) {
     if (!with_widths(v, e).has_intrinsic_heights() && e.has_box()) e.set_width(v, e.layout().width);
     layout_record& l = e.layout();
-    if (is_picture_of_behavior(e)) l.min_content_height = l.max_content_height = or_zero(get_behavior_size(v, e, down));
+    // Lists ask for the height of their content in turn, when they are given to a canvas.
+    static thread_local const element* asked = nullptr;
+    if (!is_picture_of_behavior(e) || asked == &e) return l;
+    tool::auto_state asking(asked, &e);
+    l.min_content_height = l.max_content_height = or_zero(get_behavior_size(v, e, down));
     return l;
 }
 

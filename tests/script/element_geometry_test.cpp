@@ -80,6 +80,15 @@ TEST(ScriptPopups, OpenWhereTheyAreAskedTo) {
     EXPECT_EQ(made.position, gool::point(5, 6));
 }
 
+TEST(ScriptPopups, OpenInWhateverHoldsThem) {
+    script_page page("<body style='display: table'><p>a</p><menu class=popup><li>1</menu><canvas></canvas>");
+    page.settle();
+    page.expect({
+        {"document.$('menu').popupAt(1, 1); document.$('menu').offsetWidth > 0", "true"},
+        {"var list = document.$('canvas'); list.style.behavior = 'select'; list.popupAt(1, 1); list.isConnected", "true"},
+    });
+}
+
 TEST(ScriptAnimation, CallsStepsAndTellsOfTheEnd) {
     script_page page("<body><p id=a>a</p>");
     int64_t now = page.view->frame_time();

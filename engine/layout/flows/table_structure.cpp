@@ -181,14 +181,15 @@ private:
     size_t next_ = 0;
 };
 
-// Hidden cells keep their place. Texts have got a cell around them.
+// Hidden cells keep their place, and those that have taken off have none. Texts have got a cell around them.
 template <class Visit>
 void each_cell_of(view& v, const element& row, Visit&& visit) {
     const element* before = nullptr;
     for (const tool::handle<node>& n : content_of(v, row)) {
         element* cell = n->as_element();
-        for (element* around = n->layout_parent(); around && around != &row; around = around->layout_parent())
-            cell = around;
+        element* around = n->layout_parent();
+        for (; around && around != &row; around = around->layout_parent()) cell = around;
+        if (!around) continue;
         if (cell && cell != before) visit(*cell);
         before = cell;
     }
