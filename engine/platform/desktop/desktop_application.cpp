@@ -71,6 +71,7 @@ void application::run_once(int64_t deadline) {
     for (const tool::handle<window_host>& w : open_windows()) {
         if (const int due = w->update(); due >= 0) deadline = std::min(deadline, tool::async::clock_ms() + due);
     }
+    if (here().quits) deadline = 0;  // one of them has ended the loop
     if (!here().open.empty()) return wing::pump(deadline);
     // Programs without windows need no display.
     const tool::handle<tool::async::dispatch> loop = tool::async::dispatch::current();
