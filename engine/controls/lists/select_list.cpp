@@ -62,9 +62,13 @@ element* select_ctl::item_of(view& v, const element& list, element* target) cons
 }
 
 element* select_ctl::step_to_item(view& v, const element& list, element* from, bool forwards) const {
-    do from = step_below(list, from, forwards);
-    while (from && !is_item(v, list, *from));
-    return from;
+    // Whether it is one follows from its style, which may take it away.
+    for (tool::handle<element> at = from; (at = step_below(list, at.get(), forwards));) {
+        const bool is_one = is_item(v, list, *at);
+        if (!list.contains(at.get())) return nullptr;
+        if (is_one) return at.get();
+    }
+    return nullptr;
 }
 
 // ---- Coming and going

@@ -227,7 +227,7 @@ void terminal_ctl::on_size(view& v, element& e) {
     v.flush_updates();
     const gool::size room = e.get_content_box(v).size();
     const float width = std::max(1.f, v.get_font(e.used_style(v)).get_zero_width());
-    const int height = e.first_element() ? std::max(1, e.first_element()->layout().height) : room.height;
+    const int height = std::max(1, e.first_element() ? e.first_element()->layout().height : room.height);
     const int rows = count_setting(e, "rows", std::max(2, room.height / height));
     const int columns = count_setting(e, "columns", std::max(2, int(float(room.width) / width)));
     if (rows == screen_.rows() && columns == screen_.columns()) return;

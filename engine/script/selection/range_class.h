@@ -4,6 +4,8 @@
 #include "dom/bookmark.h"
 #include "script/binding/class_table.h"
 
+#include <algorithm>
+
 namespace qjs {
 
 // A snapshot: it doesn't follow what becomes of the tree, but its nodes live as long.
@@ -19,7 +21,7 @@ public:
 extern const script_class range_class;
 
 // Before the child or character of that number, as scripts name places.
-inline html::bookmark place_in(html::node* n, int offset) { return {n, offset}; }
+inline html::bookmark place_in(html::node* n, int offset) { return {n, std::max(offset, 0)}; }
 // Where a caret can stand, if the place is in a tree.
 html::bookmark nearest_place(html::bookmark);
 
