@@ -5,6 +5,7 @@
 #include "layout/layout_record.h"
 #include "layout/paint/element_painting.h"
 #include "layout/paint/paint_box.h"
+#include "layout/paint/painted_boxes.h"
 #include "platform/application.h"
 #include "view/view.h"
 #include "view/view_parts.h"
@@ -105,6 +106,7 @@ effect_animator::picture effect_animator::take_picture(view& v, element& e) cons
     if (!g) return {};
     g->clip_box = gool::rect::at({}, box.size());
     const gool::point origin{-box.left, -box.top};
+    const painted_boxes held;
     if (replaces_element())
         e.draw(v, *g, origin);
     else

@@ -46,6 +46,7 @@ bool is_turned(const element& e) {
 // What it touched before, and what it touches now. Filters may spread a change anywhere.
 void view::refresh_element(element& e, gool::rect area) {
     if (is_closing() || !e.is_connected()) return;
+    const tool::handle<element> keep(&e);  // to know where it is, layout may run, and drop a block that it has made
     e.refresh_layer_cache();  // also for inline elements, which have no box of their own
     const bool is_known = e.has_layout() || (e.has_box() && !area.is_empty());
     if (!is_known) return;

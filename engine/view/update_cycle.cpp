@@ -116,6 +116,7 @@ void view::request_repaint(element& e) {
 // those around it can do.
 void view::request_text_repaint(element& block) {
     if (is_put_off(block, &view::request_text_repaint)) return;
+    const tool::handle<element> keep(&block);
     refresh_element(block);
     if (!block.has_box() || !block.is_text_block()) return block.drop_layout(this);
     layout_record& l = block.layout();

@@ -76,6 +76,7 @@ TEST(LayoutChanges, DoNotDependOnWhatWas) {
         {"<div id=e><p style='position:absolute;right:0'>a</div>", "", "opacity:0.5"},
         {"<table><tr><td id=e>a<td style='max-height:30px;overflow-y:auto'><p>b</table>", "", "height:90px"},
         {"<span><p id=e>a</span>b", "", "visibility:collapse"},
+        {"<details id=e><summary>a</summary>b</details>", "columns:2", "position:fixed"},
         {"<div id=e>a</div><span><div><p>b</p>c</div></span>d", "", "display:inline"},
         {"<table style='border-collapse:collapse'><tr><td>a<td id=e>b<tr><td>c</table>", "",
          "border:2px solid;padding:0"},

@@ -169,6 +169,11 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
     const tool::array<placed_line>& lines = flow->paragraph->lines();
     const inline_object* o = objects.begin();
     const placed_line* from = lines.begin();
+    // A script that paints a box in the text may have it laid out anew. It is painted again then.
+    auto is_as_before = [&, paragraph = flow->paragraph.get(), first = from, count = lines.size()] {
+        return block.has_box() && block.layout().text.get() == flow && flow->paragraph.get() == paragraph &&
+               lines.begin() == first && lines.size() == count;
+    };
     do {
         const placed_line* to = find_end_of_stretch(*flow->paragraph, o);
         const tool::slice<placed_line> stretch(from, size_t(to - from));
@@ -183,6 +188,7 @@ void draw_text(view& v, element& block, gool::graphics& g, gool::point at) {
             if (o->is_seamless) canvas->translate(o->placed.left() - std::round(o->placed.left()), 0);
             get_paint_box(v, *o->box);  // says where it has been, once a transform moves it
             o->box->draw(v, g, at + place);
+            if (!is_as_before()) return;
         }
         from = to;
     } while (from != lines.end());
