@@ -35,6 +35,14 @@ TEST(Photo, HasAsManyPixelsAsItShows) {
     EXPECT_FALSE(photo::read(file_of({16, 16}), "icon"));
 }
 
+// Their pixels tell at once whether there is anything to see.
+TEST(Photo, IsNoFileThatEndsTooEarly) {
+    for (auto format : {image::file_format::png, image::file_format::webp}) {
+        const tool::array<tool::byte> file = file_of({801, 400}, format);
+        EXPECT_FALSE(photo::read(file.to_slice().sub_range(0, file.size() - 20), "cut"));
+    }
+}
+
 TEST(Photo, GivesPixelsBackWhenOthersNeedTheRoom) {
     const tool::array<tool::byte> file = file_of({2000, 2000});
     const canvas c({2000, 2000});

@@ -188,7 +188,8 @@ std::optional<still_picture> find_still_png(tool::bytes file) {
     constexpr int alpha = 4;  // of the kinds of colour
     std::optional<still_picture> found;
     chunk_reader chunks(file);
-    for (chunk c; chunks.next(c) && c.type != "IDAT";) {
+    for (chunk c; chunks.next(c);) {
+        if (c.type == "IEND") return found;
         if (c.type == "acTL") return {};
         if (c.type == "IHDR" && c.data.size() == 13)
             found = {{int(number(c.data.data())), int(number(c.data.data() + 4))},
@@ -196,7 +197,7 @@ std::optional<still_picture> find_still_png(tool::bytes file) {
                      image::file_format::png};
         if (c.type == "tRNS" && found) found->has_alpha = true;
     }
-    return found;
+    return {};
 }
 
 tool::handle<image> read_png(tool::bytes file, decoding_budget& budget) {

@@ -4,6 +4,7 @@
 #include <webp/decode.h>
 #include <webp/demux.h>
 
+#include <cstring>
 #include <memory>
 
 namespace gool {
@@ -53,6 +54,11 @@ tool::handle<image> read_animation(tool::bytes file, decoding_budget& budget) {
 }  // namespace
 
 std::optional<still_picture> find_still_webp(tool::bytes file) {
+    constexpr size_t length_at = 4, counted_from = 8;
+    uint32_t length;
+    if (file.size() < counted_from) return {};
+    std::memcpy(&length, file.data() + length_at, sizeof length);
+    if (file.size() - counted_from < length) return {};
     WebPBitstreamFeatures about;
     if (WebPGetFeatures(file.data(), file.size(), &about) != VP8_STATUS_OK || about.has_animation) return {};
     return still_picture{{about.width, about.height}, about.has_alpha != 0, image::file_format::webp};
