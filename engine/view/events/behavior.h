@@ -67,7 +67,6 @@ public:
     virtual void on_style_change(view&, element&, int /*change_level*/) {}
     virtual void on_language_changed(view&, element&) {}
     virtual void on_theme_changed(view&, element&) {}
-    virtual void on_content_changed(view&, element&) {}
     virtual void on_image_changed(view&, element&, const gool::image_ref&) {}
 
     virtual bool on_method_call(view&, element&, method_call&) { return false; }
