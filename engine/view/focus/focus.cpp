@@ -87,6 +87,7 @@ void view_focus::set(element* wanted, int cause, bool forced) {
     if (from && !leave(before, to, common.get(), cause, forced)) return;
 
     now_ = to.get();
+    if (to) lost_ = {};
     const bool took_text = takes_text_input(view_, from);
     takes_text_ = takes_text_input(view_, to);
     if (from) close_popups_of(*from);
@@ -144,12 +145,15 @@ void view_focus::leave_unusable() {
         if (!unusable) return;
         view_.set_focus(event_parent(*unusable));
         if (now_.lock() == unusable) view_.set_focus(nullptr);
+        if (now_.lock() != unusable && in_page(view_, unusable.get())) lost_ = {unusable.get()};
     });
 }
 
 void view_focus::element_leaving(element& e) {
-    const tool::handle<element> now = now_.lock();
-    if (!now || !is_inside_in_view(*now, e)) return;
+    const tool::handle<element> now = now_.lock(), lost = lost_.around.lock();
+    const bool had_focus = now && is_inside_in_view(*now, e);
+    if (had_focus || (lost && is_inside_in_view(*lost, e))) lost_ = {e.parent(), std::max(e.index(), 0)};
+    if (!had_focus) return;
     now_.reset();
     constexpr uint64_t states = element_state::focus | element_state::tab_focus | element_state::owns_focus;
     for (element* at = now.get(); at != event_parent(e); at = event_parent(*at)) at->set_stored_state(states, false);

@@ -24,7 +24,7 @@ public:
     // Answers whether it has moved.
     bool move(int step);
     // The next in the order of the tab key: by positive tab indexes first, then as they stand in the document. It wraps
-    // where that ends.
+    // where that ends. From anybody else it leads to the one that stands nearest.
     element* find_next(int step, const element* from, bool& wrapped) const;
 
     element* find_focusable(element*) const;  // the nearest one at or above it
@@ -49,6 +49,11 @@ private:
 
     view& view_;
     tool::weak_handle<element> now_, last_;
+    // Where the focus was when its element went or was hidden: the tab key goes on from there.
+    struct {
+        tool::weak_handle<element> around;
+        int index = 0;
+    } lost_;
     bool takes_text_ = false, is_active_ = false, is_leaving_ = false;
 };
 

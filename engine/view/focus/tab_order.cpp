@@ -77,15 +77,21 @@ element* view_focus::find_next(int step, const element* from, bool& wrapped) con
     element* scope = view_.modal_root() ? view_.modal_root() : view_.root();
     if (!scope) return nullptr;
     const std::vector<tab_stop> stops = find_tab_stops(view_, *scope);
-    if (!from) from = get() ? get() : last();
+    const tool::handle<element> lost = from ? nullptr : lost_.around.lock();
+    if (!from && !lost) from = get() ? get() : last();
+    const bookmark start = lost ? bookmark(lost.get(), lost_.index) : bookmark(from, 0);
+    const bool is_in_scope = start.node && start.node->is_descendant_of(*scope, true);
+    auto is_behind = [&](const tab_stop& s) {
+        return is_in_scope && s.index == INT_MAX && bookmark::compare({s.at.get(), 0}, start) > 0;
+    };
     const size_t count = stops.size();
-    const auto found = std::find_if(stops.begin(), stops.end(), [&](const tab_stop& s) { return s.at == from; });
-    const size_t at = size_t(found - stops.begin());
+    auto found = std::find_if(stops.begin(), stops.end(), [&](const tab_stop& s) { return s.at == from; });
+    const bool is_stop = found != stops.end();
+    if (!is_stop) found = std::find_if(stops.begin(), stops.end(), is_behind);
+    const size_t at = size_t(found - stops.begin()), next = at + is_stop;
     switch (step) {
-        case focus_step::next: wrapped = at + 1 == count; return stops[at + 1 >= count ? 0 : at + 1].at.get();
-        case focus_step::previous:
-            wrapped = at == 0;
-            return stops[at == 0 ? count - 1 : std::min(at, count) - 1].at.get();
+        case focus_step::next: wrapped = is_in_scope && next == count; return stops[next == count ? 0 : next].at.get();
+        case focus_step::previous: wrapped = at == 0; return stops[wrapped ? count - 1 : at - 1].at.get();
         case 2:
         case focus_step::first: return stops.front().at.get();
         case 3:

@@ -65,6 +65,34 @@ TEST(Focus, LeavesWhatHasNoUseForIt) {
     }
 }
 
+// The tab key goes on from where the focus was.
+TEST(Focus, RemembersThePlaceThatItHasLost) {
+    const struct {
+        std::function<void(element&)> change;  // of the list item with the focus
+        const char *next, *previous;
+    } rows[] = {
+        {[](element& e) { e.set_attribute(attr::style, u"display:none", e.view()); }, "d", "b"},
+        {[](element& e) { e.remove(false, e.view()); }, "d", "b"},
+        {[](element& e) { e.set_attribute(attr::disabled, u"", e.view()); }, "d", "b"},
+        {[](element& e) { e.parent()->clear(e.view()); }, "e", "a"},
+        {[](element& e) { e.parent()->remove(false, e.view()); }, "e", "a"},
+    };
+    for (const auto& row : rows) {
+        for (const unsigned modifiers : {0u, shift}) {
+            tests::input_page page(
+                "<p id=a tabindex=0>a</p><ul><li id=b tabindex=0>b<li id=c tabindex=0>c<li id=d tabindex=0>d</ul>"
+                "<p id=e tabindex=0>e</p>");
+            page.view->set_focus(page.find(u"#c"));
+            row.change(*page.find(u"#c"));
+            for (int i = 0; i < 2; ++i) page.view->update();
+            page.key(key::tab, modifiers);
+            EXPECT_EQ(tool::utf8::from_wchars(page.view->focus_element()->get_attribute(attr::id)),
+                      modifiers ? row.previous : row.next)
+                << &row - rows;
+        }
+    }
+}
+
 TEST(Focus, NeverGoesToWhatHandlersHaveTakenAway) {
     for (const char16_t* told : {u"focusout", u"focusin", u"blur", u"focus"}) {
         for (const bool loads : {false, true}) {
