@@ -37,7 +37,7 @@ bool flush_paint(const xcontext& c, element& e) {
 // Controls press themselves; others only say that they have been clicked.
 bool click(const xcontext& c, element& e) {
     html::view* v = c.view();
-    if (!v) return false;
+    if (!v || e.is_disabled()) return false;
     event_behavior activation(&e, &e, behavior_code::access_key), click(&e, &e, behavior_code::click);
     if (!e.is_connected()) return deliver_outside(c.page(), e, click);
     return v->send_event(activation) || v->send_event(click);

@@ -133,12 +133,13 @@ bool press_by_mouse(view& v, element& pressed) {
 }  // namespace
 
 bool press(view& v, element& e) {
+    if (e.is_disabled()) return false;
     const tool::handle<view> keep(&v);
     const in_page pressed(v, &e);
     event_behavior wish(&e, &e, behavior_code::access_key);
     if (v.send_event(wish) || !pressed) return true;
     method_call click;
-    return !e.is_disabled() && (e.call_behavior_method(v, click) || (pressed && press_by_mouse(v, e)));
+    return e.call_behavior_method(v, click) || (pressed && press_by_mouse(v, e));
 }
 
 void fill_in(view& v, element& e, const tool::value& value) {

@@ -66,6 +66,7 @@ TEST(ScriptEvents, ListenersHearThemInTheirOrder) {
         {"li.on('x', e => { try { li.dispatchEvent(new Event('x')) } catch (e) { say(e) } say(1) });"
          "li.dispatchEvent(new Event('x')); const all = log(); all.slice(0, 24) + all.split('1').length",
          "RangeError: cyclic event34"},
+        {"b.on('click', () => say('pressed')); b.disabled = true; b.click() + log()", "false"},
     });
     EXPECT_NE(p.take_messages().find("Error: no"), std::string::npos);
 }
