@@ -39,6 +39,11 @@ bool htmlarea_ctl::compose(view& v, const event_key& k) {
     return true;
 }
 
+bool htmlarea_ctl::delete_around_caret(view& v, element& e, int before, int after) {
+    const int at = text_before_caret(v, e, INT_MAX).length();
+    return is_editable() && set_selection_range(v, e, at - std::min(at, before), at + after) && delete_selected(v);
+}
+
 // The focus goes: what stands there stays.
 void htmlarea_ctl::keep_composition(view& v) {
     if (std::exchange(is_composing_, false)) history.close_transaction(v, true);

@@ -74,6 +74,7 @@ public:
 
     // ---- caret_and_focus.cpp
     bool accepts_text_input(view&, element&) override { return is_editable(); }
+    bool delete_around_caret(view&, element&, int before, int after) override;
     bool get_caret_rect(view&, element&, gool::rect&) override;
     bool on_timer(view&, element&, int id) override;
     bool handle_focus(view&, element&, event_focus&) override;

@@ -39,10 +39,54 @@ tool::ustring html_selection_ctl::text_before_caret(view& v, element& e, int mos
     return tool::ustring(all.to_slice().sub_range(std::max(0, all.length() - most), all.length()));
 }
 
+// Of the whole text: a part that begins at the end of a line would lack the break there.
+static tool::ustring text_between(view& v, element& e, const bookmark& from, const bookmark& to) {
+    const tool::ustring all = range_text(v, e.start_position(), to), before = range_text(v, e.start_position(), from);
+    return tool::ustring(all.to_slice().sub_range(std::min(before.length(), all.length()), all.length()));
+}
+
+tool::ustring html_selection_ctl::selected_text(view& v, element& e) {
+    return text_between(v, e, ordered_range().start, ordered_range().end);
+}
+
 tool::ustring html_selection_ctl::text_after_caret(view& v, element& e, int most) {
-    const bookmark from = caret.is_valid() ? ordered_range().end : e.start_position();
-    const tool::ustring all = range_text(v, from, e.end_position());
+    const tool::ustring all = text_between(v, e, ordered_range().end, e.end_position());
     return tool::ustring(all.to_slice().sub_range(0, std::min(all.length(), most)));
+}
+
+namespace {
+
+void collect_texts(view& v, const element& e, tool::array<tool::handle<node>>& texts) {
+    for (const tool::handle<node>& child : e.children()) {
+        const element* inner = child->as_element();
+        if (inner && inner->is_visible(v)) collect_texts(v, *inner, texts);
+        if (child->is_text() && (!child->is_space() || child->chars().is_empty())) texts.push(child);
+    }
+}
+
+// Where so many characters stand before it.
+bookmark find_place(view& v, element& e, int offset) {
+    tool::array<tool::handle<node>> texts;
+    collect_texts(v, e, texts);
+    auto is_behind = [&](const tool::handle<node>& n, int at) {
+        return range_text(v, e.start_position(), {n.get(), at}).length() > offset;
+    };
+    const auto next = std::partition_point(texts.begin(), texts.end(), [&](const auto& n) { return !is_behind(n, 0); });
+    if (next == texts.begin()) return {};
+    const tool::handle<node>& holder = *(next - 1);
+    int first = 0, last = holder->chars().length();
+    while (first < last) {
+        const int middle = (first + last + 1) / 2;
+        is_behind(holder, middle) ? last = middle - 1 : first = middle;
+    }
+    return {holder.get(), first};
+}
+
+}  // namespace
+
+bool html_selection_ctl::set_selection_range(view& v, element& e, int start, int end) {
+    const bookmark from = find_place(v, e, start), to = end == start ? from : find_place(v, e, end);
+    return from.is_valid() && to.is_valid() && select(v, to, from);
 }
 
 // ---- What an editor's changes see

@@ -34,8 +34,9 @@ public:
 
     tool::ustring text_before_caret(view&, element&, int most) override;
     tool::ustring text_after_caret(view&, element&, int most) override;
-    tool::ustring selected_text(view& v, element&) override { return selection_model::selected_text(v); }
+    tool::ustring selected_text(view&, element&) override;
     bool is_caret_before_selection(view&, element&) override { return !(ordered_range().end == caret); }
+    bool set_selection_range(view&, element&, int start, int end) override;
 
     // editing_ctx
     element* root() const override { return element_; }
