@@ -1,5 +1,7 @@
 #include "dom/edited_text.h"
 
+#include "dom/element_walker.h"
+
 namespace html {
 
 bool is_edited_markup(const element& e) {
@@ -7,6 +9,18 @@ bool is_edited_markup(const element& e) {
         if (above->tag == tag::htmlarea) return true;
     }
     return false;
+}
+
+void fill_empty_paragraphs(element& top) {
+    auto fill = [](element& e) {
+        const tag::kind kind = tag::get_kind(e.tag);
+        const bool holds_text = kind == tag::kind::block || kind == tag::kind::table_cell;
+        if (!e.has_children() && holds_text && tag::get_content(e.tag) == tag::content::normal)
+            e.append_child(new text);
+    };
+    element_walker walk(top);
+    while (element* e = walk.next()) fill(*e);
+    if (!top.parent()) fill(top);  // nobody has put it anywhere yet
 }
 
 }  // namespace html

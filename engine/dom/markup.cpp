@@ -1,6 +1,7 @@
 // The ways in which markup comes into a tree.
 #include "dom/markup.h"
 
+#include "dom/edited_text.h"
 #include "dom/markup_tokenizer.h"
 #include "dom/tree_builder.h"
 #include "net/request.h"
@@ -64,6 +65,7 @@ tool::handle<element> insert_markup(element& where, markup_place place, tool::by
     for (int i = index; i < end && !made; ++i) made = receiver->children()[size_t(i)]->as_element();
     if (place == markup_place::replacement) where.remove(true, &view);
     bool replaces = place == markup_place::content || place == markup_place::replacement;
+    if (receiver->stored_state().has(element_state::content_editable)) fill_empty_paragraphs(*receiver);
     receiver->children_changed(&view, element::content_added, index);
     if (replaces) view.mark_content_changed(*receiver, element::content_removed);
     return made;

@@ -1,8 +1,8 @@
 // An editor can hold a page of its own, with an address and styles.
 #include "controls/editor/commands/document_structure.h"
-#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/rich_text_editor.h"
 #include "dom/document_events.h"
+#include "dom/edited_text.h"
 #include "view/events/event_way.h"
 #include "view/view.h"
 

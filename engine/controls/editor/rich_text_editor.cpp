@@ -1,8 +1,8 @@
 #include "controls/editor/rich_text_editor.h"
 
-#include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/shared/corrections.h"
+#include "dom/edited_text.h"
 #include "dom/markup.h"
 #include "dom/range_writer.h"
 #include "foundation/encodings.h"
@@ -94,7 +94,6 @@ void htmlarea_ctl::replace_content(view& v, const std::function<void(element&)>&
 bool htmlarea_ctl::set_html(view& v, element&, tool::bytes markup) {
     replace_content(v, [&](element& e) {
         if (!markup.is_empty()) v.set_element_html(e, markup, {});
-        fill_empty_paragraphs(e);
     });
     return true;
 }

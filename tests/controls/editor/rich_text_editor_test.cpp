@@ -6,6 +6,7 @@
 #include "dom/markup.h"
 #include "dom/text_marks.h"
 #include "foundation/dispatch.h"
+#include "foundation/encodings.h"
 #include "layout/text/caret_geometry.h"
 #include "tests/controls/control_page.h"
 #include "tests/controls/editor/editor_page.h"
@@ -238,6 +239,38 @@ TEST(RichTextEditor, CopiesCutsAndDrags) {
     EXPECT_EQ(drag(u"#a", 0, 3, u"#a", 6), "<p id=\"a\">&nbsp;twone|o</p><p id=\"b\">three</p>");
     EXPECT_EQ(drag(u"#a", 2, 7, u"#b", 0), "<p id=\"a\">on</p><p id=\"b\">e two|three</p>");
     EXPECT_EQ(page.editor.history.size(), 1);
+}
+
+// Assistive programs and input methods count the characters of the text.
+TEST(RichTextEditor, IsWrittenInByPlaces) {
+    area_page page("<htmlarea><p>one <b>two</b></p> <p></p> <p>three</p></htmlarea>");
+    const struct {
+        int start, end;
+        const char* gives;
+    } rows[] = {
+        {2, 2, "<p>on|e <b>two</b></p> <p></p> <p>three</p>"},
+        {7, 9, "<p>one <b>two[</b></p> <p></p> <p>]three</p>"},
+        {11, 99, "<p>one <b>two</b></p> <p></p> <p>th[ree]</p>"},
+    };
+    for (const auto& row : rows) {
+        EXPECT_TRUE(page.editor.set_selection_range(*page.view, page.area, row.start, row.end));
+        EXPECT_EQ(page.now(), row.gives);
+        EXPECT_EQ(page.editor.text_before_caret(*page.view, page.area, 99) +
+                      page.editor.selected_text(*page.view, page.area) +
+                      page.editor.text_after_caret(*page.view, page.area, 99),
+                  u"one two\r\nthree\r\n");
+    }
+    EXPECT_TRUE(page.editor.set_selection_range(*page.view, page.area, 3, 3));
+    EXPECT_TRUE(page.editor.delete_around_caret(*page.view, page.area, 1, 3));
+    EXPECT_EQ(page.now(), "<p>on<b>|o</b></p> <p></p> <p>three</p>");
+}
+
+TEST(RichTextEditor, KeepsEmptyLinesOfMarkup) {
+    area_page page("<htmlarea></htmlarea>");
+    page.view->set_element_html(page.area, tool::bytes_of(tool::string("<p></p><table><tr><td id=c></table>")), {});
+    page.view->update();
+    EXPECT_GT(page.find(u"p")->layout().height, 8);
+    EXPECT_GT(page.find(u"#c")->layout().height, 8);
 }
 
 TEST(RichTextEditor, OffersCorrections) {

@@ -8,6 +8,7 @@
 #include "controls/editor/core/paragraphs.h"
 #include "controls/editor/core/positions.h"
 #include "controls/editor/core/tree_actions.h"
+#include "dom/edited_text.h"
 #include "dom/markup.h"
 #include "foundation/text_convert.h"
 #include "graphics/image.h"

@@ -1,7 +1,6 @@
 #include "controls/editor/core/paragraphs.h"
 
 #include "controls/editor/core/tree_actions.h"
-#include "dom/element_walker.h"
 #include "view/view.h"
 
 #include <algorithm>
@@ -149,18 +148,6 @@ bool is_edge_block(const element& e, bool last) {
     if (last ? e.next_element() : e.prev_element()) return false;
     const node* beside = last ? e.next_sibling() : e.prev_sibling();
     return !beside || beside->is_space();
-}
-
-void fill_empty_paragraphs(element& top) {
-    auto fill = [](element& e) {
-        const tag::kind kind = tag::get_kind(e.tag);
-        const bool holds_text = kind == tag::kind::block || kind == tag::kind::table_cell;
-        if (!e.has_children() && holds_text && tag::get_content(e.tag) == tag::content::normal)
-            e.append_child(new text);
-    };
-    element_walker walk(top);
-    while (element* e = walk.next()) fill(*e);
-    if (!top.parent()) fill(top);  // nobody has put it anywhere yet
 }
 
 void delete_empty_ancestors(view& v, range_action& entry, element& lowest, const element& root) {

@@ -33,7 +33,6 @@ tool::handle<element> retag_block(view&, range_action&, element&, int tag);
 bool stands_in_line(view&, const node&);  // beside text, rather than between blocks
 bool is_empty_paragraph(const element&);  // it holds a line break or a space at most
 bool is_in_pre(view&, const bookmark&);
-void fill_empty_paragraphs(element& top);       // with empty texts: a caret can stand there then
 bool is_edge_block(const element&, bool last);  // nothing but white space is beside it
 void delete_empty_ancestors(view&, range_action&, element& lowest, const element& root);  // itself included
 
