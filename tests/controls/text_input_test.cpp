@@ -266,6 +266,7 @@ TEST(TextInput, HasItsSelectionDragged) {
     EXPECT_EQ(page.now(), " twoone|");
     drag(3, page.middle(u"#other"));
     EXPECT_EQ(page.find(u"#other")->get_text_content(), u" twoone");
+    EXPECT_EQ(page.find(u"#f")->get_text_content(), u"") << "it has moved";
 }
 
 TEST(TextInput, ShowsCaretAndSelection) {

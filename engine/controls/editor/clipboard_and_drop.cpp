@@ -67,8 +67,8 @@ bookmark find_after_deletion(const bookmark& place, const bookmark& end, const b
 
 bool htmlarea_ctl::drop(view& v, event_exchange& x, const bookmark& at) {
     if (is_dragged() && is_position_selected(v, at)) return false;
-    x.effect = choose_effect(x, is_dragged());
-    const bool moves = x.effect == drag_effect::move;
+    x.effect = choose_effect(x);
+    const bool moves = is_dragged() && x.effect == drag_effect::move;
     const bool is_done = edit(v, u"insert html", [&](range_action& entry, const bookmark_range& moved) {
         bookmark to = at;
         if (moves && kind(v) == selection_kind::cells) {
@@ -99,7 +99,7 @@ bool htmlarea_ctl::handle_exchange(view& v, element& e, event& what) {
         case event_exchange::drag: {
             const bookmark at = place();
             set_drop_caret(v, is_dragged() && is_position_selected(v, at) ? bookmark() : at);
-            x->effect = choose_effect(*x, is_dragged());
+            x->effect = choose_effect(*x);
             return true;
         }
         case event_exchange::drop: {

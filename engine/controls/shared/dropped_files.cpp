@@ -18,8 +18,8 @@ bool page_takes_files(view& v, element& e, event_exchange& drop) {
     return offered.is_handled();
 }
 
-int choose_effect(const event_exchange& x, bool is_own) {
-    const bool moves = is_own && !(x.key_modifiers & key_modifier::ctrl) && x.effect & drag_effect::move;
+int choose_effect(const event_exchange& x) {
+    const bool moves = x.from && !(x.key_modifiers & key_modifier::ctrl) && x.effect & drag_effect::move;
     return moves ? drag_effect::move : drag_effect::copy;
 }
 

@@ -8,7 +8,7 @@ namespace html::behavior {
 // Files are no more than an address there. The page around the element may know what to do with them; then it has taken
 // the drop.
 bool page_takes_files(view&, element&, event_exchange& drop);
-// Text moves within its element, unless Ctrl is held, and is copied from anywhere else.
-int choose_effect(const event_exchange&, bool is_own);
+// Text moves within the program, unless Ctrl is held, and is copied from others.
+int choose_effect(const event_exchange&);
 
 }  // namespace html::behavior

@@ -26,8 +26,8 @@ bool text_input::drop(view& v, event_exchange& x, const bookmark& at) {
     const bool is_own = x.from == element_;
     if (!dropped || (is_own && at.is_between(anchor, caret))) return false;
     int place = position(at);
-    x.effect = choose_effect(x, is_own);
-    if (x.effect == drag_effect::move) {
+    x.effect = choose_effect(x);
+    if (is_own && x.effect == drag_effect::move) {
         const int length = selection_end() - selection_start();
         if (place >= selection_end()) place -= length;
         has_moved_within_ = delete_selection(v);
@@ -52,7 +52,7 @@ bool text_input::handle_exchange(view& v, element& e, event& what) {
             const bookmark at = e.position_at(v, e.view_to_local(v, x->in_view));
             const bool is_over_itself = x->from == &e && at.is_between(anchor, caret);
             set_drop_caret(v, is_over_itself ? bookmark() : place(position(at)));
-            x->effect = choose_effect(*x, x->from == &e);
+            x->effect = choose_effect(*x);
             return true;
         }
         case event_exchange::drop:
