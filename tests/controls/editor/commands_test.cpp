@@ -256,6 +256,10 @@ TEST(EditorCommands, PasteOnlyWhatBelongsIntoAText) {
                "<style>e</style><iframe src='http://h/'></iframe><x-y>f</x-y>"),
          "<h2>a</h2><div>b c</div><p>f|</p>"},
         {"<p>|</p>", paste("<b style='font-weight:normal'><p>a</p><b> b </b></b>"), "<p>a</p><p><b> b |</b></p>"},
+        {"<p>|</p>",
+         paste("<span style='font-weight:700; font-style:italic'>a</span><span style='font-weight:400'>b</span>"
+               "<a href='http://h/'><span style='text-decoration:underline line-through'>c</span></a>"),
+         "<p><i><b>a</b></i>b<a href=\"http://h/\"><s>c|</s></a></p>"},
         {"<p>|</p>", paste("<a href='http://h/'>a <ul> <li>b</ul></a>"),
          "<p><a href=\"http://h/\">a </a></p><ul><li><a href=\"http://h/\">b|</a></li></ul>"},
         {"<p>|</p>",

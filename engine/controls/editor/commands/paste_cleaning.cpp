@@ -59,7 +59,10 @@ public:
                 continue;
             }
             clean_children(*e);
-            const bool is_plain = is_foreign_ && e->tag == tag::b && !is_bold(*e);
+            // Word processors put whole texts into a B that isn't.
+            const tool::wchars weight = declared(*e, u"font-weight");
+            const bool is_plain = is_foreign_ && e->tag == tag::b && (weight == u"normal" || weight == u"400");
+            if (is_foreign_ && e->tag == tag::span && !has_blocks(*e)) mark_up_looks(*e, around.tag == tag::a);
             if (is_foreign_)
                 clean_attributes(*e);
             else
@@ -107,14 +110,35 @@ private:
         return scheme == "http" || scheme == "https" || scheme == "mailto" ? address : tool::string();
     }
 
-    // Word processors put whole texts into a B that isn't.
-    static bool is_bold(const element& e) {
+    static tool::wchars declared(const element& e, tool::wchars property) {
         tool::tokens<char16_t> declarations(e.get_attribute(attr::style), u";");
         for (tool::wchars one, name, value; declarations.next(one);) {
-            if (one.split_at(u':', name, value) && name.trim() == u"font-weight")
-                return value.trim() != u"normal" && value.trim() != u"400";
+            if (one.split_at(u':', name, value) && name.trim() == property) return value.trim();
         }
-        return true;
+        return {};
+    }
+
+    // What word processors say by styles becomes elements, which stay. Links have a line anyway.
+    static void mark_up_looks(element& span, bool is_link) {
+        tool::wchars weight = declared(span, u"font-weight");
+        const auto lines = split_words(declared(span, u"text-decoration"));
+        constexpr int least_bold = 600;
+        int number = 0;
+        const struct {
+            int tag;
+            bool is_wanted;
+        } looks[] = {
+            {tag::b, weight.starts_with(u"bold") || (tool::parse_int(weight, number) && number >= least_bold)},
+            {tag::i, declared(span, u"font-style") == u"italic"},
+            {tag::u, !is_link && lines.contains(u"underline")},
+            {tag::s, lines.contains(u"line-through")},
+        };
+        for (const auto& look : looks) {
+            if (!look.is_wanted) continue;
+            const tool::handle<element> marked = new element(look.tag);
+            marked->insert_children_at(0, take_children(span));
+            span.append_child(marked);
+        }
     }
 
     using node_list = tool::array<tool::handle<node>>;
