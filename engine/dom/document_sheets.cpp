@@ -254,11 +254,14 @@ bool document::has_unread_sheets() const { return !tables_->sheets.is_empty(); }
 bool document::load_style_sheet(tool::chars address, bool first) {
     html::view* v = view();
     if (!v || !styles_enabled || styles().has_sheet(address)) return false;
-    tool::handle<request> load = new request(address, request::data_type::style);
-    load->initiator = this;
+    tool::handle<request> load = early().find(address);
+    if (!load) {
+        load = new request(address, request::data_type::style);
+        load->initiator = this;
+        load->set_consumed();
+        v->issue_request(load, true);
+    }
     load->origin_key = first ? loaded_first : loaded_by_address;
-    load->set_consumed();
-    v->issue_request(load, true);
     if (load->get_progress() != request::progress::succeeded) return false;
     parse_arrived_sheet(styles(), *this, *load);
     return true;

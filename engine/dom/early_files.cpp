@@ -26,7 +26,11 @@ tool::ustring text_of(const request& r) {
 bool early_files::ask(const tool::string& address, request::data_type type, std::function<void(request&)> arrived) {
     view* const v = page_.view();
     const auto known = std::ranges::find_if(files_, [&](const auto& r) { return r->url == address; });
-    if (known != files_.end()) return !is_done(**known);
+    if (known != files_.end()) {
+        if (is_done(**known)) return false;
+        if (arrived) (*known)->add_callback([arrived = std::move(arrived)](request& r) { return arrived(r), false; });
+        return true;
+    }
     if (!v || !tool::url(address).is_remote()) return false;
     const tool::handle<request> load = new request(address, type);
     load->initiator = &page_;
@@ -46,7 +50,8 @@ bool early_files::ask(const tool::string& address, request::data_type type, std:
     return true;
 }
 
-void early_files::ask_for_module(const tool::string& imported_by, const tool::string& name) {
+void early_files::ask_for_module(const tool::string& imported_by, const tool::string& wanted) {
+    const tool::string name = resolve_name ? resolve_name(imported_by, wanted) : wanted;
     if (name.is_empty() || name[0] == '@') return;
     const auto ask_for = [this](const tool::string& address) {
         ask(address, request::data_type::script, [this, address](request& r) { ask_for_imports(text_of(r), address); });

@@ -22,6 +22,8 @@ public:
     void ask_for_module(const tool::string& imported_by, const tool::string& name);
     void ask_for_imports(tool::wchars script, const tool::string& address);
     void ask_for_included(tool::bytes markup, const markup_source&);
+    // What scripts make of the names of modules, once one of them has asked for a module itself.
+    std::function<tool::string(const tool::string& imported_by, const tool::string& name)> resolve_name;
 
     bool is_waiting() const;
     void when_all_are_there(std::function<void()>);

@@ -336,6 +336,9 @@ void tree_builder::finish(element& closed) {
     if (!view_ || !document_) return;
     if (closed.tag == tag::script) document_->request_script(closed);
     if (closed.tag == tag::style || closed.tag == tag::link) document_->style_element_changed(closed);
+    if (closed.has_attribute(attr::styleset))
+        document_->early().ask(closed.get_url_attribute(attr::styleset).to_slice().chop('#'),
+                               request::data_type::style);
 }
 
 void tree_builder::reopen_inlines() {

@@ -21,6 +21,7 @@
 #include "script/window/page_hot_keys.h"
 
 #include <array>
+#include <map>
 #include <unordered_map>
 
 namespace qjs {
@@ -34,7 +35,8 @@ struct context::parts_of_page {
     style_bound_scripts style_bound;
     tool::handle<script_frame_animator> frames;  // while there are any
     loaded_files files;
-    std::vector<std::array<hvalue, 4>> late_imports;  // script/module_loading.cpp
+    std::vector<std::array<hvalue, 4>> late_imports;           // script/module_loading.cpp
+    std::map<std::string, tool::string> names_resolved_early;  // likewise
     drawing_memory drawn;
     std::unordered_map<const html::element*, hvalue> loading_images;  // script/graphics/unseen_images.cpp
     std::unordered_map<const fom_method_t*, hvalue> direct_methods;   // script/asset_class.cpp

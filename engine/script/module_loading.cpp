@@ -52,6 +52,23 @@ tool::string resolved_by_scripts(const xcontext& c, const tool::string& base, co
     return ok ? found : tool::string();
 }
 
+// Resolvers are asked once for each import, also where its file is fetched before.
+std::string import_key(const tool::string& base, const tool::string& name) {
+    return std::string(base.view()) + '\n' + name.c_str();
+}
+
+tool::string resolve_early(const xcontext& c, const tool::string& base, const tool::string& name) {
+    auto& known = c.page().parts().names_resolved_early;
+    const std::string key = import_key(base, name);
+    if (const auto found = known.find(key); found != known.end()) return found->second;
+    return known[key] = resolved_by_scripts(c, base, name);
+}
+
+tool::string resolve(const xcontext& c, const tool::string& base, const tool::string& name) {
+    const auto early = c.page().parts().names_resolved_early.extract(import_key(base, name));
+    return early ? early.mapped() : resolved_by_scripts(c, base, name);
+}
+
 tool::string find_package(const xcontext& c, const tool::string& name) {
     const tool::string folder = tool::url::combine(page_address(c), html::package_folder(name));
     const tool::handle<html::request> description = load_script_file(c, folder + "package.json", true);
@@ -60,7 +77,7 @@ tool::string find_package(const xcontext& c, const tool::string& name) {
 }
 
 tool::string module_address(const xcontext& c, const tool::string& base, const tool::string& wanted) {
-    const tool::string name = resolved_by_scripts(c, base, wanted);
+    const tool::string name = resolve(c, base, wanted);
     if (name.is_empty()) return name;
     if (html::has_path(name)) return html::find_module(base, name);
     return name[0] == '@' ? name : find_package(c, name);
@@ -95,13 +112,18 @@ JSModuleDef* load(JSContext* context, const char* name, void*) {
     return module;
 }
 
-// What import() wants of a server is fetched while everything else goes on.
+// What import() wants of a server is fetched while everything else goes on. For the modules that a page names in its
+// markup, resolvers are asked when these run, and their files are waited for: it is the scripts before them that bring
+// the resolvers, and none can run while the markup is read.
 int import_waits(JSContext* context, JSJobFunc* job, JSValueConst* arguments) {
     const xcontext c(context);
     html::document* const page = c.document();
-    if (!page || !JS_IsString(arguments[2]) || !JS_IsString(arguments[3]) ||
-        c.page().module_url_resolver().is_defined())
-        return 0;
+    if (!page || !JS_IsString(arguments[2]) || !JS_IsString(arguments[3])) return 0;
+    page->early().resolve_name = [self = tool::weak_handle<html::document>(page)](const auto& base, const auto& name) {
+        const tool::handle<html::document> page = self.lock();
+        const tool::handle<qjs::context> c = page ? qjs::context::existing(*page) : nullptr;
+        return c && !c->is_closed() ? resolve_early(xcontext(*c), base, name) : name;
+    };
     page->early().ask_for_module(to_string(c, arguments[2]), to_string(c, arguments[3]));
     if (!page->early().is_waiting()) return 0;
     auto& late = c.page().parts().late_imports;

@@ -1,5 +1,6 @@
 // The style sets that elements name in their "styleset" attributes.
 #include "dom/document.h"
+#include "dom/early_files.h"
 #include "dom/element_extras.h"
 #include "foundation/debug_output.h"
 #include "style/matched_rules.h"
@@ -9,11 +10,17 @@ namespace html {
 
 namespace {
 
-// Loads the sheet that defines the set on first use. A set that can't be had is entered empty, so that it is asked
-// for, and complained about, once.
+// Loads the sheet that defines the set on first use; null while a server still has it. A set that can't be had is
+// entered empty, so that it is asked for, and complained about, once.
 style_bag* bag_of(document& page, style_set_holder& holder) {
     if (holder.bag) return holder.bag.get();
     if ((holder.bag = page.styles().get_style_set(holder.name, &page))) return holder.bag.get();
+    const auto arrived = [page = tool::weak_handle<document>(&page)](request& r) {
+        const tool::handle<document> shown = page.lock();
+        const bool has_failed = r.get_progress() != request::progress::succeeded;
+        if (shown && (has_failed || shown->load_style_sheet(r.url))) shown->restyle_all();
+    };
+    if (page.early().ask(holder.url, request::data_type::style, arrived)) return nullptr;
     if (holder.url.is_empty()) {
         debug_printf(debug_subsystem::css, debug_severity::rejected, "local @set %s not found\n", holder.name);
     } else if (!page.load_style_sheet(holder.url)) {
@@ -67,7 +74,7 @@ int collect_enclosing_set_rules(document& page, element& e, style_set_holder* ho
             other = above->get_style_set();
             if (!other || (other != holder && other->bag.get() != bag)) break;
         }
-        sets.push({bag, root});
+        if (bag) sets.push({bag, root});
         holder = above ? above->get_style_set() : nullptr;
     }
     for (int i = sets.size(); i-- > 0;) sets[i].bag->collect_matching_rules(page, e, out, sets[i].root);

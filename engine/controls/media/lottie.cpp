@@ -2,6 +2,7 @@
 
 #include "controls/shared/settings.h"
 #include "dom/document.h"
+#include "dom/early_files.h"
 #include "foundation/url.h"
 #include "graphics/decoded_image.h"
 #include "net/request.h"
@@ -102,30 +103,40 @@ bool lottie_ctl::set_source(view& v, element& e, const tool::string& address) {
     const tool::handle<request> load = new request(address, request::data_type::media);
     load->initiator = &e;
     load->set_consumed();
-    load->add_callback([self = tool::handle<lottie_ctl>(this), asked = address](request& r) {
-        const tool::handle<element> shown = self->owner.lock();
-        view* on = shown ? shown->view() : nullptr;
-        if (on && !self->has_left && self->source_ == asked) self->arrived(*on, *shown, r.data_bytes());
-        return true;
-    });
+    load->add_callback([self = tool::handle<lottie_ctl>(this)](request& r) { return self->arrived(r), true; });
     v.issue_request(load);
     return true;
 }
 
-void lottie_ctl::arrived(view& v, element& e, tool::bytes json) {
-    stop(v, e);
+void lottie_ctl::arrived(request& file) {
+    const tool::handle<element> shown = owner.lock();
+    if (shown && shown->view() && !has_left && file.url == source_) read(*shown->view(), *shown, file);
+}
+
+void lottie_ctl::read(view& v, element& e, request& file) {
+    early_files& others = e.get_document()->early();
+    bool is_complete = true;
     // Pictures lie beside the animation; one from the network sees nothing of the local disk.
     const auto find_image = [&](const tool::string& address) -> tool::handle<gool::image> {
         const tool::string whole = tool::url::combine(source_, address);
         if (tool::url(source_).is_remote() && tool::url(whole).is_local_file()) return nullptr;
-        const tool::handle<request> load = new request(whole, request::data_type::image);
-        load->initiator = &e;
-        load->set_consumed();
-        v.issue_request(load, true);
+        if (others.ask(whole, request::data_type::image)) return is_complete = false, nullptr;
+        tool::handle<request> load = others.find(whole);
+        if (!load) {
+            load = new request(whole, request::data_type::image);
+            load->initiator = &e;
+            load->set_consumed();
+            v.issue_request(load, true);
+        }
         return load->get_progress() == request::progress::succeeded ? gool::decode_image(load->data_bytes(), whole)
                                                                     : nullptr;
     };
-    animation_ = gool::vector_animation::read(json, find_image);
+    const tool::handle<gool::vector_animation> found = gool::vector_animation::read(file.data_bytes(), find_image);
+    if (!is_complete)
+        return others.when_all_are_there(
+            [self = tool::handle<lottie_ctl>(this), file = tool::handle<request>(&file)] { self->arrived(*file); });
+    stop(v, e);
+    animation_ = found;
     frames_ = animation_ ? std::max(1, int(std::lround(animation_->duration * animation_->frames_per_second))) : 0;
     first_ = frame_ = 0;
     last_ = frames_ - 1;

@@ -52,7 +52,8 @@ public:
 private:
     void read_settings(view&, element&);
     bool set_source(view&, element&, const tool::string& address);
-    void arrived(view&, element&, tool::bytes);
+    void arrived(request&);
+    void read(view&, element&, request&);
     bool start(view&, element&);
     bool stop(view&, element&);
     void show(view&, element&, int frame);

@@ -1,6 +1,7 @@
 #include "controls/printing/page_template.h"
 
 #include "controls/frames/document_replacement.h"
+#include "dom/early_files.h"
 #include "foundation/debug_output.h"
 #include "layout/layout_record.h"
 #include "layout/used_sizes.h"
@@ -17,11 +18,15 @@ page_template::~page_template() { paper_->close(); }
 
 bool page_template::open(const tool::string& address) {
     const tool::handle<element> asked_by = owner_.lock();
-    const tool::handle<request> r = new request(address, request::data_type::html);
-    r->initiator = asked_by.get();
-    r->set_consumed();
+    document* const page = asked_by ? asked_by->get_document() : nullptr;
+    tool::handle<request> r = page ? page->early().find(address) : nullptr;
     pages_ = 0;
-    paper_->issue_request(r, true);
+    if (!r) {
+        r = new request(address, request::data_type::html);
+        r->initiator = asked_by.get();
+        r->set_consumed();
+        paper_->issue_request(r, true);
+    }
     const bool is_there = r->get_progress() == request::progress::succeeded && paper_->load_document(*r);
     if (!is_there)
         debug_printf(debug_subsystem::markup, debug_severity::rejected, "cannot load page template %s\n", address);

@@ -38,15 +38,20 @@ bool pager_ctl::attached(view& v, element& e) {
     paper_ = parse_page_size(e.get_attribute(attr::id_of_name("page-size"))).value_or(*parse_page_size(u"letter"));
     v.post([self = tool::handle<pager_ctl>(this), &v, e = tool::handle<element>(&e)] {
         const call_scope call(*self);
-        if (self->has_left || e->view() != &v) return;
-        const tool::string source = e->get_url_attribute(attr::src);
-        // A script may have loaded something else already.
-        if (!self->sheets_ && self->open(v, *e, {}) && !source.is_empty()) self->load(v, *e, {}, source);
-        if (!self->sheets_) return;
-        event_behavior ready(e, e, behavior_code::named);
-        ready.custom_name = u"paginationready";
-        v.post_event(ready);
+        if (!self->has_left && e->view() == &v) self->begin(v, *e);
     });
+    return true;
+}
+
+tool::value pager_ctl::begin(view& v, element& e, arguments) {
+    if (awaits_template(e, {}, 0, &pager_ctl::begin)) return true;
+    const tool::string source = e.get_url_attribute(attr::src);
+    // A script may have loaded something else already.
+    if (!sheets_ && open(v, e, {}) && !source.is_empty()) load(v, e, {}, source);
+    if (!sheets_) return false;
+    event_behavior ready(&e, &e, behavior_code::named);
+    ready.custom_name = u"paginationready";
+    v.post_event(ready);
     return true;
 }
 

@@ -23,6 +23,8 @@ public:
 
 private:
     // ---- pager.cpp
+    using arguments = tool::slice<tool::value>;
+    tool::value begin(view&, element&, arguments = {});
     bool open(view&, element&, const tool::string& template_address);
     bool load(view&, element&, const tool::value& source, const tool::string& address);
     void set_paper(const paper_size&);
@@ -31,7 +33,9 @@ private:
     void update_grid(view&, element&);
 
     // ---- pager_members.cpp: what scripts call
-    using arguments = tool::slice<tool::value>;
+    // Whether a server still has the template that the call needs: the one among its arguments, or else that of the
+    // element. The call is made again once it has come.
+    bool awaits_template(element&, arguments, size_t at, tool::value (pager_ctl::*call)(view&, element&, arguments));
     tool::value load_file(view&, element&, arguments);
     tool::value load_html(view&, element&, arguments);
     tool::value save_pdf(view&, element&, arguments);

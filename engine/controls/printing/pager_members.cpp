@@ -1,6 +1,7 @@
 // What scripts call on a pager.
 #include "controls/printing/pager.h"
 #include "dom/document.h"
+#include "dom/early_files.h"
 #include "foundation/text_format.h"
 #include "view/events/script_members.h"
 #include "view/page_rights.h"
@@ -31,12 +32,28 @@ tool::array<int> pages_in(const tool::value& wanted, int count) {
 
 }  // namespace
 
+bool pager_ctl::awaits_template(element& e, arguments given, size_t at,
+                                tool::value (pager_ctl::*call)(view&, element&, arguments)) {
+    if (!e.get_document() || (sheets_ && at >= given.size())) return false;
+    const tool::string own = address_in(e, argument(given, at));
+    const tool::string address = own.is_empty() ? e.get_url_attribute(attr::id_of_name("page-template")) : own;
+    const auto arrived = [self = tool::handle<pager_ctl>(this), given = tool::array<tool::value>(given),
+                          call](request&) {
+        const call_scope scope(*self);
+        const tool::handle<element> e(self->element_);
+        if (e && !self->has_left && e->view()) (self.get()->*call)(*e->view(), *e, given.to_slice());
+    };
+    return e.get_document()->early().ask(address, request::data_type::html, arrived);
+}
+
 tool::value pager_ctl::load_file(view& v, element& e, arguments given) {
+    if (awaits_template(e, given, 1, &pager_ctl::load_file)) return true;
     if (given.size() > 1 && !open(v, e, address_in(e, given[1]))) return false;
     return argument(given, 0).is_string() && load(v, e, {}, address_in(e, given[0]));
 }
 
 tool::value pager_ctl::load_html(view& v, element& e, arguments given) {
+    if (awaits_template(e, given, 2, &pager_ctl::load_html)) return true;
     if (given.size() > 2 && !open(v, e, address_in(e, given[2]))) return false;
     return given.size() && load(v, e, given[0], address_in(e, argument(given, 1)));
 }
