@@ -61,7 +61,7 @@ TEST(Embedding, BuildsAProgramOutsideOfThisTree) {
         }
         return false;
     };
-    EXPECT_TRUE(prints("the page says 40\n")) << read(folder / "output");
+    EXPECT_TRUE(prints("the page says 40\nthe dearest costs 7\n")) << read(folder / "output");
     for (int i = 0; i < 100 && read(folder / "output").find("greet") == std::string::npos; ++i) {
         desktop.type("Return");  // until the window has the keyboard
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
