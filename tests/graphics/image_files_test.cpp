@@ -3,11 +3,15 @@
 #include "graphics/decoded_image.h"
 #include "graphics/icon_image.h"
 #include "graphics/image_codec.h"
+#include "graphics/images/flat_png.h"
 #include "tests/graphics/canvas.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -142,6 +146,25 @@ TEST(ImageFiles, AreReadAsTheyWereWritten) {
         }
     }
     EXPECT_TRUE(encode_image(*picture, image::file_format::gif).is_empty());
+}
+
+// What repeats, and how far from where, decides how a piece is written.
+TEST(ImageFiles, FlatPicturesKeepEachPixel) {
+    for (size size : {gool::size{1, 1}, {2, 3}, {87, 5}, {700, 400}, {11'000, 12}}) {
+        std::mt19937 random;
+        auto below = [&](uint32_t most) { return random() % most; };
+        std::vector<uint32_t> pixels(size_t(size.width) * size_t(size.height));
+        for (size_t at = 0; at < pixels.size();) {
+            const size_t length = std::min<size_t>(1 + below(below(2) ? 4 : 600), pixels.size() - at);
+            const size_t distance = 1 + below(12'000);
+            const uint32_t color = 0xFF000000 | below(below(3) ? 0x1000000 : 4);
+            const bool is_copy = distance <= at && below(2);
+            for (size_t i = 0; i < length; ++i, ++at) pixels[at] = is_copy ? pixels[at - distance] : color;
+        }
+        const tool::handle<image> read = decode(as_text(encode_flat_png(pixels.data(), size)));
+        ASSERT_TRUE(read) << size.width;
+        EXPECT_TRUE(std::ranges::equal(read->get_bitmap(nullptr, {})->pixels(), pixels)) << size.width;
+    }
 }
 
 TEST(ImageFiles, PhotographsStandUpright) {

@@ -1,4 +1,5 @@
 #include "graphics/image_codec.h"
+#include "graphics/images/flat_png.h"
 
 #include "include/core/SkPixmap.h"
 #include "include/core/SkStream.h"
@@ -36,8 +37,8 @@ bool encode_jpeg(SkWStream& out, const SkPixmap& pixels, int quality) {
         &out, SkPixmap(straight.makeAlphaType(kOpaque_SkAlphaType), words.data(), straight.minRowBytes()), options);
 }
 
-// Text and flat areas become smaller without the filters that photographs need, and take a quarter of the time.
-SkPngEncoder::Options png_options(const bitmap& picture) {
+// Text and flat areas, rather than a photograph.
+bool is_mostly_flat(const bitmap& picture) {
     constexpr int row_step = 16;
     const auto [width, height] = picture.get_size();
     size_t repeated = 0, looked_at = 0;
@@ -46,8 +47,13 @@ SkPngEncoder::Options png_options(const bitmap& picture) {
         for (int x = 1; x < width; ++x) repeated += row[x] == row[x - 1];
         looked_at += size_t(width);
     }
+    return repeated * 2 >= looked_at;
+}
+
+// Flat pictures become smaller without the filters that photographs need, and take a quarter of the time.
+SkPngEncoder::Options png_options(bool is_flat) {
     SkPngEncoder::Options options;
-    if (repeated * 2 < looked_at) return options;
+    if (!is_flat) return options;
     options.fFilterFlags = SkPngEncoder::FilterFlag::kNone;
     options.fZLibLevel = 3;
     return options;
@@ -56,6 +62,8 @@ SkPngEncoder::Options png_options(const bitmap& picture) {
 tool::array<tool::byte> encode(const bitmap& picture, image::file_format format, int quality) {
     auto [width, height] = picture.get_size();
     if (width <= 0 || height <= 0) return {};
+    const bool is_flat = format == image::file_format::png && is_mostly_flat(picture);
+    if (is_flat && !picture.has_alpha()) return encode_flat_png(picture.row(0), picture.get_size());
     const SkAlphaType alpha = picture.has_alpha() ? kPremul_SkAlphaType : kOpaque_SkAlphaType;
     SkPixmap pixels(SkImageInfo::Make(width, height, kBGRA_8888_SkColorType, alpha), picture.pixels().data(),
                     size_t(width) * 4);
@@ -64,7 +72,7 @@ tool::array<tool::byte> encode(const bitmap& picture, image::file_format format,
     array_stream out(bytes);
     bool written = false;
     if (format == image::file_format::png) {
-        written = SkPngEncoder::Encode(&out, pixels, png_options(picture));
+        written = SkPngEncoder::Encode(&out, pixels, png_options(is_flat));
     } else if (format == image::file_format::jpeg) {
         written = encode_jpeg(out, pixels, quality);
     } else if (format == image::file_format::webp) {

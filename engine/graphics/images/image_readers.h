@@ -45,8 +45,8 @@ tool::handle<image> read_jpeg(tool::bytes, decoding_budget&);
 // layout/svg reads these: their drawing is a page.
 tool::handle<image> read_svg(tool::bytes, const tool::string& url);
 
-// What a file says of a picture that doesn't move, without its pixels. Nothing for other formats, and for files that end
-// too early: whoever reads those finds out how much is missing.
+// What a file says of a picture that doesn't move, without its pixels. Nothing for other formats, and for files that
+// end too early: whoever reads those finds out how much is missing.
 struct still_picture {
     gool::size size;
     bool has_alpha;
