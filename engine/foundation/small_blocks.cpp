@@ -6,6 +6,8 @@
 #include "foundation/large_pages.h"
 
 #include <algorithm>
+#include <atomic>
+#include <cassert>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -90,6 +92,24 @@ char* map(size_t size) {
     return static_cast<char*>(room);
 }
 
+#ifndef NDEBUG
+// Of the whole address space, whether shares are cut from a large page; the system makes room for the few bits in use.
+constexpr size_t most_large_pages = (size_t(1) << 47) / large_page;
+uint64_t pages_with_shares[most_large_pages / 64];
+
+void note_shares(void* page) {
+    const uintptr_t number = reinterpret_cast<uintptr_t>(page) / large_page;
+    std::atomic_ref(pages_with_shares[number / 64]).fetch_or(uint64_t(1) << number % 64);
+}
+
+// What stands elsewhere, as on the stack, would be given to whoever needs a block next.
+bool was_cut(void* block, size_t kind) {
+    const uintptr_t at = reinterpret_cast<uintptr_t>(block), number = at / large_page;
+    return number < most_large_pages && std::atomic_ref(pages_with_shares[number / 64]).load() >> number % 64 & 1 &&
+           (at % share_size - sizeof(share)) % (kind * step) == 0;
+}
+#endif
+
 char* map_large_page() {
     auto beyond_border = [](char* at) { return reinterpret_cast<uintptr_t>(at) & (large_page - 1); };
     char* at = map(large_page);
@@ -137,6 +157,9 @@ private:
             at_ = map_large_page();
             end_ = at_ + large_page;
             prefer_large_pages(at_, large_page);
+#ifndef NDEBUG
+            note_shares(at_);
+#endif
         }
         return reinterpret_cast<share*>(std::exchange(at_, at_ + shares * share_size));
     }
@@ -244,6 +267,7 @@ void give_back(void* block, size_t size) noexcept {
     if (!is_small(size)) return std::free(block);
     if (!block) return;
     const size_t kind = kind_of(size);
+    assert(was_cut(block, kind));  // or a handle has let go of an object that nobody made by new
     auto* freed = static_cast<free_block*>(block);
     auto* s = reinterpret_cast<share*>(reinterpret_cast<uintptr_t>(block) & ~(share_size - 1));
     own_blocks& mine = own;
