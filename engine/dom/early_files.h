@@ -1,5 +1,6 @@
-// Files of servers that a page needs at once when their turn comes: modules, what INCLUDE puts into its markup, menus
-// that have an address. They are asked for as soon as somebody knows of them, so that nothing has to stand still.
+// Files of servers that a page needs at once when their turn comes: modules, what INCLUDE puts into its markup, and
+// menus, style sets or sheets of paper that have an address. They are asked for as soon as somebody knows of them, so
+// that nothing has to stand still.
 #pragma once
 
 #include "net/request.h"
