@@ -233,6 +233,8 @@ TEST(MenuBars, GiveTheirCommandsToTheFieldBefore) {
     for (const char* item : {"Down Enter", "Down Down Enter"}) {
         page.click(u"#edit");
         page.view->update();
+        const bool has_selection = item[5] == 'D';
+        EXPECT_EQ(page.find(u"[command='edit:cut']")->has_state(html::element_state::disabled), !has_selection);
         page.press(item);
     }
     EXPECT_EQ(page.value(u"#field"), "");

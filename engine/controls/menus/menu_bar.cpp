@@ -9,6 +9,7 @@
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
 #include "view/input/mouse_buttons.h"
+#include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -53,7 +54,11 @@ void menu_bar_ctl::set_current(view& v, element& bar, element* item, int reason,
 
 void menu_bar_ctl::show_submenu(view& v, element& item, bool by_mouse) {
     const tool::handle<element> submenu = submenu_of(item);
-    if (!submenu || submenu->is_shown_as_popup()) return;
+    const tool::handle<element> bar = owner.lock(), page = v.root();
+    if (!submenu || submenu->is_shown_as_popup() || !bar || !page) return;
+    const tool::handle<element> target = find_command_target(v, *bar);
+    check_commands(v, target ? *target : *page, *submenu);
+    if (has_left || submenu_of(item) != submenu || item.view() != &v) return;
     if (!open_menu(v, *submenu, item, popup_placement::below_or_above)) return;
     if (menu_ctl* inner = menu_ctl::of(submenu.get())) inner->is_entered = true;
     set_current_or_first(v, *submenu, by_mouse);
@@ -137,12 +142,17 @@ bool menu_bar_ctl::handle_focus(view& v, element& bar, event_focus& f) {
     return false;
 }
 
+tool::handle<element> menu_bar_ctl::find_command_target(view& v, element& bar) const {
+    const tool::handle<element> focus = v.focus_element();
+    const tool::handle<element> before = focus && !is_inside_in_view(*focus, bar) ? focus : focus_to_restore_.lock();
+    return before && before->view() == &v ? before : nullptr;
+}
+
 // "Copy" copies in the field that people have come from.
 void menu_bar_ctl::redirect_command(view& v, element& bar, event_behavior& chosen) {
     const tool::ustring& command = chosen.target->get_attribute(attr::command);
-    const tool::handle<element> focus = v.focus_element();
-    const tool::handle<element> before = focus && !is_inside_in_view(*focus, bar) ? focus : focus_to_restore_.lock();
-    if (command.is_empty() || !before || before->view() != &v) return;
+    const tool::handle<element> before = command.is_empty() ? nullptr : find_command_target(v, bar);
+    if (!before) return;
     if (query_command(v, *chosen.target, *before, command, {}).is_known) chosen.from = before;
 }
 

@@ -24,6 +24,7 @@ private:
     void show_submenu(view&, element& item, bool by_mouse);
     void leave(view&, element& bar);
     bool give_focus_back(view&);
+    tool::handle<element> find_command_target(view&, element& bar) const;  // who had the focus before
     void redirect_command(view&, element& bar, event_behavior& chosen);
 
     tool::weak_handle<element> keyboard_anchor_;  // the mouse at rest over it has no say

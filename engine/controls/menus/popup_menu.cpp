@@ -9,6 +9,7 @@
 #include "layout/used_sizes.h"
 #include "view/events/event_way.h"
 #include "view/input/key_codes.h"
+#include "view/popups/context_menu.h"
 #include "view/popups/popups.h"
 #include "view/view.h"
 
@@ -45,6 +46,8 @@ void popup_menu_ctl::show_popup(view& v, element& e) {
     const tool::handle<element> popup = find_popup(v, e);
     if (!popup || popup->is_shown_as_popup()) return;
     prepare_popup(v, e, *popup);
+    check_commands(v, e, *popup);
+    if (has_left || e.view() != &v) return;
     if (!v.popups().show(*popup, &e, {window_kind::popup, placement_of(e), {}})) return;
     e.set_timer(0, closing_timer);
     popup_shown_ = popup;

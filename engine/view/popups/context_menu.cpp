@@ -49,7 +49,6 @@ tool::handle<element> find_target(view& v, bool by_mouse) {
     return at ? at : v.root();
 }
 
-// The target knows whether its commands make sense now.
 void check_command(view& v, element& target, element& item) {
     static const int command = attr::id_of_name("command");
     const command_state answer = query_command(v, item, target, item.get_attribute(command), {});
@@ -60,10 +59,6 @@ void check_command(view& v, element& target, element& item) {
     set(element_state::disabled, state & disabled);
     set(element_state::checked, state & checked);
     set(element_state::mixed, false);
-}
-
-void check_commands(view& v, element& target, element& menu) {
-    for (const tool::handle<element>& item : menu.select_all(u"[command]")) check_command(v, target, *item);
 }
 
 // Below the caret, or else below what can be seen of the element.
@@ -81,6 +76,10 @@ std::optional<gool::point> read_point(view& v, const event_behavior& request) {
 }
 
 }  // namespace
+
+void check_commands(view& v, element& target, element& menu) {
+    for (const tool::handle<element>& item : menu.select_all(u"[command]")) check_command(v, target, *item);
+}
 
 bool open_context_menu(view& v, std::optional<gool::point> at) {
     const tool::handle<view> keep(&v);

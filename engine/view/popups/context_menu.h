@@ -16,5 +16,7 @@ bool open_context_menu(view&, std::optional<gool::point> at);
 // Names the menu that the style of an element gives it, in the event "contextmenu". Whether there is nothing more to
 // ask.
 bool offer_menu_of_style(view&, element&, event_behavior&);
+// Before a menu opens: the target knows which of its commands make sense now, and which are ticked.
+void check_commands(view&, element& target, element& menu);
 
 }  // namespace html
