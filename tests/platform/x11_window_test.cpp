@@ -184,9 +184,13 @@ TEST_F(X11Window, LeavesAMonitorThatGoes) {
     log->take();
     ASSERT_EQ(std::system("xrandr --delmonitor right"), 0);
     EXPECT_TRUE(wait_for("state 2"));
-    // The window manager first gives it back the size that it had before, and then the one that we ask for.
-    EXPECT_TRUE(wait_until(
-        [&] { return place_of(*window).size() == gool::size{640, 800} && window->size() == gool::size{640, 800}; }));
+    // The window manager first gives it back the place that it had before, and then the one that we ask for.
+    tests::pump_for(200);
+    const gool::rect below_its_caption{1, 22, 641, 822};
+    EXPECT_TRUE(wait_until([&] {
+        return place_of(*window) == below_its_caption && window->position() == below_its_caption.origin() &&
+               window->size() == below_its_caption.size();
+    }));
     std::system("xrandr --delmonitor left");
 }
 

@@ -17,8 +17,7 @@ bool window_host::set_state(state wanted) {
     const tool::handle<wing::window> w = window_;
     const state before = state(int(w->state()));
     if (wanted == before) return true;
-    // Its page gets its old place, whatever frame the desktop has put around it by then.
-    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_.inflated(w->frame_insets()));
+    if (before == state::full_screen) w->set_monitor(nullptr, normal_place_);
     switch (wanted) {
         case state::none: return false;
         case state::hidden: w->hide(); break;
@@ -32,7 +31,7 @@ bool window_host::set_state(state wanted) {
             w->show();
             break;
         case state::full_screen:
-            normal_place_ = gool::rect::at(w->position(), w->size());
+            normal_place_ = w->rectangle();
             w->set_monitor(&w->nearest_monitor());
             if (before == state::hidden) w->focus();
             break;

@@ -184,15 +184,17 @@ void window::set_monitor(monitor* wanted, gool::rect with_frame) {
         return report_error(error_code::invalid_value, "Invalid window size %ix%i", with_frame.width(),
                             with_frame.height());
     tool::handle<window> keep(this);
+    const bool leaves = !wanted && monitor_;
     if (wanted != monitor_.get()) {
         if (!monitor_ && !maximized_) normal_client_ = client_;
         monitor_ = wanted;
         change_state({visible_ || wanted, false, wanted && maximized_});
     }
-    if (wanted)
-        set_client_rectangle(wanted->rectangle);
-    else
-        set_rectangle(with_frame);
+    if (wanted) return set_client_rectangle(wanted->rectangle);
+    const gool::rect before = client_;
+    set_rectangle(with_frame);
+    // The desktop gives it its old place back, unless we ask to stay.
+    if (leaves && client_ == before) apply_place(client_);
 }
 
 bool window::is_focused() const { return library_state::instance().focused == this; }

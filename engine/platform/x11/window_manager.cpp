@@ -209,7 +209,8 @@ void window::request_attention(attention wanted) {
 
 gool::insets window::frame_insets() const {
     if (!is_managed() || !attributes_.decorated || attributes_.custom_frame || monitor_) return {};
-    if (knows_frame_) return frame_;
+    // A window that leaves the full screen still has no frame, and gets the one that it had.
+    if (knows_frame_ || (answer_due_ && frame_ != gool::insets{})) return frame_;
     const auto& a = connection_.atoms;
     auto extents = connection_.get_property(id_, a.NET_FRAME_EXTENTS, XA_CARDINAL);
     if (extents.size() != 4 && platform_.manager_supports(a.NET_REQUEST_FRAME_EXTENTS)) {
