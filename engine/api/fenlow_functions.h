@@ -42,7 +42,8 @@ FENLOW_FUNCTION(14, fenlow_bool, FenlowSetMediaVars, (fenlow_window window, cons
 // In pixels: what the page needs at least, and how high it is at a width.
 FENLOW_FUNCTION(15, uint32_t, FenlowGetMinWidth, (fenlow_window window));
 FENLOW_FUNCTION(16, uint32_t, FenlowGetMinHeight, (fenlow_window window, uint32_t width));
-// Calls a function of the page's scripts, by its name or path ("app.start").
+// Calls a function of the page's scripts, by its name or path ("app.start"). False when there is none, or when it
+// throws; the debug output tells which.
 FENLOW_FUNCTION(17, fenlow_bool, FenlowCall,
                 (fenlow_window window, const char* name, uint32_t count, const fenlow_value* arguments,
                  fenlow_value* out));
@@ -278,11 +279,13 @@ FENLOW_FUNCTION(134, fenlow_value_result, ValueType, (const fenlow_value* value,
 // Texts and bytes live as long as the value is as it was.
 FENLOW_FUNCTION(135, fenlow_value_result, ValueStringData,
                 (const fenlow_value* value, const char16_t** text, uint32_t* length));
+// Scripts get an exception where a function answers a text with the units FENLOW_ERROR_TEXT.
 FENLOW_FUNCTION(136, fenlow_value_result, ValueStringDataSet,
                 (fenlow_value* value, const char16_t* text, uint32_t length, uint32_t units));
 FENLOW_FUNCTION(137, fenlow_value_result, ValueIntData, (const fenlow_value* value, int32_t* out));
 FENLOW_FUNCTION(138, fenlow_value_result, ValueIntDataSet,
                 (fenlow_value* value, int32_t data, uint32_t type, uint32_t units));
+// Dates count steps of 100 nanoseconds since the year 1601.
 FENLOW_FUNCTION(139, fenlow_value_result, ValueInt64Data, (const fenlow_value* value, int64_t* out));
 FENLOW_FUNCTION(140, fenlow_value_result, ValueInt64DataSet,
                 (fenlow_value* value, int64_t data, uint32_t type, uint32_t units));
@@ -293,6 +296,7 @@ FENLOW_FUNCTION(143, fenlow_value_result, ValueBinaryData,
                 (const fenlow_value* value, const uint8_t** bytes, uint32_t* size));
 FENLOW_FUNCTION(144, fenlow_value_result, ValueBinaryDataSet,
                 (fenlow_value* value, const void* bytes, uint32_t size, uint32_t type, uint32_t units));
+// The members of a script's object have no number: ValueEnumElements finds them, or ValueIsolate makes a map of them.
 FENLOW_FUNCTION(145, fenlow_value_result, ValueElementsCount, (const fenlow_value* value, int32_t* count));
 FENLOW_FUNCTION(146, fenlow_value_result, ValueNthElementValue,
                 (const fenlow_value* value, int32_t index, fenlow_value* out));
@@ -311,7 +315,8 @@ FENLOW_FUNCTION(152, fenlow_value_result, ValueToString, (fenlow_value* value, u
 // 0 a plain value ("12px"), 1 or 3 JSON, 2 a list of JSON values. What can't be read becomes an error text.
 FENLOW_FUNCTION(153, fenlow_value_result, ValueFromString,
                 (fenlow_value* value, const char16_t* text, uint32_t length, uint32_t how));
-// Calls the function in the value, with `self` as "this". One of a page that has closed meanwhile is none any more.
+// Calls the function in the value, with `self` as "this", which may hold nothing. A copy of a function that a script has
+// given can be called later, until its page closes.
 FENLOW_FUNCTION(154, fenlow_value_result, ValueInvoke,
                 (const fenlow_value* value, fenlow_value* self, uint32_t count, const fenlow_value* arguments,
                  fenlow_value* out, const char16_t* url));
