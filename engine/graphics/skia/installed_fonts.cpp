@@ -8,6 +8,11 @@
 
 #include <unicode/uscript.h>
 
+#include <array>
+#include <bit>
+#include <charconv>
+#include <ctime>
+
 namespace xskia {
 
 namespace {
@@ -101,70 +106,17 @@ FcConfig* read_configuration() {
 
 std::string lower_case(const char* name) { return tool::string(name ? name : "").to_lower().c_str(); }
 
-}  // namespace
-
-class installed_fonts::family final : public SkFontStyleSet {
-public:
-    // The question is the one that has found these fonts, with all that the system's rules have added.
-    family(const installed_fonts& all, owned<FcPattern> question, owned<FcFontSet> fonts)
-        : all_(all), question_(std::move(question)), fonts_(std::move(fonts)) {}
-
-    int count() override { return fonts_->nfont; }
-    void getStyle(int i, SkFontStyle* style, SkString* name) override {
-        if (style) *style = style_of(fonts_->fonts[i]);
-        if (name) name->reset();
-    }
-    sk_sp<SkTypeface> createTypeface(int i) override { return all_.typeface_of(fonts_->fonts[i]); }
-    sk_sp<SkTypeface> matchStyle(const SkFontStyle& style) override {
-        std::lock_guard guard(mutex_);
-        auto [at, is_new] = by_style_.try_emplace({style.weight(), style.slant()});
-        if (!is_new) return at->second;
-        owned<FcPattern> wanted(FcPatternDuplicate(question_.get()));
-        add_style(wanted.get(), style);
-        FcDefaultSubstitute(wanted.get());
-        FcFontSet* sets[] = {fonts_.get()};
-        FcResult result;
-        owned<FcPattern> found(FcFontSetMatch(all_.config_, sets, 1, wanted.get(), &result));
-        return at->second = all_.typeface_of(found.get());
-    }
-
-private:
-    const installed_fonts& all_;  // which is never destroyed
-    const owned<FcPattern> question_;
-    const owned<FcFontSet> fonts_;
-    std::mutex mutex_;
-    std::map<std::pair<int, SkFontStyle::Slant>, sk_sp<SkTypeface>> by_style_;
-};
-
-installed_fonts::installed_fonts() : config_(read_configuration()) {}
-
-tool::string installed_fonts::family_for(const char* name) const {
-    owned<FcPattern> wanted = make_question(name, true);
-    FcResult result;
-    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
-    FcChar8* family = nullptr;
-    if (found) FcPatternGetString(found.get(), FC_FAMILY, 0, &family);
-    return tool::string(family ? from_fc(family) : "");
+std::string text_of(const SkFontStyle& style) {
+    return std::to_string(style.weight()) + ' ' + std::to_string(int(style.slant())) + ' ';
 }
 
-std::set<std::string> installed_fonts::families() const {
-    std::set<std::string> names;
-    const FcFontSet* installed = FcConfigGetFonts(config_, FcSetSystem);
-    for (int i = 0; installed && i < installed->nfont; ++i) {
-        FcChar8* name = nullptr;
-        if (FcPatternGetString(installed->fonts[i], FC_FAMILY, 0, &name) == FcResultMatch) names.insert(from_fc(name));
-    }
-    return names;
-}
+// A font as a text that means the same in each program: its index in the file, how a style is made that the family
+// lacks, and the file. Empty for none.
+constexpr size_t choice_parts = 8;
 
-sk_sp<SkTypeface> installed_fonts::typeface_of(FcPattern* found) const {
+std::string choice_of(FcPattern* found) {
     FcChar8* file = nullptr;
-    if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return nullptr;
-    owned<FcChar8> key(FcPatternFormat(found, to_fc("%{file}:%{index}:%{embolden}:%{matrix}")));
-    std::lock_guard guard(mutex_);
-    auto [at, is_new] = typefaces_.try_emplace(from_fc(key.get()));
-    if (!is_new) return at->second;
-
+    if (!found || FcPatternGetString(found, FC_FILE, 0, &file) != FcResultMatch) return {};
     int index = 0;
     FcBool is_emboldened = false, is_outline = true;
     FcMatrix* matrix = nullptr;
@@ -173,35 +125,74 @@ sk_sp<SkTypeface> installed_fonts::typeface_of(FcPattern* found) const {
     FcPatternGetBool(found, FC_OUTLINE, 0, &is_outline);
     FcPatternGetMatrix(found, FC_MATRIX, 0, &matrix);
     if (!is_outline) matrix = nullptr;  // it would only scale a picture
-    at->second = onMakeFromFile(from_fc(file), index);
-    if (at->second && (is_emboldened || matrix))
-        at->second = sk_make_sp<synthetic_typeface>(at->second, style_of(found), is_emboldened,
-                                                    matrix ? *matrix : FcMatrix{1, 0, 0, 1});
-    return at->second;
+    std::array<int64_t, choice_parts> parts{index};
+    if (is_emboldened || matrix) {
+        const SkFontStyle style = style_of(found);
+        const FcMatrix m = matrix ? *matrix : FcMatrix{1, 0, 0, 1};
+        auto bits = [](double d) { return std::bit_cast<int64_t>(d); };
+        parts = {index, style.weight(), style.slant(), is_emboldened, bits(m.xx), bits(m.xy), bits(m.yx), bits(m.yy)};
+    }
+    std::string choice;
+    for (int64_t part : parts) choice += std::to_string(part) + ' ';
+    return choice + from_fc(file);
 }
 
-sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char name[]) const {
-    if (!name) return nullptr;
-    const std::string key = lower_case(name);
-    std::lock_guard guard(mutex_);
-    auto [at, is_new] = families_.try_emplace(key);
-    if (!is_new) return at->second;
+}  // namespace
 
+// Its fonts are looked for once there is a question about them that nobody has asked before.
+class installed_fonts::family final : public SkFontStyleSet {
+public:
+    family(const installed_fonts& all, const char* name) : all_(all), name_(name) {}
+
+    bool has_fonts() { return count() > 0; }
+    int count() override { return fonts().nfont; }
+    void getStyle(int i, SkFontStyle* style, SkString* name) override {
+        if (style) *style = style_of(fonts().fonts[i]);
+        if (name) name->reset();
+    }
+    sk_sp<SkTypeface> createTypeface(int i) override { return all_.typeface_of(choice_of(fonts().fonts[i])); }
+    sk_sp<SkTypeface> matchStyle(const SkFontStyle& style) override {
+        return all_.typeface_of(
+            all_.answer("style " + text_of(style) + lower_case(name_.c_str()), [&](FcConfig* config) {
+                FcFontSet* sets[] = {&fonts()};
+                owned<FcPattern> wanted(FcPatternDuplicate(question_.get()));
+                add_style(wanted.get(), style);
+                FcDefaultSubstitute(wanted.get());
+                FcResult result;
+                return choice_of(owned<FcPattern>(FcFontSetMatch(config, sets, 1, wanted.get(), &result)).get());
+            }));
+    }
+
+private:
+    FcFontSet& fonts() {
+        std::call_once(is_found_, [this] { find_fonts(all_.config()); });
+        return *fonts_;
+    }
+    void find_fonts(FcConfig*);
+
+    const installed_fonts& all_;  // which is never destroyed
+    const std::string name_;
+    std::once_flag is_found_;
+    owned<FcPattern> question_;  // that has found them, with all that the system's rules have added
+    owned<FcFontSet> fonts_;
+};
+
+void installed_fonts::family::find_fonts(FcConfig* config) {
     // Names up to the last strong one mean this family; those behind it would only stand in for it.
-    owned<FcPattern> wanted = make_question(name, true);
-    FcConfigSubstitute(config_, wanted.get(), FcMatchPattern);
+    question_ = make_question(name_.c_str(), true);
+    FcConfigSubstitute(config, question_.get(), FcMatchPattern);
     std::vector<const FcChar8*> names;
     size_t strong = 0;
     FcValue value;
     FcValueBinding binding;
-    for (int i = 0; FcPatternGetWithBinding(wanted.get(), FC_FAMILY, i, &value, &binding) == FcResultMatch; ++i) {
+    for (int i = 0; FcPatternGetWithBinding(question_.get(), FC_FAMILY, i, &value, &binding) == FcResultMatch; ++i) {
         names.push_back(value.u.s);
         if (binding != FcValueBindingWeak) strong = names.size();
     }
     if (strong) names.resize(strong);
 
-    owned<FcFontSet> fonts(FcFontSetCreate());
-    const FcFontSet* installed = FcConfigGetFonts(config_, FcSetSystem);
+    fonts_.reset(FcFontSetCreate());
+    const FcFontSet* installed = FcConfigGetFonts(config, FcSetSystem);
     for (int i = 0; installed && i < installed->nfont; ++i) {
         FcPattern* font = installed->fonts[i];
         FcChar8* own = nullptr;
@@ -209,12 +200,98 @@ sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char name[]) const {
             auto is_own = [own](const FcChar8* name) { return !FcStrCmpIgnoreCase(own, name); };
             if (std::none_of(names.begin(), names.end(), is_own)) continue;
             FcPatternReference(font);
-            FcFontSetAdd(fonts.get(), font);
+            FcFontSetAdd(fonts_.get(), font);
             break;
         }
     }
-    if (fonts->nfont) at->second = sk_make_sp<family>(*this, std::move(wanted), std::move(fonts));
+}
+
+// ---- What is known
+
+FcConfig* installed_fonts::config() const {
+    std::call_once(is_read_, [this] {
+        timespec now{};
+        clock_gettime(CLOCK_REALTIME_COARSE, &now);  // the clock of file systems
+        config_ = read_configuration();
+        std::lock_guard guard(mutex_);
+        answers_.come_from(config_, now);
+    });
+    return config_;
+}
+
+template <class F>
+std::string installed_fonts::answer(const std::string& question, F&& ask) const {
+    {
+        std::lock_guard guard(mutex_);
+        if (const std::string* known = answers_.find(question)) return *known;
+    }
+    std::string found = ask(config());
+    std::lock_guard guard(mutex_);
+    answers_.add(question, found);
+    return found;
+}
+
+void installed_fonts::keep_answers() const {
+    const std::unique_lock guard(mutex_, std::try_to_lock);  // the process ends, whatever its threads do
+    if (guard) answers_.keep();
+}
+
+sk_sp<SkTypeface> installed_fonts::typeface_of(const std::string& choice) const {
+    if (choice.empty()) return nullptr;
+    std::lock_guard guard(mutex_);
+    auto [at, is_new] = typefaces_.try_emplace(choice);
+    if (!is_new) return at->second;
+
+    std::array<int64_t, choice_parts> parts{};
+    const char *file = choice.c_str(), *const end = file + choice.size();
+    for (int64_t& part : parts) file = std::min(std::from_chars(file, end, part).ptr + 1, end);
+    const auto [index, weight, slant, is_emboldened, xx, xy, yx, yy] = parts;
+    at->second = onMakeFromFile(file, int(index));
+    if (at->second && xx) {
+        auto number = [](int64_t bits) { return std::bit_cast<double>(bits); };
+        const SkFontStyle style(int(weight), SkFontStyle::kNormal_Width, SkFontStyle::Slant(slant));
+        at->second = sk_make_sp<synthetic_typeface>(at->second, style, is_emboldened,
+                                                    FcMatrix{number(xx), number(xy), number(yx), number(yy)});
+    }
     return at->second;
+}
+
+// ---- Questions
+
+tool::string installed_fonts::family_for(const char* name) const {
+    const std::string found = answer("family for " + lower_case(name), [&](FcConfig* config) {
+        owned<FcPattern> wanted = make_question(name, true);
+        FcResult result;
+        owned<FcPattern> found(FcFontMatch(config, complete(config, wanted), &result));
+        FcChar8* family = nullptr;
+        if (found) FcPatternGetString(found.get(), FC_FAMILY, 0, &family);
+        return std::string(family ? from_fc(family) : "");
+    });
+    return tool::string(found.c_str());
+}
+
+std::set<std::string> installed_fonts::families() const {
+    std::set<std::string> names;
+    const FcFontSet* installed = FcConfigGetFonts(config(), FcSetSystem);
+    for (int i = 0; installed && i < installed->nfont; ++i) {
+        FcChar8* name = nullptr;
+        if (FcPatternGetString(installed->fonts[i], FC_FAMILY, 0, &name) == FcResultMatch) names.insert(from_fc(name));
+    }
+    return names;
+}
+
+sk_sp<SkFontStyleSet> installed_fonts::onMatchFamily(const char name[]) const {
+    if (!name) return nullptr;
+    const std::string key = lower_case(name);
+    {
+        std::lock_guard guard(mutex_);
+        if (const auto known = families_.find(key); known != families_.end()) return known->second;
+    }
+    sk_sp<family> fonts = sk_make_sp<family>(*this, name);
+    const bool is_there =
+        !answer("has " + key, [&](FcConfig*) { return std::string(fonts->has_fonts() ? "yes" : ""); }).empty();
+    std::lock_guard guard(mutex_);
+    return families_.try_emplace(key, is_there ? std::move(fonts) : nullptr).first->second;
 }
 
 sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyle(const char name[], const SkFontStyle& style) const {
@@ -222,11 +299,12 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyle(const char name[], const S
         sk_sp<SkFontStyleSet> fonts = onMatchFamily(name);
         return fonts ? fonts->matchStyle(style) : nullptr;
     }
-    owned<FcPattern> wanted = make_question(nullptr, false);
-    add_style(wanted.get(), style);
-    FcResult result;
-    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
-    return typeface_of(found.get());
+    return typeface_of(answer("any " + text_of(style), [&](FcConfig* config) {
+        owned<FcPattern> wanted = make_question(nullptr, false);
+        add_style(wanted.get(), style);
+        FcResult result;
+        return choice_of(owned<FcPattern>(FcFontMatch(config, complete(config, wanted), &result)).get());
+    }));
 }
 
 sk_sp<SkTypeface> installed_fonts::onLegacyMakeTypeface(const char name[], SkFontStyle style) const {
@@ -249,20 +327,23 @@ sk_sp<SkTypeface> installed_fonts::onMatchFamilyStyleCharacter(const char family
             if (typeface->unicharToGlyph(c)) return typeface;
         }
     }
-    owned<FcPattern> wanted = make_question(family, false);
-    add_style(wanted.get(), style);
-    owned<FcCharSet> characters(FcCharSetCreate());
-    FcCharSetAddChar(characters.get(), FcChar32(c));
-    FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
-    owned<FcLangSet> in(FcLangSetCreate());
-    for (int i = 0; i < language_count; ++i) FcLangSetAdd(in.get(), to_fc(languages[i]));
-    if (is_text_symbol)
-        FcPatternAddBool(wanted.get(), FC_COLOR, FcFalse);
-    else if (language_count)
-        FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
-    FcResult result;
-    owned<FcPattern> found(FcFontMatch(config_, complete(config_, wanted), &result));
-    sk_sp<SkTypeface> typeface = typeface_of(found.get());
+    std::string question_text = "character " + std::to_string(c) + ' ' + text_of(style);
+    for (int i = 0; i < language_count; ++i) question_text += languages[i] + std::string(" ");
+    sk_sp<SkTypeface> typeface = typeface_of(answer(question_text + asked.family, [&](FcConfig* config) {
+        owned<FcPattern> wanted = make_question(family, false);
+        add_style(wanted.get(), style);
+        owned<FcCharSet> characters(FcCharSetCreate());
+        FcCharSetAddChar(characters.get(), FcChar32(c));
+        FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
+        owned<FcLangSet> in(FcLangSetCreate());
+        for (int i = 0; i < language_count; ++i) FcLangSetAdd(in.get(), to_fc(languages[i]));
+        if (is_text_symbol)
+            FcPatternAddBool(wanted.get(), FC_COLOR, FcFalse);
+        else if (language_count)
+            FcPatternAddLangSet(wanted.get(), FC_LANG, in.get());
+        FcResult result;
+        return choice_of(owned<FcPattern>(FcFontMatch(config, complete(config, wanted), &result)).get());
+    }));
     const bool has_it = typeface && typeface->unicharToGlyph(c);
     if (!has_it && is_text_symbol) return onMatchFamilyStyleCharacter(family, style, nullptr, 0, c);
     std::lock_guard guard(mutex_);

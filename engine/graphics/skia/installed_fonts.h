@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/text.h"
+#include "graphics/skia/font_answers.h"
 
 #include "include/core/SkFontMgr.h"
 #include "include/core/SkTypeface.h"
@@ -24,7 +25,10 @@ inline constexpr std::string_view text_symbols = "und-Zsyt";
 // millisecond, and the paragraph library asks one for each style, and for each character that a family lacks.
 class installed_fonts final : public SkFontMgr {
 public:
-    installed_fonts();
+    // Whether somebody had better read fontconfig's rules while others work: there will be questions for it.
+    bool needs_rules() const { return !answers_.were_enough(); }
+    void read_rules() const { config(); }
+    void keep_answers() const;
 
     // The family that the system has for a name, or in its place. Without a name, that of any text.
     tool::string family_for(const char* name) const;
@@ -56,12 +60,18 @@ private:
         auto operator<=>(const question&) const = default;
     };
 
-    sk_sp<SkTypeface> typeface_of(FcPattern* found) const;
+    FcConfig* config() const;  // read at the first question that isn't known
+    // What `ask` finds with the configuration, unless it has been asked before.
+    template <class F>
+    std::string answer(const std::string& question, F&& ask) const;
+    sk_sp<SkTypeface> typeface_of(const std::string& choice) const;
 
-    FcConfig* const config_;
+    mutable std::once_flag is_read_;
+    mutable FcConfig* config_ = nullptr;
     mutable std::mutex mutex_;
+    mutable font_answers answers_;
     mutable std::map<std::string, sk_sp<SkFontStyleSet>> families_;  // by lower-case names
-    mutable std::map<std::string, sk_sp<SkTypeface>> typefaces_;
+    mutable std::map<std::string, sk_sp<SkTypeface>> typefaces_;     // by choices
     mutable std::map<question, std::vector<sk_sp<SkTypeface>>> served_;
     mutable std::set<SkUnichar> in_no_font_;
 };
