@@ -32,6 +32,7 @@ context* context::of(html::document& page) {
     const tool::handle<context> made = new context(&page);
     page.extras().resources.push(made);
     made->populate();
+    if (made->is_stranger_) script_distrust(made->engine());
     start_debugger(*made);
     run_init_script(*made);
     return existing(page);
@@ -48,6 +49,7 @@ context::context(html::document* page)
       ScriptContext(),
       document_(page),
       is_bootstrap_(!page),
+      is_stranger_(!html::is_trusted(page)),
       thread_loop_(tool::async::dispatch::current()),
       parts_(new parts_of_page(*this)) {
     if (!engine()) throw std::runtime_error("cannot create context");
@@ -113,7 +115,8 @@ void context::post(std::function<void()> work) const {
         loop->post(std::move(work));
 }
 
-bool context::is_sandboxed() const { return html::is_in_sandbox(document()); }
+bool context::is_trusted() const { return document() ? html::is_trusted(document()) : !is_stranger_; }
+bool context::is_sandboxed() const { return document() ? html::is_in_sandbox(document()) : is_stranger_; }
 
 void context::close() {
     if (std::exchange(is_closed_, true)) return;

@@ -31,6 +31,8 @@ public:
     // The page's event loop, or that of the thread.
     tool::async::dispatch* dispatch() const override;
     bool is_bootstrap() const { return is_bootstrap_; }
+    // Functions may outlive their page, and keep its rights.
+    bool is_trusted() const;
     bool is_sandboxed() const;
     // Done with the next work of the page, where its scripts may run.
     void post(std::function<void()>) const;
@@ -43,7 +45,7 @@ public:
     // What the functions of the page's own calls find as `this`.
     hvalue document_object() const;
     // Pages from the network and sandboxed ones change nothing for the others of their thread.
-    bool is_alone() const { return document() && (document()->is_remote() || is_sandboxed()); }
+    bool is_alone() const { return is_sandboxed() || (document() && document()->is_remote()); }
     // Asked for the addresses of modules.
     hvalue& module_url_resolver();
     struct parts_of_page;  // script/context_parts.h
@@ -68,7 +70,7 @@ private:
     void final_release() override { close(); }
 
     const tool::weak_handle<html::document> document_;
-    const bool is_bootstrap_;
+    const bool is_bootstrap_, is_stranger_;
     const tool::handle<tool::async::dispatch> thread_loop_;
     bool is_closed_ = false;
     int64_t last_id_ = 0;

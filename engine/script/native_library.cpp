@@ -4,6 +4,7 @@
 #include "foundation/system_environment.h"
 #include "foundation/text_convert.h"
 #include "platform/engine_options.h"
+#include "script/document_context.h"
 #include "script/value_conversion.h"
 #include "view/page_rights.h"
 
@@ -33,7 +34,8 @@ void* native_library::find_entry(const char* name) const { return library_ ? dls
 const api_table* native_library::interface() { return FenlowAPI(); }
 
 JSValue load_native_library(const xcontext& c, tool::string name) {
-    if (!may_use_native_libraries(c.document())) throw om::type_error("native libraries are disabled");
+    if (!c.page().is_trusted() || !may_use_native_libraries(c.document()))
+        throw om::type_error("native libraries are disabled");
     native_library library(name);
     if (!library) return JS_UNDEFINED;
     auto* init = library.find<void(const api_table*, fenlow_value*)>("FenlowLibraryInit");

@@ -64,7 +64,7 @@ runtime& runtime::current() {
 
 runtime* runtime::existing() { return runtime_of_thread.get(); }
 
-runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_keeper(engine_)) {
+runtime::runtime() : ScriptRuntime(), engine_(JS_NewRuntime()), nodes(new node_keeper(*this, engine_)) {
     if (!engine_) throw std::runtime_error("qjs: Cannot create runtime");
     engine_of_thread = engine_;
     JS_SetRuntimeOpaque(engine_, static_cast<ScriptRuntime*>(this));

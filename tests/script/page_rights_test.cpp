@@ -63,4 +63,59 @@ TEST(PageRights, LetSandboxedPagesShowWhatLiesBesideThem) {
     }
 }
 
+// Each object leads to the functions and classes of the page that has made it.
+TEST(PageRights, ArentLentToStrangersThatGetAnObject) {
+    tests::script_page p("<p id=own>own</p><iframe sandbox></iframe>");
+    p.settle();
+    p.eval(R"(var secret = 'secret'; document.$('iframe').frame.loadHtml(`<p id=p>theirs</p><script>
+        const compile = x => x.constructor.constructor("return typeof secret")();
+        const change = x => { x.constructor.prototype.stolen = 1 };
+        const later = p => p.then(() => "return typeof secret").then(p.constructor.constructor).then(f => f());
+        const compute = list => { list.push(3); return list.map(x => x * 2).join() };
+    </` + `script>`))");
+    p.settle();
+    p.eval(
+        "var own = document.$('#own'), page = document.$('iframe').frame.document;"
+        "var theirs = (name, ...all) => page.globalThis.eval(name)(...all);"
+        "var settle, promise = theirs('later', new Promise(done => settle = done)); promise.then(x => promise = x)");
+    p.eval("settle()");
+    p.settle();
+    const char* refused = "TypeError: the object belongs to another page";
+    p.expect({{"theirs('compile', own)", "undefined"},
+              {"theirs('compile', {})", "undefined"},
+              {"theirs('compile', () => 1)", "undefined"},
+              {"promise", "undefined"},
+              {"theirs('change', own)", refused},
+              {"theirs('change', {})", refused},
+              {"theirs('x => { x.onclick = 1 }', own)", refused},
+              {"theirs('x => { x.innerHTML = 1 }', own)", refused},
+              {"theirs('x => Element.prototype.append.call(x, document.$(`p`))', own)", refused},
+              {"theirs('x => document.body.append(x)', own)", refused},
+              {"theirs('x => x.document', Window.this)", refused},
+              // What is harmless goes on.
+              {"theirs('compute', [1, 2])", "2,4,6"},
+              {"theirs('x => { x.answer = 42; return x }', {}).answer", "42"},
+              {"page.body.append(own); theirs('x => x.innerHTML = `moved`', own)", "moved"}});
+}
+
+// A stranger frames a page, keeps a function of it, and drops the frame.
+TEST(PageRights, EndWithThePageOfTheirFunctions) {
+    tests::script_page p("<iframe></iframe>");
+    p.settle();
+    p.eval(R"(Clipboard.writeText('secret'); document.$('iframe').frame.loadHtml(`<iframe></iframe><script>
+        const inner = document.$("iframe").frame;
+        inner.loadHtml("<script>globalThis.read = what => eval(what)</" + "script>");
+    </` + `script>`, 'http://localhost/'))");
+    p.settle();
+    p.eval(
+        "var page = document.$('iframe').frame.document, read = "
+        "page.globalThis.eval('inner.document.globalThis.read')");
+    p.expect({{"read('document.body.tag')", "body"}});
+    p.eval("page.$('iframe').remove()");
+    p.settle();
+    p.expect({{"String(read('document'))", "null"},
+              {"read('Clipboard.readText()')", "TypeError: operation disabled"},
+              {"read('Window.all.length')", "0"}});
+}
+
 }  // namespace

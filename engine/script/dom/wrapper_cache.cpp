@@ -9,6 +9,7 @@
 #include "script/graphics/unseen_images.h"
 #include "script/scalar_conversion.h"
 #include "script/script_runtime.h"
+#include "script/window/script_window.h"
 #include "view/page_rights.h"
 #include "view/view.h"
 
@@ -35,9 +36,22 @@ const script_class& class_for(const html::node& n) {
 // Also those that stand nowhere.
 bool is_seen_by(const xcontext& c, const html::node& n) {
     const html::document* own = c.document();
-    if (!own || html::may_see_all(*own)) return true;
+    if (own ? html::may_see_all(*own) : c.page().is_trusted()) return true;
     const html::document* theirs = n.get_document();
-    return !theirs || html::may_see(*own, *theirs);
+    return !theirs || theirs == own || (own && html::may_see(*own, *theirs));
+}
+
+// Asked of all that a stranger's scripts hand to native functions.
+int is_hidden(JSContext* stranger, JSValueConst object) {
+    const native_link link = native_in(object);
+    if (!link.stored) return false;
+    const xcontext c(stranger);
+    if (native<xview>::held_as(link.type)) {
+        xview* v = native<xview>::find(link);
+        return v && !may_reach(c, *v);
+    }
+    const html::node* n = native<html::node>::held_as(link.type) ? native<html::node>::find(link) : nullptr;
+    return n && !is_seen_by(c, *n);
 }
 
 // Objects lead to the globals of the page in which they were made. Whoever asks first, those of a page that nobody
@@ -75,6 +89,11 @@ JSValue wrap_node(JSContext* context, html::node* n) {
 }
 
 // ---- Who keeps whom
+
+node_keeper::node_keeper(ScriptRuntime& thread, JSRuntime* engine) : engine_(engine) {
+    current = this;
+    thread.is_hidden = is_hidden;
+}
 
 node_keeper::~node_keeper() { current = nullptr; }
 

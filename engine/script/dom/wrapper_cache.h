@@ -26,7 +26,7 @@ JSValue wrap_node(JSContext*, html::node*);
 // What a thread's scripts know of nodes.
 class node_keeper final : public html::script_links {
 public:
-    explicit node_keeper(JSRuntime* engine) : engine_(engine) { current = this; }
+    node_keeper(ScriptRuntime& thread, JSRuntime* engine);
     ~node_keeper();
 
     // Null, or the node's object; lent.

@@ -163,6 +163,18 @@ EDITS = {
         edit('            if (val >= s->objects_count) {\n', INSTEAD,
              '            if (val >= s->objects_count || !s->objects[val]) {\n'),
 
+        # ---- What strangers get hold of lends them no rights (strangers.c)
+        edit('    /* when the counter reaches zero, JSRutime.interrupt_handler is called */\n', BEFORE,
+             '    int script_is_stranger;\n'),
+        edit('    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'
+             '    ctx = p->u.cfunc.realm; /* change the current realm */\n', INSTEAD,
+             '    ctx = likely(!ctx->script_is_stranger) ? p->u.cfunc.realm\n'
+             '          : script_realm_for_stranger(ctx, p->u.cfunc.realm, this_obj, argc, argv);\n'
+             '    if (unlikely(!ctx))\n        return JS_EXCEPTION;\n'
+             '    prev_sf = rt->current_stack_frame;\n    sf->prev_frame = prev_sf;\n    rt->current_stack_frame = sf;\n'),
+        edit('        rd->handler = JS_DupValue(ctx, handler);\n', INSTEAD,
+             '        rd->handler = script_promise_handler(ctx, handler);\n'),
+
         # ---- A function on one line has no table of lines
         edit('    if (!b->has_debug || !b->debug.pc2line_buf) {\n', INSTEAD,
              '    if (b->has_debug && !b->debug.pc2line_buf)\n        return b->debug.line_num;\n'
@@ -246,26 +258,28 @@ EDITS = {
         edit('static void free_arg_list(JSContext *ctx, JSValue *tab, uint32_t len);\n', BEFORE,
              'static int stored_object_used(JSContext *ctx, JSObject *p, int changes);\n'
              '#define STORED_READ(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 0))\n'
-             '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'),
+             '#define STORED_CHANGE(p) (unlikely((p)->first_weak_ref) && stored_object_used(ctx, p, 1))\n'
+             '#define REFUSES_CHANGE(p) (STORED_CHANGE(p) || '
+             '(unlikely(ctx->script_is_stranger) && script_refuses_change(ctx, p)))\n'),
 
         # ---- Every way by which an object or an array changes
         edit('        p = JS_VALUE_GET_OBJ(this_obj);\n        p1 = JS_VALUE_GET_OBJ(obj);\n        if (unlikely(p != p1))\n', BEFORE,
-             '        if (STORED_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
+             '        if (REFUSES_CHANGE(JS_VALUE_GET_OBJ(this_obj))) {\n            JS_FreeValue(ctx, val);\n'
              '            return -1;\n        }\n'),
         edit('            set_value(ctx, &p->u.array.u.values[idx], val);\n            break;\n        case JS_CLASS_ARGUMENTS:\n',
              BEFORE, '            STORED_CHANGE(p);\n'),
         edit('                /* add element */\n', BEFORE, '                STORED_CHANGE(p);\n'),
         edit('    p = JS_VALUE_GET_OBJ(this_obj);\n\n redo_prop_update:\n', INSTEAD,
-             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (STORED_CHANGE(p))\n        return -1;\n\n redo_prop_update:\n'),
+             '    p = JS_VALUE_GET_OBJ(this_obj);\n    if (REFUSES_CHANGE(p))\n        return -1;\n\n redo_prop_update:\n'),
         edit('    intptr_t h, h1;\n\n redo:\n    sh = p->shape;\n    h1 = atom & sh->prop_hash_mask;\n', INSTEAD,
-             '    intptr_t h, h1;\n\n    if (STORED_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
+             '    intptr_t h, h1;\n\n    if (REFUSES_CHANGE(p))\n        return -1;\n redo:\n    sh = p->shape;\n'
              '    h1 = atom & sh->prop_hash_mask;\n'),
         edit('        if (p->class_id != JS_CLASS_ARRAY || !p->fast_array) {\n            p = NULL;\n        }\n    }\n', AFTER,
              '    if (p)\n        STORED_CHANGE(p);\n'),
         edit('        if (count32 > 1) {\n            for (ll = 0, hh = count32 - 1; ll < hh; ll++, hh--) {\n', BEFORE,
              '        STORED_CHANGE(JS_VALUE_GET_OBJ(obj));\n'),
         edit('    sh = p->shape;\n    if (sh->proto == proto)\n        return TRUE;\n', BEFORE,
-             '    if (STORED_CHANGE(p))\n        return -1;\n'),
+             '    if (REFUSES_CHANGE(p))\n        return -1;\n'),
 
         # ---- What asks no class hook: names, prototype, instanceof, packing, and freezing, which would stop the filling
         edit('    bc_put_u8(s, BC_TAG_OBJECT);\n    prop_count = 0;\n', BEFORE,

@@ -1,14 +1,14 @@
 #include "script/modules/script_compiler.h"
 
 #include "dom/document.h"
+#include "script/document_context.h"
 #include "script/script_files.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
 tool::array<tool::byte> compile_file(const xcontext& c, tool::string address, std::optional<bool> as_module) {
     // Pages may run scripts that they can't read; compiled ones hold their texts.
-    if (!html::is_trusted(c.document())) throw om::type_error("operation disabled");
+    if (!c.page().is_trusted()) throw om::type_error("operation disabled");
     const tool::string url = c.document() ? c.document()->resolve_url(address) : address;
     const tool::handle<html::request> file = load_script_file(c, url, true);
     if (!has_arrived(*file)) throw om::type_error("could not load '" + address + "'");

@@ -7,10 +7,10 @@
 #include "platform/exchange/html_clipboard.h"
 #include "platform/exchange/system_clipboard.h"
 #include "script/binding/class_table.h"
+#include "script/document_context.h"
 #include "script/dom/wrapper_cache.h"
 #include "script/object_properties.h"
 #include "script/script_runtime.h"
-#include "view/page_rights.h"
 
 namespace qjs {
 
@@ -84,10 +84,10 @@ tool::handle<item> item_in(call& c, clipboard_format format, JSValueConst value)
 // ---- Members. What people copy elsewhere may be their passwords.
 
 void require_trust(const xcontext& c) {
-    if (!html::is_trusted(c.document())) throw om::type_error("operation disabled");
+    if (!c.page().is_trusted()) throw om::type_error("operation disabled");
 }
 void refuse_sandbox(const xcontext& c) {
-    if (html::is_in_sandbox(c.document())) throw om::type_error("operation disabled");
+    if (c.page().is_sandboxed()) throw om::type_error("operation disabled");
 }
 
 bool write(call& c, JSValueConst value) {
@@ -172,7 +172,7 @@ void declare_clipboard(JSContext* c) {
     // Also for what scripts have controls do.
     [[maybe_unused]] static const bool is_guarded = [] {
         closed_to_whoever_runs = [] {
-            const auto is_stranger = [](JSContext* c) { return int(!html::is_trusted(xcontext(c).document())); };
+            const auto is_stranger = [](JSContext* c) { return int(!context::of(c).is_trusted()); };
             return runtime::existing() && script_any_running_realm(runtime::existing()->engine(), is_stranger);
         };
         return true;

@@ -14,7 +14,7 @@ xview* native<xview>::find(native_link link) {
 JSValue wrap_window(JSContext* c, xview* v) {
     if (!v) return JS_NULL;
     // That which all others share may come from the page that has opened the window, and leads to its globals.
-    if (!html::is_trusted(xcontext(c).document())) return new_object(c, window_class, stored_form(window_link{v}));
+    if (!context::of(c).is_trusted()) return new_object(c, window_class, stored_form(window_link{v}));
     if (!v->window_object.is_defined())
         v->window_object = hvalue(new_object(c, window_class, stored_form(window_link{v})));
     return hvalue(v->window_object).release();
@@ -26,7 +26,8 @@ xview* window_around(const xcontext& page, html::view* v) {
 
 bool may_reach(const xcontext& c, html::view& v) {
     const html::document* page = c.document();
-    return !page || (v.root() ? html::may_see(*page, *v.root()) : html::is_trusted(page));
+    if (!page) return c.page().is_trusted();
+    return v.root() ? html::may_see(*page, *v.root()) : html::is_trusted(page);
 }
 
 std::vector<tool::handle<xview>> windows_in_reach(const xcontext& c) {

@@ -60,7 +60,7 @@ bool activate(xview& v) {
 // own.
 hvalue parameters(const xcontext& c, xview& v) {
     if (!v.parameters.is_defined()) return hvalue(JS_NULL);
-    if (html::is_trusted(c.document()) || parent_window(c, v)) return v.parameters;
+    if (c.page().is_trusted() || parent_window(c, v)) return v.parameters;
     const hvalue text(JS_JSONStringify(c, v.parameters.get(), JS_UNDEFINED, JS_UNDEFINED));
     if (!JS_IsString(text.get())) return hvalue(JS_NULL);
     const tool::string json = to_string(c, text.get());

@@ -1,0 +1,49 @@
+/* Pages that nobody trusts. A trusted page may hand one of its objects to them, and each object leads to the class, the
+   prototypes and the functions of the page that has made it. They don't lend that page's rights. */
+
+void script_distrust(JSContext *ctx) { ctx->script_is_stranger = 1; }
+
+static int script_is_hidden(JSContext *ctx, JSValueConst value) {
+    const ScriptRuntime *r = script_runtime(ctx);
+    return JS_VALUE_GET_TAG(value) == JS_TAG_OBJECT && r->is_hidden && r->is_hidden(ctx, value);
+}
+
+/* The page in whose name a native function works when a stranger calls it; null with an exception. */
+static JSContext *script_realm_for_stranger(JSContext *ctx, JSContext *own, JSValueConst self, int count,
+                                            JSValueConst *arguments) {
+    int hidden = script_is_hidden(ctx, self);
+    for (int i = 0; i < count && !hidden; i++) hidden = script_is_hidden(ctx, arguments[i]);
+    if (hidden) return JS_ThrowTypeError(ctx, "the object belongs to another page"), NULL;
+    return own->script_is_stranger ? own : ctx;
+}
+
+static int script_is_trusted_function(const JSObject *p) {
+    const JSContext *realm = p->class_id == JS_CLASS_C_FUNCTION       ? p->u.cfunc.realm
+                             : js_class_has_bytecode(p->class_id) ? p->u.func.function_bytecode->realm
+                                                                  : NULL;
+    return realm && !realm->script_is_stranger;
+}
+
+/* Classes and prototypes reach everybody in their page, and so would a stranger's change of them. */
+static int script_refuses_change(JSContext *ctx, JSObject *p) {
+    JSProperty *maker;
+    const JSShapeProperty *found = find_own_property(&maker, p, JS_ATOM_constructor);
+    const int is_prototype = found && (found->flags & JS_PROP_TMASK) == JS_PROP_NORMAL &&
+                             JS_VALUE_GET_TAG(maker->u.value) == JS_TAG_OBJECT &&
+                             script_is_trusted_function(JS_VALUE_GET_OBJ(maker->u.value));
+    if (!is_prototype && !script_is_trusted_function(p) && !script_is_hidden(ctx, JS_MKPTR(JS_TAG_OBJECT, p))) return 0;
+    JS_ThrowTypeError(ctx, "the object belongs to another page");
+    return 1;
+}
+
+/* A promise calls its handlers in the name of whoever settles it, but a stranger's native handlers work in his. */
+static JSValue script_call_for_stranger(JSContext *ctx, JSValueConst self, int count, JSValueConst *arguments, int magic,
+                                        JSValue *data) {
+    return JS_Call(JS_VALUE_GET_OBJ(data[1])->u.cfunc.realm, data[0], self, count, arguments);
+}
+static JSValue script_promise_handler(JSContext *ctx, JSValueConst handler) {
+    const int is_native = JS_IsFunction(ctx, handler) && !js_class_has_bytecode(JS_VALUE_GET_OBJ(handler)->class_id);
+    if (!ctx->script_is_stranger || !is_native) return JS_DupValue(ctx, handler);
+    JSValueConst data[] = {handler, ctx->function_ctor};
+    return JS_NewCFunctionData(ctx, script_call_for_stranger, 1, 0, countof(data), data);
+}
