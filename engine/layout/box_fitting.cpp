@@ -115,19 +115,19 @@ int max_used_width(view& v, element& child, int base, bool by_content) {
     const bool is_picture = (child.tag == tag::canvas || child.tag == tag::video) && s.width.is_undefined_or_auto();
     if (!is_set(most) && is_picture) most = get_behavior_size(v, child, axis::horizontal);
     if (!is_set(most) && s.aspect_ratio.is_set()) most = get_greatest_width_by_ratio(v, child);
-    if (!is_set(most) && by_content) most = get_max_content_width(v, child);
+    if (!is_set(most) && by_content) most = get_max_content_width(v, child, base);
     // A maximum makes no box wider than its content.
     if (by_content && s.max_width.is_defined() && !is_set(get_behavior_size(v, child, axis::horizontal)))
-        most = std::min(most, get_max_content_width(v, child));
+        most = std::min(most, get_max_content_width(v, child, base));
     // A preferred width counts the larger of "width" and "max-width". The box keeps the first and may not exceed the
     // second.
     const bool is_declared = !s.width.is_undefined_or_auto() && !s.width.is_flex() && !s.width.is_intrinsic_keyword();
     if (is_declared || s.width.is(length_keyword::min_content) || s.width.is(length_keyword::max_content))
         most = clamp_to_limits(v, child, axis::horizontal, get_declared_width(v, child), base);
     if (!s.max_width.is_defined() || s.max_width.is_auto() || s.max_width.is_flex()) return most;
-    int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child)
+    int limit = s.max_width.is(length_keyword::min_content) ? get_min_content_width(v, child, base)
                 : s.max_width.is(length_keyword::max_content)
-                    ? get_max_content_width(v, child)
+                    ? get_max_content_width(v, child, base)
                     : to_pixels(v, child, s.max_width, axis::horizontal, base);
     return limit && is_set(most) ? std::min(most, limit) : most;
 }

@@ -20,6 +20,8 @@ struct width_question {
     const style& s;
     gool::size room;
 
+    int min_content() const { return get_min_content_width(view, child, room.width); }
+    int max_content() const { return get_max_content_width(view, child, room.width); }
     int outer_insets() const { return child.layout().outer_insets().horizontal(); }
     int available() const { return room.width - child.layout().margins.horizontal() - outer_insets(); }
     bool has_flexible_margin() const { return s.margin[0].is_flex() || s.margin[2].is_flex(); }
@@ -28,7 +30,7 @@ struct width_question {
 // Widths that the style leaves open depend on how the child is displayed.
 flex_item automatic_width(const width_question& q) {
     flex_item w;
-    int least = get_min_content_width(q.view, q.child), most = get_max_content_width(q.view, q.child);
+    int least = q.min_content(), most = q.max_content();
     int own = get_behavior_size(q.view, q.child, axis::horizontal);
     int display_code = is_inline_around_blocks(q.child) ? int(display::block) : q.s.display.or_default();
     bool is_block = display_code == display::block || display_code == display::list_item;
@@ -62,16 +64,15 @@ int keyword_or_pixels(const width_question& q, const size_v& length, int automat
     if (length.is(length_keyword::min_content) || length.is(length_keyword::max_content)) {
         // Pictures and fields are their own content.
         if (const int own = get_behavior_size(q.view, q.child, axis::horizontal); is_set(own)) return own;
-        return length.is(length_keyword::min_content) ? get_min_content_width(q.view, q.child)
-                                                      : get_max_content_width(q.view, q.child);
+        return length.is(length_keyword::min_content) ? q.min_content() : q.max_content();
     }
     if (length.is_percent() && !q.room.width) return unset_int;
     return to_pixels(q.view, q.child, length, axis::horizontal, q.room.width);
 }
 
 int automatic_max_width(const width_question& q) {
-    if (q.s.display == display::table) return get_max_content_width(q.view, q.child);
-    if (q.child.float_side(q.view) || q.has_flexible_margin()) return get_min_content_width(q.view, q.child);
+    if (q.s.display == display::table) return q.max_content();
+    if (q.child.float_side(q.view) || q.has_flexible_margin()) return q.min_content();
     return q.available();
 }
 
@@ -86,24 +87,24 @@ flex_item width_spring(const width_question& q) {
         w = automatic_width(q);
     } else if (width.is_flex()) {
         w.flex = width.flex_weight();
-        if (q.child.float_side(q.view)) w.max = get_max_content_width(q.view, q.child) - (q.room.width - q.available());
+        if (q.child.float_side(q.view)) w.max = q.max_content() - (q.room.width - q.available());
     } else {
         w.min = or_zero(keyword_or_pixels(q, width, 0));
     }
 
     int least = q.child.layout().inner_insets().horizontal();
     if (q.s.min_width.is_defined()) {
-        int limit = keyword_or_pixels(q, q.s.min_width, get_min_content_width(q.view, q.child));
+        int limit = keyword_or_pixels(q, q.s.min_width, q.min_content());
         if (is_set(limit)) least = limit;
     } else if (q.s.overflow_x.or_default() == overflow::none && !is_set(forced)) {
         bool grows = width.is_undefined_or_auto() || width.is_flex() || q.s.display == display::table_cell;
-        if (grows) least = get_min_content_width(q.view, q.child);
+        if (grows) least = q.min_content();
     }
     if (q.s.max_width.is_defined() && !q.s.max_width.is_flex()) {
         int limit = keyword_or_pixels(q, q.s.max_width, automatic_max_width(q));
         if (is_set(limit)) w.max = limit;
     } else if (q.child.float_side(q.view)) {
-        int most = std::max(get_max_content_width(q.view, q.child), w.min);
+        int most = std::max(q.max_content(), w.min);
         w.max = std::min(most, q.available());
     }
     int most = is_set(w.max) ? w.max : INT_MAX;

@@ -225,6 +225,16 @@ int get_horizontal_inner_extras(view& v, element& e) { return extras(v, e, axis:
 int get_vertical_outer_extras(view& v, element& e) { return extras(v, e, axis::vertical, true); }
 int get_vertical_inner_extras(view& v, element& e) { return extras(v, e, axis::vertical, false); }
 
+int get_horizontal_inner_shares(view& v, const element& e, int base) {
+    const style& s = e.used_style();
+    if (!base || !s.sizing_includes_padding(start_side(axis::horizontal)) || find_plain_insets(v, e)) return 0;
+    int sum = 0;
+    for (int side : {start_side(axis::horizontal), end_side(axis::horizontal)})
+        sum +=
+            insets_at(v, e, side, axis::horizontal, base).padding - insets_at(v, e, side, axis::horizontal, 0).padding;
+    return sum;
+}
+
 int get_vertical_flex_weight(const element& e) { return e.used_style().flex_extras_y(); }
 
 int get_inner_vertical_flex_weight(const element& e) {

@@ -51,13 +51,15 @@ const layout_record& with_heights(view& v, element& e) {
     return l;
 }
 
-int min_content(view& v, element& e, axis a) {
-    return or_zero(a == across ? with_widths(v, e).min_content_width : with_heights(v, e).min_content_height);
+int min_content(view& v, element& e, axis a, int base) {
+    return a == across ? or_zero(with_widths(v, e).min_content_width) + get_horizontal_inner_shares(v, e, base)
+                       : or_zero(with_heights(v, e).min_content_height);
 }
 
-int max_content(view& v, element& e, axis a) {
+int max_content(view& v, element& e, axis a, int base) {
     const layout_record& l = a == across ? with_widths(v, e) : with_heights(v, e);
-    return a == across ? std::max(or_zero(l.min_content_width), or_zero(l.max_content_width))
+    return a == across ? std::max(or_zero(l.min_content_width), or_zero(l.max_content_width)) +
+                             get_horizontal_inner_shares(v, e, base)
                        : std::max(or_zero(l.min_content_height), or_zero(l.max_content_height));
 }
 
@@ -68,10 +70,10 @@ int inner_insets(const element& e, axis a) {
 
 }  // namespace
 
-int get_min_content_width(view& v, element& e) { return min_content(v, e, across); }
-int get_max_content_width(view& v, element& e) { return max_content(v, e, across); }
-int get_min_content_height(view& v, element& e) { return min_content(v, e, down); }
-int get_max_content_height(view& v, element& e) { return max_content(v, e, down); }
+int get_min_content_width(view& v, element& e, int base) { return min_content(v, e, across, base); }
+int get_max_content_width(view& v, element& e, int base) { return max_content(v, e, across, base); }
+int get_min_content_height(view& v, element& e) { return min_content(v, e, down, 0); }
+int get_max_content_height(view& v, element& e) { return max_content(v, e, down, 0); }
 
 int get_content_height_at(view& v, element& e, int width) {
     const gool::size now = e.get_content_box(v).size();
@@ -169,7 +171,7 @@ int definite_size(view& v, element& e, const size_v& length, axis a, int base) {
     if (is_least || length.is(length_keyword::max_content)) {
         // Pictures and fields are their own content.
         if (const int own = get_behavior_size(v, e, a); is_set(own)) return own;
-        const int content = is_least ? min_content(v, e, a) : max_content(v, e, a);
+        const int content = is_least ? min_content(v, e, a, base) : max_content(v, e, a, base);
         return a == across ? width_by_ratio(v, e, content) : content;
     }
     return to_pixels(v, e, length, a, base);
@@ -188,7 +190,7 @@ bool keeps_content_size(const element& e, axis a) {
 bool encloses_content(const style& s) { return s.display == display::table || s.display == display::inline_table; }
 
 int min_used_size(view& v, element& e, axis a, int base) {
-    int content = min_content(v, e, a);
+    int content = min_content(v, e, a, base);
     const style& s = e.used_style();
     const size_v &declared = declared_size(s, a), &min = declared_min(s, a), &max = declared_max(s, a);
     auto size_or_content = [&](const size_v& length) {
@@ -228,7 +230,7 @@ int preferred_size(view& v, element& e, axis a, int base) {
     if (!is_set(size)) {
         bool of_content = declared.is_percent() && !base && !e.is_view_root();
         const int own = of_content ? get_behavior_size(v, e, a) : unset_int;
-        size = of_content ? mul_div(is_set(own) ? own : max_content(v, e, a), declared.value(), 100000)
+        size = of_content ? mul_div(is_set(own) ? own : max_content(v, e, a, 0), declared.value(), 100000)
                           : definite_size(v, e, declared, a, base);
     }
     if (max.is_defined()) {
@@ -264,7 +266,7 @@ width_range get_width_range(view& v, element& e) {
         if (is_open && s.max_width.is_defined() && !is_set(forced_size(e, across)) &&
             !is_set(get_behavior_size(v, e, across))) {
             const int wish =
-                s.width.is(length_keyword::min_content) ? min_content(v, e, across) : max_content(v, e, across);
+                s.width.is(length_keyword::min_content) ? get_min_content_width(v, e) : get_max_content_width(v, e);
             preferred =
                 std::max(s.max_width.is_percent() ? wish : clamp_to_limits(v, e, across, wish, 0), least - extras);
         }
@@ -301,7 +303,7 @@ int get_declared_height(view& v, element& e) {
     const style& s = e.used_style(v);
     if (int forced = forced_size(e, down); is_set(forced)) return forced;
     if (s.height.is_defined()) return or_zero(definite_size(v, e, s.height, down, 0));
-    return std::max(or_zero(definite_size(v, e, s.min_height, down, 0)), min_content(v, e, down));
+    return std::max(or_zero(definite_size(v, e, s.min_height, down, 0)), get_min_content_height(v, e));
 }
 
 int get_width_in_container(view& v, element& e) {
@@ -310,17 +312,18 @@ int get_width_in_container(view& v, element& e) {
     if (!e.used_style().width.is_undefined_or_auto()) return least;
     compute_horizontal_insets(v, e, room);
     int preferred = get_preferred_width(v, e, room.width);
-    if (!is_set(preferred)) preferred = max_content(v, e, across);
+    if (!is_set(preferred)) preferred = get_max_content_width(v, e, room.width);
     if (least >= preferred) return least;
     return std::min(preferred, std::max(least, room.width - get_horizontal_inner_extras(v, e)));
 }
 
 int get_shrink_to_fit_width(view& v, element& e, int base, int taken) {
-    const layout_record& l = with_widths(v, e);
+    const int container = base ? base : get_container_size(v, e).width;
+    const int least = get_min_content_width(v, e, container), most = get_max_content_width(v, e, container);
+    compute_horizontal_insets(v, e, {container, 0});  // measuring it forgets them
+    const layout_record& l = e.layout();
     const style& s = e.used_style();
-    int least = or_zero(l.min_content_width), most = or_zero(l.max_content_width);
-    int room =
-        (base ? base : get_container_size(v, e).width) - taken - l.margins.horizontal() - l.outer_insets().horizontal();
+    const int room = container - taken - l.margins.horizontal() - l.outer_insets().horizontal();
     bool floats = e.float_side(v) != 0;
 
     int width = std::max(least, std::min(most, room));
@@ -357,7 +360,7 @@ static bool may_be_lower_than_content(const style& s) {
 int get_used_height(view& v, element& e, gool::size container) {
     const layout_record& l = with_heights(v, e);
     const style& s = e.used_style();
-    int content = or_zero(l.min_content_height), most = max_content(v, e, down);
+    int content = or_zero(l.min_content_height), most = get_max_content_height(v, e);
     int least = inner_insets(e, down), limit = INT_MAX;
     auto follows_content = [&](const size_v& length) {
         return !length.is_defined() || length.is_intrinsic_keyword() || length.is_flex() ||

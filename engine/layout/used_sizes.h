@@ -28,14 +28,17 @@ inline void compute_vertical_insets(view& v, element& e, gool::size container) {
 // Sums from the style; springs and percentages count 0. Outer extras have the margins, inner ones don't.
 int get_horizontal_outer_extras(view&, element&);
 int get_horizontal_inner_extras(view&, element&);
+// Of the paddings inside of the declared size, what depends on the container.
+int get_horizontal_inner_shares(view&, const element&, int base);
 int get_vertical_outer_extras(view&, element&);
 int get_vertical_inner_extras(view&, element&);
 int get_vertical_flex_weight(const element&);
 int get_inner_vertical_flex_weight(const element&);
 
-// What the content asks for by itself, measured when it isn't known yet.
-int get_min_content_width(view&, element&);
-int get_max_content_width(view&, element&);
+// What the content asks for by itself, measured when it isn't known yet. Paddings in per cent count once the container's
+// width is known.
+int get_min_content_width(view&, element&, int base = 0);
+int get_max_content_width(view&, element&, int base = 0);
 int get_min_content_height(view&, element&);
 int get_max_content_height(view&, element&);
 int get_content_height_at(view&, element&, int width);  // as if its box had this width

@@ -27,8 +27,8 @@ bool has_own_width(const style& s, int room) {
 int natural_width(view& v, element& box, const size_v& basis, int room) {
     const style& s = box.used_style();
     if (!basis.is_undefined_or_auto())
-        return basis.is(length_keyword::min_content)   ? get_min_content_width(v, box)
-               : basis.is(length_keyword::max_content) ? get_max_content_width(v, box)
+        return basis.is(length_keyword::min_content)   ? get_min_content_width(v, box, room)
+               : basis.is(length_keyword::max_content) ? get_max_content_width(v, box, room)
                                                        : to_pixels(v, box, basis, axis::horizontal, room);
     if (has_own_width(s, room)) return get_declared_width(v, box);
     const int own = get_behavior_size(v, box, axis::horizontal);
@@ -38,7 +38,7 @@ int natural_width(view& v, element& box, const size_v& basis, int room) {
     if (picture && picture->get_size().height > 0)
         return mul_div(height - box.layout().outer_insets().vertical(), picture->get_size().width,
                        picture->get_size().height);
-    return is_set(own) ? own : get_max_content_width(v, box);
+    return is_set(own) ? own : get_max_content_width(v, box, room);
 }
 
 int natural_height(view& v, element& box, const size_v& basis, int room) {
@@ -78,7 +78,7 @@ bool is_picture(const element& box) {
 static int get_least_width(view& v, element& box, int room) {
     const style& s = box.used_style();
     const bool is_declared = has_own_width(s, room) && !s.width.is_flex();
-    int content = get_min_content_width(v, box);
+    int content = get_min_content_width(v, box, room);
     // A control is its own content; and in given proportions, a box is as wide as its height asks for.
     if (const int own = get_behavior_size(v, box, axis::horizontal); is_set(own)) content = std::max(content, own);
     if (!is_picture(box) || (!room && (s.width.is_percent() || s.max_width.is_percent())))
@@ -279,8 +279,9 @@ void fit_into_column(view& v, element& box, slot room, int alignment, int base) 
         width = s.width.is_intrinsic_keyword() ? get_declared_width(v, box)
                                                : to_pixels(v, box, s.width, axis::horizontal, base);
     else if (before || after || fits_its_room(s.width) || (or_zero(alignment) && alignment != text_align::stretch))
-        width =
-            is_set(own) ? own : std::max(get_min_content_width(v, box), std::min(get_max_content_width(v, box), free));
+        width = is_set(own) ? own
+                            : std::max(get_min_content_width(v, box, base),
+                                       std::min(get_max_content_width(v, box, base), free));
     width = clamp_to_limits(v, box, axis::horizontal, width, base);
 
     const int left = free - width;
