@@ -116,7 +116,11 @@ void view::advance_animations() {
     tool::handle<view> keep(this);
     int64_t now = frame_time();
     parts_->animations.sweep();
+    const bool is_resized =
+        std::exchange(parts_->animations.is_view_resized, false) && !parts_->animations.animated.is_empty();
+    if (is_resized) flush_updates();  // the boxes around them have their new sizes then
     for (const tool::handle<element>& e : tool::array<tool::handle<element>>(parts_->animations.animated)) {
+        for (animation* a = e->animations().get(); is_resized && a; a = a->next.get()) a->view_resized();
         if (e->is_connected())
             step_animations(*e, now);
         else

@@ -36,6 +36,7 @@ gool::size view::client_size() const { return parts_->client_size; }
 void view::on_size(gool::size size) {
     if (size == parts_->client_size) return;
     parts_->client_size = size;
+    parts_->animations.is_view_resized = true;
     gool::pointf dips = pixels_to_dips(float(size.width), float(size.height));
     parts_->media_vars.set(u"width", tool::value::make_length(int(length_unit::px), dips.x));
     parts_->media_vars.set(u"height", tool::value::make_length(int(length_unit::px), dips.y));

@@ -17,6 +17,7 @@ struct view_animations {
     tool::array<tool::handle<element>> animated;  // in the order they started; each once
     std::optional<int64_t> standing_clock;        // set by hand
     bool is_frame_requested = false;              // the platform calls when it wants one
+    bool is_view_resized = false;                 // since the last step
     bool enabled = true;                          // for what follows from changes of style
 };
 

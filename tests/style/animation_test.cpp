@@ -119,6 +119,17 @@ TEST(Animation, FindsTheWayBetweenTwoValues) {
     }
 }
 
+TEST(Animation, PausedOnesFollowTheirWindow) {
+    moving_page page(
+        "body { margin: 0 } @keyframes k { from { width: 50% } to { width: 100px } }"
+        "#it { animation: k 10s -5s linear paused }");
+    EXPECT_EQ(page.at(0, id::width), "150ppx");
+    page.v->on_size({300, 300});
+    EXPECT_EQ(page.at(0, id::width), "125ppx");
+    page.v->on_resolution_changed({192, 192});
+    EXPECT_EQ(page.at(0, id::width), "175ppx");
+}
+
 TEST(Animation, AllMeansWhateverCanMove) {
     moving_page page("#it { width: 0; height: 0; transition: all 1s linear } #it:hover { width: 100px; height: 10px }");
     page.hover(true);

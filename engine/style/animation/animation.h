@@ -31,6 +31,8 @@ public:
     virtual int step(view&, element&, int64_t /*now*/) { return 0; }
     // Writes its values; where two animations write the same property, the older one has the last word.
     virtual void apply(view&, element&, style&) const {}
+    // Lengths may stand for other numbers of pixels now.
+    virtual void view_resized() {}
 
     // Each may paint in place of the element's own painting; true means that it did.
     virtual bool paint(view&, gool::graphics&, element&, gool::point) { return false; }

@@ -60,7 +60,7 @@ void start_keyframes(view& v, element& e, const style& now, const style& before)
     using animator = css_std_animate_animator;
     const tool::array<tool::string> names = names_of_keyframes(v, e, now);
     if (had_keyframes && names == names_of_keyframes(v, e, before)) {
-        if (now.animation.is_same_block(before.animation)) return;
+        // Those that are paused or over write on the new style, too.
         for (animation* a = e.animations().get(); a; a = a->next.get()) {
             if (auto* running = tool::as<animator>(a)) running->restart_clock();
         }

@@ -87,7 +87,7 @@ tool::handle<const shadow_def> between(const shadow_def* from, const shadow_def*
                                        const style& s) {
     if (!from || !to) return nullptr;
     tool::handle<shadow_def> mixed = new shadow_def(*from);
-    for (size_v shadow_def::*length : {&shadow_def::x, &shadow_def::y, &shadow_def::blur, &shadow_def::spread})
+    for (size_v shadow_def::* length : {&shadow_def::x, &shadow_def::y, &shadow_def::blur, &shadow_def::spread})
         mixed.get()->*length = interpolate(from->*length, to->*length, progress, *c.view(), c.element());
     auto color = [&](color_v own) {
         return own.is_defined() && !own.is_current() ? own.to_color() : s.color.to_color();
@@ -217,6 +217,13 @@ void property_motion::resolve(view& v, element& e) {
             base = is_of_own_box(property_) ? e.layout().border_box().size() : layout::get_container_size(v, e);
         pixels length(v, e, one.length, base.width, base.height);
         one.common = size_v::of(is_vertical(property_) ? length.y() : length.x(), length_unit::ppx);
+        one.is_resolved = true;
+    }
+}
+
+void property_motion::forget_pixels() {
+    for (end& one : ends_) {
+        if (std::exchange(one.is_resolved, false)) one.common.clear();
     }
 }
 

@@ -23,6 +23,7 @@ public:
     void set_size(int end, gool::size content_box);
     // Brings lengths of two units to pixels. To be called before the motion leaves its start.
     void resolve(view&, element&);
+    void forget_pixels();  // they come to others now
 
     void write(element_context&, style&, float progress) const;
 
@@ -32,6 +33,7 @@ private:
         tool::value value;
         size_v length;  // as the style has it
         size_v common;  // in the unit of both ends; undefined until it is resolved
+        bool is_resolved = false;
         gool::color color;
         tool::handle<const shadow_def> shadows;
         tool::handle<const transforms> transform;

@@ -30,6 +30,12 @@ void style_animation::apply(view& v, element& e, style& s) const {
     for (auto p = parts_.rbegin(); p != parts_.rend(); ++p) p->motion.write(context, s, p->progress);
 }
 
+// Those that are paused or over take a step, too.
+void style_animation::view_resized() {
+    for (part& p : parts_) p.motion.forget_pixels();
+    due_time = 0;
+}
+
 void style_animation::start_fade(const style& from, const style& to, const pace& p) {
     fade_.reset();
     if (fields::equal(from.background_layers, to.background_layers)) return;

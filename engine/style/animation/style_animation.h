@@ -14,6 +14,7 @@ class style_animation : public tool::resource_x<style_animation, animation> {
 public:
     bool changes_style() const override { return true; }
     void apply(view&, element&, style&) const override;
+    void view_resized() override;
     const background_fade* fading_background() const override { return fade_ ? &*fade_ : nullptr; }
 
 protected:
