@@ -76,6 +76,16 @@ void layout_builder::build() {
     element_.set_flag(element::layout_under_construction, false);
 }
 
+// Whether an inline element is a part of somebody's text. What an element says of its flow counts where it is a box.
+static bool stands_in_text(view& v, const element& e) {
+    const element* above = e.layout_parent();
+    if (!above) return false;
+    const style& s = above->used_style();
+    if (s.flow.or_default() == flow::default_ || s.flow == flow::text) return !above->is_table_row();
+    return s.display == display::inline_ && !above->float_side(v) && !above->is_out_of_flow(v) &&
+           stands_in_text(v, *above);
+}
+
 int layout_builder::box_kind() {
     const style& s = element_.used_style();
     const element_extras* extras = element_.extras_if_any();
@@ -90,10 +100,7 @@ int layout_builder::box_kind() {
     if (s.display == display::contents || layout::find_columns_around(element_)) return display::none;
     if (s.display != display::inline_) return s.display;
     if (element_.float_side(view_) || element_.is_out_of_flow(view_)) return display::inline_block;
-    const element* above = element_.layout_parent();
-    int flow_above = above ? above->used_style().flow.or_default() : flow::vertical;
-    bool in_text = (flow_above == flow::default_ || flow_above == flow::text) && !above->is_table_row();
-    return is_popup || !in_text ? display::block : display::none;
+    return is_popup || !stands_in_text(view_, element_) ? display::block : display::none;
 }
 
 bool layout_builder::is_in_table() const {

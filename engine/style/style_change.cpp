@@ -50,6 +50,7 @@ void reattach_behaviors(view& v, element& e, const style& before, const style& n
         ~guard() { e.set_flag(element::attaching_behaviors, was); }
     } done{e, was_attaching};
     e.reconcile_behaviors(v, before.behavior, now.behavior);
+    if (e.tag == tag::input && !e.behaviors()) e.clear(&v);  // all that is in a field belongs to its control
     v.behaviors_changed(e, before.behavior, now.behavior);
 }
 

@@ -22,6 +22,7 @@ picture paint(html::view& v) {
 // Only what the view calls dirty, over the earlier picture.
 picture paint_changes(html::view& v, const gool::bitmap& earlier) {
     v.update();
+    v.update();  // what animations make of a new style
     const gool::rect area = v.dirty_area();
     const picture part = new gool::bitmap(earlier);
     if (area.is_empty()) return part;
@@ -64,6 +65,10 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<style>#t{display:contents}</style><div>a<div id=t |>b</div></div>", "style", "text-shadow:1px 1px red"},
         {"<p id=t |><img alt='missing' src='data:image/png,'></p>", "style", "color:red;font-weight:bold"},
         {"<style>.l::first-letter{color:red}</style><div id=t |><p>abc</p></div>", "class", "l"},
+        {"<div>a<span style=\"flow:'1 2'\">b<b id=t |>c</b></span></div>", "style", "rotate:45deg"},
+        {"<style>@keyframes k{to{translate:90px}} #t{background:red;animation:k 9s -5s linear paused}</style>"
+         "<div id=t |>a</div>",
+         "style", "width:20px;scale:2"},
         // Of the container's layout.
         {"<div style='display:flex'><i id=t |>a</i><i>b</i></div>", "style", "order:2"},
         {"a <img id=t | width=30 height=40> b", "style", "margin:*"},
@@ -88,6 +93,7 @@ TEST(ChangedPictures, ShowWhatThePageIsNow) {
         {"<textarea id=t |></textarea>b", "rows", "2"},
         {"<select id=t |><option value=1>a</option><option value=2>b</option></select>", "value", "2"},
         {"<input type=range id=t |>", "value", "80"},
+        {"<input id=t | value=text>", "style", "behavior:none"},
         {"<meter id=t |></meter>", "value", "0.5"},
         {"<select type=tree style='width:90px;height:90px'><option id=t |>a<option>b</option></option></select>",
          "expanded", "true"},

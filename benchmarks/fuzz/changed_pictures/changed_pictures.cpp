@@ -62,13 +62,13 @@ class message_keeper final : public debug_output {
     }
 };
 
-// Until the page has loaded, and no timer is due soon.
+// Until the page has loaded, no timer is due soon, and no animation now.
 void settle(view& v) {
     constexpr int timer_wait = 400, loading_wait = 2400;
     const int64_t start = tool::async::clock_ms();
     const auto waits = [&] {
         const int64_t passed = tool::async::clock_ms() - start;
-        if (v.root() && v.root()->is_loading()) return passed < loading_wait;
+        if ((v.root() && v.root()->is_loading()) || !v.next_due_ms()) return passed < loading_wait;
         const int64_t due = v.dispatch().next_due_ms();
         return due >= 0 && passed + due < timer_wait;
     };
